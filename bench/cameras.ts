@@ -37,7 +37,7 @@ export async function scrollThrough({ page }: Phone): Promise<void> {
   for (let times = 0; times < flicks && (await isFarDown()); times++) await flick(250, flickPx)
 }
 
-/** Waits until the service worker has cached the app, as it has for everybody who reopens it. */
+/** Waits until the service worker has cached the app. Otherwise, reopening it would download the app again. */
 const waitUntilAppCached = ({ page }: Phone) =>
   page.waitForFunction(async () => (await caches.match('/complete')) !== undefined, undefined, {
     polling: 500,
@@ -47,7 +47,7 @@ const waitUntilAppCached = ({ page }: Phone) =>
 async function measureReopening(phone: Phone, { app }: BenchSetup, quality: NetworkQuality): Promise<number> {
   const starts: number[] = []
   for (let round = 0; round < rounds; round++) {
-    // Opens a new window: the same one would still have all files in memory.
+    // Opens the app in a new window, because the old one would still have all files in memory and start too fast.
     const { page, setNetwork } = await phone.closeApp()
     await setNetwork(quality)
     await page.goto(app.url, { waitUntil: 'commit' })
@@ -59,7 +59,10 @@ async function measureReopening(phone: Phone, { app }: BenchSetup, quality: Netw
   return median(starts)
 }
 
-/** Runs in the page: measured from outside, the times would be too long on a slow processor. */
+/**
+ * Measures when the first card appears. Runs in the page, because measuring from outside would add delays on a slow
+ * processor.
+ */
 function watchFirstCard(): void {
   const checkFrame = () => {
     const isCovered = document.getElementById('launch') !== null

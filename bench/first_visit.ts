@@ -37,7 +37,7 @@ async function measureVisits(setup: BenchSetup, quality: 'good' | 'slow', rounds
   return all
 }
 
-/** Runs in the page and checks every frame. */
+/** Runs in the page. Checks in every frame whether the app has replaced the launch screen. */
 function watchStart(): void {
   let paintedMs = 0
   const checkFrame = () => {
@@ -50,7 +50,7 @@ function watchStart(): void {
       requestAnimationFrame(checkFrame)
       return
     }
-    // An idle browser responds immediately.
+    // The app is usable when the browser is idle, because it then responds to taps immediately.
     requestIdleCallback(() => Object.assign(globalThis, { usable: { paintedMs, usableMs: performance.now() } }))
   }
   requestAnimationFrame(checkFrame)

@@ -32,13 +32,13 @@ export async function benchGallery(setup: BenchSetup): Promise<void> {
 
 interface Frames {
   all: number
-  /** Frames in which a tile was missing. */
+  /** Number of frames in which a tile was missing. */
   empty: number
-  /** Frames in which the image of a tile wasn't loaded. */
+  /** Number of frames in which the image of a tile wasn't loaded. */
   blank: number
 }
 
-/** Runs in the page and checks nine points in each frame. */
+/** Runs in the page. Checks at nine points of each frame whether the user sees a loaded image. */
 function watchFrames(): void {
   const frames: Frames = { all: 0, empty: 0, blank: 0 }
   Object.assign(globalThis, { frames })

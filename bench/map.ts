@@ -24,7 +24,7 @@ export async function benchMap(setup: BenchSetup): Promise<void> {
   })
   await phone.page.waitForTimeout(4000)
   printHeading('Map', 'own work', 'frames')
-  // Not measured: the browser compiles the code when it first runs.
+  // Pans once without measuring, because the browser compiles the code when it first runs.
   await pan(phone)
   for (const zoom of [13, 15]) {
     await phone.page.evaluate(zoom => map.view.moveCamera({ zoom }), zoom)

@@ -11,7 +11,7 @@ const slowNetwork = { offline: false, latency: 300, downloadThroughput: 200 * 10
 /** How many times slower an old phone is than this machine. */
 const slowdown = 4
 
-/** What all benchmarks share. */
+/** The browser and the addresses that all benchmarks use. */
 export interface BenchSetup {
   readonly browser: Browser
   readonly cloud: LocalCloud

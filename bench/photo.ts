@@ -42,7 +42,10 @@ async function swipe({ page, setNetwork }: Phone, quality: NetworkQuality): Prom
   return median(times)
 }
 
-/** Runs in the page. Reports no time for videos and panoramas, which don't have a single sharp image. */
+/**
+ * Runs in the page. Measures the time from the end of a swipe until the next photo is sharp. Skips videos and panoramas,
+ * which don't consist of a single image.
+ */
 function watchNextPhoto(): void {
   const current = () => document.querySelector('[aria-hidden="false"] [data-testid^="mediaDetails_media"]')
   const previousId = current()?.getAttribute('data-testid')
@@ -57,8 +60,8 @@ function watchNextPhoto(): void {
     if (image && !isOtherMedia) await image.decode()
     Object.assign(globalThis, { sharp: image && !isOtherMedia ? { afterMs: performance.now() - releasedMs } : {} })
   }
-  // If the touched element is removed during the touch, as with videos, it still receives `touchend`, but the window
-  // doesn't.
+  // Listens on the touched element instead of the window: if the element is removed during the touch, as with videos, only
+  // the element itself receives `touchend`.
   const awaitRelease = ({ target }: Event) =>
     target?.addEventListener('touchend', () => void checkFrame(performance.now()), { once: true })
   addEventListener('touchstart', awaitRelease, { capture: true, once: true })

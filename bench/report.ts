@@ -9,7 +9,7 @@ export const kib = (bytes: number) => `${number(bytes / 1024)} KiB`
 export const mib = (bytes: number) => `${number(bytes / 1024 ** 2)} MiB`
 export const percent = (part: number) => `${number(part * 100)} %  `
 
-/** Prints a row with its numbers in columns. */
+/** Prints a result as a row, with its numbers in columns. */
 export function print(what: string, ...figures: readonly string[]): void {
   console.log(`  ${what.padEnd(44)}${figures.map(figure => figure.padStart(14)).join('')}`.trimEnd())
 }

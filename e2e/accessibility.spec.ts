@@ -6,7 +6,7 @@ import { accounts, cloud, expect, openApp, signIn, test } from './app'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 
-// Slow, because axe checks every element of every screen at two text sizes.
+// Allows these tests more time, because axe checks every element of every screen at two text sizes.
 test.beforeEach(() => test.slow())
 
 async function closeDialog(page: Page): Promise<void> {

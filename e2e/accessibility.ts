@@ -2,7 +2,7 @@ import { AxeBuilder } from '@axe-core/playwright'
 import type { Page } from '@playwright/test'
 import { expect } from './app'
 
-/** Text sizes that people use, in percent. */
+/** The text sizes to check, in percent: the normal one, and a very large one that some people need. */
 const textSizes = [100, 190]
 
 /**
@@ -17,13 +17,13 @@ export async function expectAccessible(page: Page): Promise<void> {
       document.documentElement.style.fontSize = `${size}%`
     }, size)
     const checker = new AxeBuilder({ page }).options({ resultTypes: ['violations'] })
-    // Only pages with frames need the standard mode, which merges the results on an additional page.
+    // Uses the faster legacy mode if the page has no frames. The standard mode merges their results on an additional page.
     checker.setLegacyMode(page.frames().length === 1)
     const { violations } = await checker.analyze()
     const allViolations = violations.flatMap(({ id, help, nodes }) =>
       nodes.map(({ target, html, failureSummary }) => ({ id, help, target, html: html.slice(0, 200), failureSummary })),
     )
-    // An open menu belongs to its button, so it needn't be inside a landmark.
+    // Ignores that open menus aren't inside a landmark: a menu belongs to its button.
     const violationsToReport = allViolations.filter(
       ({ id, html }) => !(id === 'region' && html.includes('role="menu"')),
     )

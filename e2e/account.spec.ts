@@ -33,7 +33,7 @@ test('changes a name and a phone number, and keeps the input after an error', as
   await expect(page.getByText('Fill this in.')).toBeVisible()
   await firstName.fill('Jörg ')
   await cloud.break({ match: 'PATCH /api/v1/user', status: 400 })
-  // The Enter key of the on-screen keyboard saves as well.
+  // Pressing Enter on the on-screen keyboard saves the form, like the button.
   await phone.press('Enter')
   await expect(page.getByText('Your personal information wasn’t saved.')).toBeVisible()
   await cloud.mend()

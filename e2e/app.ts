@@ -35,20 +35,20 @@ export const cloud = {
   setFlag: (key: string, isOn: boolean) => control('PUT', `flags/${key}`, isOn),
   /** Expires everything issued so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
-  /** Ends all sessions, as after a password change or for a stolen phone. */
+  /** Ends all sessions, as the server does after a password change, or when the user reports a stolen phone. */
   revoke: () => control('POST', 'revoke'),
-  /** Sets how many milliseconds a device takes for one step. */
+  /** Sets how many milliseconds a simulated device takes for one step of an action, such as waking up. */
   setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
   /** Sets how many milliseconds the bank takes for a charge. */
   setBankPace: (bankMs: number) => control('PUT', 'bank-pace', bankMs),
-  /** Sets the events that a device reports from now on, in the server's terms. */
+  /** Sets the events that a device reports from now on, by the server's names for them. */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
   /** Sets whether a device is being set up. */
   setBeingActivated: (device: string, isOn: boolean) =>
     control('PUT', `devices/${encodeURIComponent(device)}/being-activated`, isOn),
   runOutOfPhotos: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/low-photos`),
-  /** Sets the state of a feeder, and how its next actions turn out. */
+  /** Sets the state of a feeder, and the results of its next feedings and measurements. */
   setFeeder: (name: string, switches: FeederSwitches) =>
     control('PUT', `feeders/${encodeURIComponent(name)}`, switches),
   offer: (device: string, { email }: { readonly email: string }) =>
@@ -56,10 +56,10 @@ export const cloud = {
   setOldestAppVersion: (version: string) => control('PUT', 'oldest-app-version', version),
   /** Simulates problems between viewers and cameras: see `LiveSwitches`. */
   setLiveView: (switches: Partial<LiveSwitches>) => control('PUT', 'live-view', switches),
-  /** Reports a state and an error from all cameras with a live view. */
+  /** Makes all cameras with a live view report this state and error. */
   reportOfCameras: (state: string, error: string) => control('POST', 'live-view/report', { state, error }),
   liveView: async () => (await (await control('GET', 'live-view')).json()) as LiveViewAccount,
-  /** Names the devices that refuse settings from now on. */
+  /** Sets which devices refuse new settings from now on. */
   refuseSettings: (names: readonly string[]) => control('PUT', 'refusing-devices', names),
   /** Makes the user's cameras send photos now. Resolves with their GUIDs. */
   takePhotos: async ({ email }: { readonly email: string }, count: number) =>
@@ -72,7 +72,7 @@ export const cloud = {
   charges: async () => (await (await control('GET', 'charges')).json()) as { amount: number; what: string }[],
   /** Gives a device free live view minutes. */
   giveLiveView: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/gift`),
-  /** The server's data of a device's plan. */
+  /** Returns a device's plan as it is stored on the server. */
   plan: async (device: string) =>
     (await (await control('GET', `devices/${encodeURIComponent(device)}/plan`)).json()) as { hasLiveView: boolean },
   /** Raises all prices by this amount. */
@@ -82,15 +82,15 @@ export const cloud = {
     control('PUT', 'wallet', { email, arrears, cards: lastFour.map(cardWith) }),
   /** Simulates a fault on the connections of all open support chats. */
   spoilChatLines: (fault: LineFault) => control('POST', `support-chat/line/${fault}`),
-  /** All conversations as the support has received them. */
+  /** Returns all conversations with the support, as the server has received them. */
   supportChats: async () => (await control('GET', 'support-chat')).json(),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
   bugReports: async () => (await (await control('GET', 'bug-reports')).json()) as string[],
-  /** The activations and setup starts that the server has accepted. */
+  /** Returns the requests to activate a new device or start its setup that the server has accepted. */
   onboarding: async () =>
     (await (await control('GET', 'onboarding')).json()) as Record<'activations' | 'starts', readonly unknown[]>,
   addMarkers: ({ email }: { readonly email: string }, count: number) => control('POST', 'markers', { email, count }),
-  /** The names of the user's markers, lines and areas. */
+  /** Returns the names of the user's markers, lines and areas on the map. */
   mapObjects: async ({ email }: { readonly email: string }) => {
     const objects = (await (await control('GET', `markers/${email}`)).json()) as { readonly name: string }[]
     return objects.map(({ name }) => name)
@@ -98,12 +98,12 @@ export const cloud = {
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 
-/** For tests of what the app shows only once per phone: `test.use({ storageState: newPhone })` */
+/** An empty browser storage, for tests of what the app shows only once per phone: `test.use({ storageState: newPhone })` */
 export const newPhone = { cookies: [], origins: [] }
 
 const minTapIntervalMs = 300
 
-/** Resolves when the element has stopped moving. In a sheet that is still opening, a tap would miss it. */
+/** Resolves when the element has stopped moving. In a sheet that is still opening, a tap would miss the button. */
 async function waitUntilStill(element: Element): Promise<void> {
   const animations = document.getAnimations().filter(({ effect }) => {
     const isOver = effect instanceof KeyframeEffect && effect.target?.contains(element)
@@ -130,7 +130,7 @@ function spaceOutTaps(page: Page): void {
 }
 
 /**
- * After something has closed, the app removes its history entry a moment later. That may coincide with a test's own
+ * After a page or dialog has closed, the app removes its history entry a moment later. That may coincide with a test's own
  * navigation: Playwright's `goBack` would lead to the same entry, and `reload` would be canceled. This makes both reliable.
  */
 function makeNavigationReliable(page: Page): void {
@@ -142,7 +142,7 @@ function makeNavigationReliable(page: Page): void {
       history.back()
       await isDone
     })
-    // There is no `popstate` when the step leaves the app.
+    // Doesn't wait forever for `popstate`: there is none if going back leaves the app.
     await Promise.race([step.catch(() => {}), page.waitForTimeout(3000)])
     return null
   }
@@ -184,7 +184,7 @@ export const test = base.extend<TestOptions, { localCloud: LocalCloud }>({
     const errors: string[] = []
     page.on('pageerror', error => errors.push(String(error)))
     page.on('console', message => {
-      // The browser itself logs every failed request. The test shows whether the app handles it.
+      // Ignores failed requests, which the browser itself logs. Whether the app handles them is up to each test.
       const isLoggedByBrowser = /^Failed to load resource|^WebSocket connection|when fetching the script/.test(
         message.text(),
       )
@@ -200,7 +200,7 @@ export async function openApp(page: Page): Promise<void> {
   await page.locator('#launch').waitFor({ state: 'detached' })
 }
 
-/** Opens the app and signs in. Resolves when the home page is there. */
+/** Opens the app and signs in. Resolves when the home page is visible. */
 export async function signIn(page: Page, account: { readonly email: string }): Promise<void> {
   await openApp(page)
   await signInHere(page, account)
@@ -220,11 +220,14 @@ export async function signOut(page: Page): Promise<void> {
   await page.getByTestId('accountLogOut').click()
   await page.getByRole('dialog').getByRole('button', { name: 'Log out' }).click()
   await page.getByTestId('login-button').waitFor()
-  // The launch page appears before the user's data is cleared, but can't be used until then.
+  // After a sign-out, the launch page shows a progress bar and can't be used until the previous user's data is cleared.
   await expect(page.getByRole('progressbar')).toHaveCount(0)
 }
 
-/** Opens the kit's samples of one family of controls, for states that are hard to reach in the app. */
+/**
+ * Opens a page with samples of shared controls, to test states that are hard to reach in the app. The kit is the collection
+ * of these pages.
+ */
 export async function openKit(page: Page, family: string): Promise<void> {
   await page.goto(`${process.env.KIT_URL}?family=${family}`)
   await page.getByRole('heading', { level: 2 }).first().waitFor()

@@ -40,7 +40,10 @@ export async function findUserData(page: Page): Promise<string[]> {
     .map(([place]) => place)
 }
 
-/** Resolves when the app has stored the given box, which happens a moment after it is shown. */
+/**
+ * Resolves when the app has stored data in the given box, which is a part of its database. The app shows new data first, and
+ * stores it a moment later.
+ */
 export async function waitUntilStored(page: Page, box: string): Promise<void> {
   await expect
     .poll(async () => Object.values(await readStores(page)).some(text => text.includes(`"${box}"`)))

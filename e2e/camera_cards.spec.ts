@@ -106,7 +106,7 @@ test('treats an accidental double tap as one tap', async ({ page }) => {
   await tapTwice(page, page.getByTestId('deviceList_expand|Beaver Pond'))
   await tapTwice(page, page.getByTestId('deviceList_expand|Pine Hollow'))
   await tapTwice(page, page.getByTestId('deviceList_onDemand|Pine Hollow'))
-  // The settings button is below this menu item.
+  // The second tap must not reach the settings button, which is behind this menu item.
   await tapTwice(page, page.getByRole('menuitem', { name: 'Photo' }))
   await expect(card(page, 'Pine Hollow')).toContainText('Waiting for the camera')
   await tapTwice(page, page.getByTestId('deviceList_settings|Pine Hollow'))

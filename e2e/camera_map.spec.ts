@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 
-// Without a graphics chip, rendering is slow.
+// A lower resolution keeps the map fast: the test browser renders it without a graphics chip.
 test.use({ deviceScaleFactor: 1 })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
@@ -88,7 +88,7 @@ test('shows the owner of a tapped parcel, unless the user has left the map meanw
 
   await cloud.break({ match: 'parcel_tessend', delayMs: 1500 })
   await tapParcel()
-  // Leaves immediately, while the map is still loading the owner.
+  // Leaves the map while the owner of the parcel is still loading. The sheet with the owner must not open on another page.
   await page.getByTestId('home_tab').evaluate((tab: HTMLElement) => tab.click())
   await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
   await page.waitForTimeout(2000)
@@ -124,7 +124,7 @@ test('reports a heat map that isn’t ready, and later shows one with the counte
   const photos = page.getByRole('dialog').getByRole('button', { name: /^Photos from/ })
   await page.getByRole('button', { name: /^Cabin Trail: \d+ photo/ }).press('Enter')
   await photos.click()
-  // The gallery shows the counted photos.
+  // The gallery opens with a filter, so that it shows exactly the photos that the heat map has counted.
   await expect(page.getByRole('group', { name: 'Filters' }).getByRole('button')).toHaveCount(1)
 
   await page.getByRole('button', { name: 'Back' }).click()

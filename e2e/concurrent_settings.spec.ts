@@ -87,7 +87,7 @@ test('keeps all changes that two phones make to the same cameras in turn', async
     await change(otherPage, other)
   }
 
-  // The other user changes a camera after this list of cameras has loaded.
+  // The other user changes a setting of a camera that is already listed here. Copying to it must not undo that.
   await page.getByTestId(rows.clock).tap()
   await page.getByTestId(/^settings_multicam_toggle/).check()
   await expect(page.getByRole('checkbox', { name: 'Cabin Trail' })).toBeVisible()
@@ -133,7 +133,7 @@ test('sends unsent changes by itself when the connection is back, also after a r
 
 test('applies every change once although the responses are lost', async ({ page }) => {
   test.slow()
-  // Devices don't apply any change during this test.
+  // Makes devices so slow that they don't apply any change during this test.
   await cloud.setPace(600_000)
   await cloud.setFlag('settings_transfer', true)
   await signIn(page, accounts.ranch)
@@ -163,7 +163,7 @@ test('applies every change once although the responses are lost', async ({ page 
   await page.getByRole('checkbox', { name: /^All/ }).uncheck()
   await page.getByRole('checkbox', { name: 'Creek Crossing' }).check()
   await page.getByRole('button', { name: 'Save' }).tap()
-  // On a busy machine, the response may take longer than the app waits for it.
+  // Accepts both messages: on a busy machine, the response may take longer than the app waits for it.
   await expect(page.getByText(/“Clock” (was copied to 1 camera|isn’t copied yet)/)).toBeVisible()
   await loseResponse(settingsPath)
   await page.getByTestId('settings-erase-button').tap()

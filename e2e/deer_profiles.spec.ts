@@ -3,7 +3,7 @@ import { accounts, cloud, expect, signIn, test } from './app'
 import { otherPhone } from './other_phone'
 import { middleOf, pinch } from './touch'
 
-// Removing the photo fails in one test, and the log says why.
+// In one test, removing a photo fails. The app logs this as an error.
 test.use({ expectedErrors: [/avatar of a deer profile/] })
 
 test('creates a deer profile with a cropped photo, and only one if the response is lost', async ({ page }) => {
@@ -73,7 +73,7 @@ test('restores an unsaved deer profile, and closes its form after a slow save', 
   await cloud.mend()
   await expect(page.getByText('Later Buck is saved')).toBeVisible()
 
-  // The phone may close the app before the request has arrived.
+  // If the phone closes the app before the request has arrived, the form is restored for the next new profile.
   await page.getByTestId('deer_add').tap()
   await page.getByLabel('Name').fill('Lost Buck')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'hang' })

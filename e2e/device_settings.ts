@@ -7,14 +7,14 @@ export async function openSettings(page: Page, name: string): Promise<void> {
   const collapseButton = page.getByTestId(`deviceList_collapse|${name}`)
   const expandOrCollapse = page.getByTestId(`deviceList_expand|${name}`).or(collapseButton)
   await list(page).locator('article').first().waitFor()
-  // Only cards near the viewport are in the DOM.
+  // Scrolls until the card appears, because only cards near the viewport are in the DOM.
   await expect(async () => {
     if (await expandOrCollapse.count()) return
     await list(page).evaluate(scroller => scroller.scrollBy(0, 500))
     expect(await expandOrCollapse.count()).toBe(1)
   }).toPass({ intervals: [50] })
   const entry = page.getByTestId(`deviceList_settings|${name}`)
-  // A card stays expanded or collapsed as the user left it.
+  // Expands the card only if necessary: the app remembers which cards the user has expanded.
   if (!(await entry.isVisible())) await expandOrCollapse.tap()
   await entry.tap()
   await expect(page.getByTestId('settings_device_name')).toBeVisible()

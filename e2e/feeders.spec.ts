@@ -101,7 +101,7 @@ test('reports a refill that couldn’t be measured or that was interrupted by a 
   await cloud.setPace(20_000)
   await refill()
   await expect(page.getByText('Measuring the feed level')).toBeVisible()
-  // Closing by mistake would leave the filled hopper without a measurement, so the app asks first.
+  // Closing asks for confirmation, because the app would otherwise not know how full the hopper is after the refill.
   await press(page, 'Close')
   await page.getByRole('dialog', { name: 'Stop measuring?' }).getByRole('button', { name: 'Keep measuring' }).tap()
   await expect.poll(async () => (await cloud.requests()).filter(each => each.includes('fill-hopper')).length).toBe(2)
@@ -144,7 +144,7 @@ test('keeps the user’s place when a program is created late, and keeps a name 
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await openPlanner(page, 'Oak Flat Feeder')
-  // The new name must be unique, and the existing programs haven't loaded yet.
+  // Adding a program is disabled until the existing ones have loaded, because its name must be unique.
   await expect(page.getByRole('button', { name: 'Add program' })).toBeDisabled()
   await cloud.mend()
   await addProgram(page, 'Late')

@@ -3,7 +3,8 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './touch'
 
-// People often set a camera's location standing beside it. Permissions that aren't listed are denied, also for the compass.
+// Allows the app to use the phone's location and compass, because people often set a camera's location while standing beside
+// it. Permissions that aren't listed here are denied.
 test.use({
   permissions: ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
   geolocation: { latitude: 46.09, longitude: -89.64 },
@@ -74,7 +75,7 @@ test('sets the location and direction of a camera, then shows its forecast', asy
   await page.getByTestId('forecast_start').tap()
   await page.getByTestId('placing_start').tap()
   await page.getByRole('button', { name: 'Show on a map' }).tap()
-  // By keyboard, since the pin is drawn on a canvas.
+  // Selects the camera's pin with the keyboard: the test can't find it on the map, which is a canvas.
   const pins = page.getByRole('list', { name: 'Cameras without a location' })
   await pins.getByRole('button', { name: 'Cabin Trail' }).press('Enter')
   await expectAccessible(page)

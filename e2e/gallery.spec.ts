@@ -50,7 +50,7 @@ test('scrolls back for weeks with few DOM elements, and keeps the scroll positio
 })
 
 test.describe('with a clock that jumps ahead', () => {
-  // The jump makes images that are loading time out.
+  // When the clock jumps, images that are still loading time out, and the app logs an error for each.
   test.use({ expectedErrors: [/image_not_loading_issue/] })
 
   test('announces new photos to a user who has scrolled down, and scrolls to them', async ({ page }) => {
@@ -90,7 +90,7 @@ test('opens a camera’s photos from its card', async ({ page }) => {
   const card = page.getByTestId(/^deviceList_device_card/).first()
   const name = await card.getByRole('heading').innerText()
   await card.getByRole('button').first().click()
-  // The list of cameras stays visible until the gallery covers it.
+  // Checks the last heading, because the list of cameras, which also has one, stays in the page below the gallery.
   await expect(page.getByRole('heading', { level: 1 }).last()).toContainText(name)
   await expect(tiles(page).first().getByRole('button')).toHaveAccessibleName(new RegExp(name))
   const labels = await tiles(page)
@@ -118,7 +118,7 @@ test.describe('when the server fails', () => {
     await openGallery(page, accounts.cabin)
     const first = await tiles(page).first().getAttribute('data-testid')
     const guid = first?.split('id=')[1] ?? ''
-    // The first chunk is stored just after it is shown.
+    // Waits until the first photos are stored, which happens just after they appear.
     await expect.poll(async () => JSON.stringify(await readStores(page)).includes(guid)).toBe(true)
     await cloud.break({ match: '/images-list', status: 500, line: 'wait' })
     await page.reload()

@@ -162,7 +162,7 @@ test.describe('a saved filter', () => {
     await button(page, 'Remove Crooked Horn').click()
     await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click()
     await expect(button(page, 'Remove Crooked Horn')).toBeHidden()
-    // Closes the information, then the photo.
+    // Going back once closes the photo's information, going back again closes the photo.
     await page.goBack()
     await page.goBack()
     await expect(chip(page, 'The old one')).toBeVisible()

@@ -56,7 +56,7 @@ test('keeps deselected and newly arrived photos when all others are deleted', as
   await expect(page.getByRole('heading', { level: 1 })).toContainText('598')
   const arrived = await cloud.takePhotos(accounts.cabin, 4)
   await deleteSelected(page)
-  // Whether there is a video among them depends on the time of day.
+  // The text depends on whether one of the items is a video, which differs with the time of day.
   await expect(page.getByText(/^6 photos( and videos)?$/)).toBeVisible()
   for (const guid of [...deselected, ...arrived]) await expect(tileOf(page, guid)).toBeVisible()
 })

@@ -23,7 +23,7 @@ async function chooseGroups(page: Page): Promise<void> {
 }
 
 test.describe('on a slow phone', () => {
-  // On a slow phone the feature flags may time out, and the app starts without them.
+  // On a slow phone, the request for the feature flags may time out. The app then logs an error and starts without them.
   test.use({ expectedErrors: [/timed out after 6 seconds/] })
 
   test('moves a device across several screens by drag and drop', async ({ page }) => {
@@ -63,7 +63,7 @@ test('moves a group together with its devices', async ({ page }) => {
 
 test('restores the order of the devices if the server refuses the new one', async ({ page }) => {
   await signIn(page, accounts.ranch)
-  // The share offer loads last and moves the list down.
+  // Waits for the share offer, which loads last and moves the list down.
   await expect(page.getByRole('button', { name: 'Accept' })).toBeVisible()
   await list(page).evaluate(element => element.scrollTo(0, 600))
   const draggedCard = card(page, 'Old Mill Spring')
@@ -132,7 +132,7 @@ test('accepts a share offer, and removes the shared device again', async ({ page
     await bottom()
     await expect(card(page, 'Mercer Saltlick')).toBeVisible({ timeout: 500 })
   }).toPass()
-  // A new device's card is expanded.
+  // The card of a new device is already expanded, so its button can be tapped directly.
   await page.getByRole('button', { name: 'Remove Mercer Saltlick' }).tap()
   await page.getByRole('button', { name: 'Remove', exact: true }).tap()
   await expect(page.getByText('no longer shared with you')).toBeVisible()

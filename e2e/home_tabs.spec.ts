@@ -19,7 +19,7 @@ test('scrolls to the top on a second tap on a tab, and doesn’t recreate the ma
   await page.waitForTimeout(500)
   await expect(map).toHaveAttribute('data-seen')
 
-  // The tabs are also reachable in landscape orientation.
+  // All tabs are fully visible in landscape orientation, too.
   await page.setViewportSize({ width: 844, height: 390 })
   for (const tab of ['gallery_tab', 'profile_tab', 'home_tab']) {
     await expect(page.getByTestId(tab)).toBeInViewport({ ratio: 1 })

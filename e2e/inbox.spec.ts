@@ -24,7 +24,7 @@ test('opens messages, follows their links and deletes them', async ({ page }) =>
   await page.getByRole('button', { name: 'Delete' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).tap()
   await expect(rows).toHaveCount(2)
-  // The content was loaded only once: outdoors a second request might fail.
+  // The message's content was loaded only once and then kept, because outdoors a second request might fail.
   expect((await cloud.requests()).filter(request => request.endsWith('/content'))).toHaveLength(1)
   await expect(page.getByRole('button', { name: 'Mark all as read' })).toBeDisabled()
   await page.goBack()
@@ -59,7 +59,7 @@ test.describe('a malicious message', () => {
     const message = page.frameLocator('iframe[title="You have won"]')
     await page.getByRole('button', { name: 'Script' }).tap()
     await expect(page.getByText('The link didn’t open')).toBeVisible()
-    // An external page opens in a new window, and only on a tap.
+    // A link to an external page opens in a new window, and only when the user taps it.
     const externalPage = page.waitForEvent('popup')
     await page.getByRole('button', { name: 'Away' }).tap()
     await (await externalPage).close()

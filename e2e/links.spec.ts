@@ -44,7 +44,7 @@ test('opens a linked photo above any page, and keeps unsaved input', async ({ pa
   await expect(page.getByLabel('New group')).toHaveValue('Lake')
   await page.getByRole('button', { name: 'Add', exact: true }).tap()
 
-  // The new group opens immediately.
+  // After adding a group, its page opens by itself.
   await page.getByRole('button', { name: 'Choose devices' }).tap()
   await page.getByLabel('Beaver Pond').check()
   await openLink(page, await newPhoto())
@@ -125,7 +125,7 @@ test.describe('from other websites', () => {
     }, process.env.APP_URL)
     await expect.poll(() => page.frames()[1]?.url()).toMatch(/^chrome-error:/)
     await page.goto('/')
-    // In an installed app, the phone delivers these links.
+    // If the app is installed, the phone passes these links to it instead of opening them in a browser.
     for (const [link, question] of [
       [liveViewLink, 'Watch Creek Crossing live?'],
       [addDeviceLink, 'Add Scout Dark …\u20600101 to your account?'],
@@ -181,10 +181,11 @@ test('opens a tapped notification’s photo in the open window, or in a new one'
   })
   await expect(photo(page)).toBeVisible()
 
-  // Without an open window, the service worker opens one, which asks it for the link. A reload doesn't open the link again.
+  // If no window is open, the service worker opens one. The new window then requests the link from it. Reloading that window
+  // doesn't open the link again.
   await page.goto('about:blank')
   await context.serviceWorkers()[0]?.evaluate(async data => {
-    // Browsers allow this only in response to a real tap on a notification.
+    // Replaces the functions that open windows, because browsers allow them only after a real tap on a notification.
     Object.defineProperty(globalThis, 'clients', { value: { matchAll: async () => [], openWindow: async () => {} } })
     const notification = { data, close: () => {} }
     dispatchEvent(Object.assign(new Event('notificationclick'), { notification, waitUntil: () => {} }))

@@ -53,7 +53,7 @@ test('opens a camera’s live view from a notification, and replaces it when ano
   const devices = (await (await response).json()) as { deviceId: number; name: string }[]
   for (const camera of ['Creek Crossing', 'Beaver Dam']) {
     const { deviceId } = devices.find(({ name }) => name === camera) ?? {}
-    // The second of two identical notifications has no effect.
+    // Taps two identical notifications. The second tap must not open the live view again.
     for (let times = 0; times < 2; times++) await tapNotification(page, `quarrowcam://liveView/${deviceId}`)
     await expect(page.getByRole('heading', { name: camera })).toBeVisible()
     await expect(page.getByLabel(`Live picture from ${camera}`)).toHaveAttribute('data-shown', 'true')

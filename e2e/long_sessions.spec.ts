@@ -1,7 +1,7 @@
 import { accounts, cloud, expect, signIn, test } from './app'
 import { press } from './touch'
 
-// Some people leave the app open for days.
+// Tests of an app that stays open for days: it must update its dates and data without a restart.
 
 /** The same time zone as the cameras and feeders, so that days begin at the same time. */
 test.use({ timezoneId: 'America/Chicago' })

@@ -6,7 +6,7 @@ import { test, expect as usualExpect } from './app'
 declare const page: MapPage
 declare let map: MapController
 
-// Without a graphics chip, rendering is slow.
+// A lower resolution keeps the map fast: the test browser renders it without a graphics chip.
 test.use({ deviceScaleFactor: 1 })
 const expect = usualExpect.configure({ timeout: 20_000 })
 const url = `${process.env.KIT_URL}map_page/`
@@ -96,7 +96,7 @@ test('loads missing map tiles when the connection is back', async ({ page: phone
   await expect.poll(isComplete, { timeout: 10_000 }).toBe(true)
   expect([...requestedUrls].filter(url => !loadedUrls.has(url))).toEqual([])
   await expect(phone.getByRole('status')).toBeHidden()
-  // One log entry for all failed tiles.
+  // The app logs a single error for all failed tiles, not one for each.
   expect(await phone.evaluate(() => page.faults)).toHaveLength(1)
 })
 
@@ -213,7 +213,7 @@ test('keeps all objects and their order through ten changes of the map style', a
         { id: 'below', points: [square], fillColor: 'green', zIndex: 1 },
       ])
       markers.setMarkers(round % 2 ? markers.markers.slice(0, 1) : [])
-      // Some changes happen while the style is loading, some right after.
+      // Makes some changes while the map's style is loading, and others right after that.
       if (round % 3) await styleLoaded
     }
     cameras.select('0012')
@@ -297,8 +297,8 @@ test('draws an area by touch', async ({ page: phone }) => {
 
   await phone.touchscreen.tap(100, 300)
   await expect.poll(drawing).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })
-  // A finger that moves immediately pans the map. Both events are sent at once, since a pause on a busy machine would count
-  // as a long press.
+  // A finger that moves immediately pans the map instead of dragging the corner. Both events are sent at once, since a pause
+  // on a busy machine would count as a long press.
   await Promise.all([touch('touchStart', 100, 500), touch('touchMove', 120, 400)])
   await drag()
   await expect.poll(middle).not.toEqual(center)

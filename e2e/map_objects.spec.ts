@@ -6,7 +6,7 @@ import { otherPhone } from './other_phone'
 
 const start = { latitude: 46.0935, longitude: -89.6412, accuracy: 5 }
 
-// Without a graphics chip, rendering is slow.
+// A lower resolution keeps the map fast: the test browser renders it without a graphics chip.
 test.use({
   deviceScaleFactor: 1,
   geolocation: start,
@@ -165,7 +165,8 @@ test('restores an unfinished line with its points after a restart', async ({ pag
   await openMap(page)
   await page.getByTestId('cameraMap_tools_btn').tap()
   await page.getByTestId('map_tool|line').tap()
-  // Moves away from the cameras, where the map opens after a restart.
+  // Draws the line far away from the cameras. The map opens at the cameras after a restart, so it has to move to the
+  // restored line.
   for (let step = 0; step < 8; step++) {
     await page.getByRole('region', { name: 'Drawn map' }).press('ArrowLeft')
     await page.waitForTimeout(400)

@@ -4,7 +4,7 @@ import { drag, waitUntilScrollEnds } from './touch'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
-/** A toolbar button of the current item. Neighboring items aren't accessible. */
+/** Finds a toolbar button of the current photo or video. Those of the neighboring items are hidden from `getByRole`. */
 const tool = (page: Page, name: string) => page.getByRole('toolbar').getByRole('button', { name })
 
 async function openFirstPhoto(page: Page): Promise<void> {
@@ -20,7 +20,7 @@ async function openFirstPhoto(page: Page): Promise<void> {
 async function findItemWith(page: Page, control: Locator): Promise<void> {
   for (let swipes = 0; swipes < 60 && !(await control.isVisible()); swipes++) {
     await page.keyboard.press('ArrowRight')
-    // Whether the camera can still send a better version is part of the item's details, which load later.
+    // Waits for the photo's details, which load later and tell whether the camera can still send a better version.
     await page.waitForTimeout(700)
   }
   await expect(control).toBeVisible()

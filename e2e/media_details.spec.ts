@@ -73,7 +73,7 @@ test.describe('with expired credentials', () => {
       await openGallery(page, accounts.cabin)
       const videoTiles = tiles(page).filter({ has: page.getByTestId('gallery_video_playicon') })
       await videoTiles.first().scrollIntoViewIfNeeded()
-      // The app requests no new token for a while after the last one.
+      // Waits, because the app doesn't request another media token within a few seconds after the last one.
       if (hasShortLinks) await page.waitForTimeout(5000)
       await cloud.expire('media')
       await cloud.expire('link')

@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, type Page, test } from '@playwright/test'
 
-// Tests with the app's service worker and a tiny app which files phones download for a new version.
+// Tests which files a phone downloads when there is a new version. Uses the app's service worker with a tiny example app.
 
 const page = (version: string) => `<script type="module" src="/assets/${version}/app.js"></script>`
 const versions = {

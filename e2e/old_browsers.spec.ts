@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { accounts, expect, signIn, test } from './app'
 
-// Phones with a browser that is several years old.
+// Tests that the app works in browsers that are several years old, by removing newer features from the test browser.
 
 const removeFeatures = (page: Page, names: readonly string[]) =>
   page.addInitScript(names => {

@@ -128,7 +128,7 @@ test('activates and starts a camera exactly once despite errors, and continues t
   await press(page, 'See other plans')
   await expect(heading(page, 'Choose a plan')).toBeVisible()
   await goBack(page)
-  // After looking at other plans, the user is back at the suggested one.
+  // Going back from the list of all plans returns to the suggested plan.
   await expect(heading(page, 'Unlimited +')).toBeVisible()
 
   // A user who doesn't wait for the bank isn't offered the same plan again.
@@ -152,7 +152,7 @@ test('replaces a camera and transfers its plan, settings, location and photos', 
   await page.getByTestId('deviceList_add_device').tap()
   await press(page, 'Replace another camera')
   await press(page, 'Beaver Pond')
-  // Confirms that the new camera is a different model, without live view.
+  // The app warns that the new camera is a different model, which has no live view.
   await page.getByRole('dialog').getByRole('button', { name: 'Replace' }).tap()
   await press(page, 'It’s ready')
   await press(page, 'Erase')
@@ -173,7 +173,7 @@ test('replaces a camera and transfers its plan, settings, location and photos', 
   await press(page, 'Another plan')
   await expect(heading(page, 'Choose a plan')).toBeVisible()
   await goBack(page)
-  // Looking at other plans transfers nothing.
+  // Looking at other plans doesn't move the old camera's plan yet.
   expect((await cloud.requests()).filter(request => /subscriptions\/transfer$/.test(request))).toEqual([])
   await press(page, 'Move the plan')
   await expect(heading(page, 'Live view')).toBeVisible()
@@ -184,7 +184,7 @@ test('replaces a camera and transfers its plan, settings, location and photos', 
   }
   await press(page, 'Finish')
   await expect(card(page, 'Ranger 4K')).toContainText('Synced')
-  // One request for the settings and one for the location, however often the page is opened.
+  // The app sends only one request for the settings and one for the location, even if the user opens the page again.
   expect((await cloud.requests()).filter(request => /^PUT .*transfer-flags/.test(request))).toHaveLength(2)
 })
 

@@ -102,7 +102,8 @@ for (const [line, outcome] of [
     await chooseUnlimited(page, '4471')
     await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line, times: 1 })
     if (line === 'page') {
-      // Nothing was ordered, but that is only certain after a while. Until then the app blocks further payments.
+      // The order didn't reach the server, but the app can't know that for a while. Until then it blocks further payments,
+      // so that nobody pays twice.
       await pay(page)
       await expect(page.getByText('No answer has come yet')).toBeVisible()
       expect(await amounts()).toEqual([])
@@ -154,12 +155,12 @@ test('asks for another card if the bank declines one or if it is about to expire
   await expect(page.getByRole('heading', { name: 'Your bank declined the card' })).toBeVisible()
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 0004')
-  // This card is about to expire. Nothing is paid without another tap.
+  // This card is about to expire. The app shows it, but pays nothing until the user taps “Pay” again.
   await expect(page.getByText('Visa •••• 0004')).toBeVisible()
   await payButton(page).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Replace card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
-  // The payment continues, since the user has already confirmed it.
+  // With the new card, the payment continues without another tap on “Pay”, since the user has already confirmed it.
   await expect(page.getByRole('heading', { name: 'All set' })).toBeVisible()
   expect(await cloud.charges()).toHaveLength(1)
 })
@@ -328,7 +329,7 @@ test('pauses a plan, cancels the pause, and removes the device', async ({ page }
   await page.getByRole('button', { name: 'Pause' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
   await expect(page.getByTestId('plan_head')).toContainText('starts again on')
-  // The device card shows the pause too, and an accidental tap there doesn't cancel it.
+  // The device's card also shows that the plan is paused. An accidental tap there doesn't end the pause.
   await page.goBack()
   await page.goBack()
   await page.getByTestId('home_tab').tap()

@@ -94,7 +94,7 @@ test('copies a setting to other cameras, and lists those that refuse it', async 
   const copied = changes.find(({ path }) => path.includes('/v2/'))
   expect(Object.keys(copied?.body ?? {}).length).toBeGreaterThan(20)
 
-  // After a normal change, the app offers to copy it to other cameras.
+  // After changing a setting of a single camera, the app offers to copy it to other cameras.
   await refusedDialog.getByRole('button', { name: 'OK' }).tap()
   await choose(page, 'settings-temperature', 'Celsius')
   await page.getByRole('button', { name: 'Copy to others' }).tap()
@@ -103,7 +103,7 @@ test('copies a setting to other cameras, and lists those that refuse it', async 
   await page.getByRole('button', { name: 'Copy', exact: true }).tap()
   await expect(page.getByText('“Temperature” was copied to 1 camera.')).toBeVisible()
 
-  // The offer also works when the response arrives after the settings have closed.
+  // The app also offers to copy a setting if the response arrives after the user has closed the settings.
   await cloud.break({ match: 'PUT /api/v1/device-management/devices', line: 'wait' })
   await choose(page, 'settings-time-format', '12-hour')
   await page.getByRole('button', { name: 'Back' }).tap()
@@ -121,7 +121,7 @@ test('adds a camera to groups, and shares it with other users', async ({ page })
       .getByRole('dialog', { name: /^Discard/ })
       .getByRole('button', { name: 'Cancel' })
       .tap()
-  // Asks before discarding input that can't be saved.
+  // The app asks for confirmation before it discards input that can't be saved, such as an empty name.
   await page.getByTestId('settings_device_name').fill('')
   await page.goBack()
   await keepEditing()

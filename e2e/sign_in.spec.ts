@@ -8,7 +8,7 @@ test('stays signed in after a restart, and removes all user data on sign-out', a
   await page.reload()
   await page.getByTestId('home_tab').waitFor()
 
-  // Closes the app first: an open one would renew its token by itself.
+  // Closes the app before its token expires, because an open app would renew the token by itself.
   await page.goto('about:blank')
   await cloud.expire('access')
   await openApp(page)
@@ -165,7 +165,7 @@ test('opens the demo without requests to the server', async ({ page }) => {
 })
 
 test.describe('with a server that refuses this version', () => {
-  // The feature flags are requested at the same time, and refused.
+  // The server also refuses the request for the feature flags, which the app sends at the same time.
   test.use({ expectedErrors: [/401/] })
 
   test('asks the user to update an unsupported version', async ({ page }) => {

@@ -15,7 +15,7 @@ async function fillForm(page: Page): Promise<void> {
 }
 
 test('signs up a new user despite invalid input and a lost response', async ({ page }) => {
-  // A user without cameras sees where to add one, not the news about cameras.
+  // Makes the app's news available again: a user without cameras must see the hint where to add one instead.
   await page.addInitScript(() => localStorage.removeItem('weather_banner'))
   await cloud.setFlag('onboarding_coach_marks', true)
   await openApp(page)
@@ -32,7 +32,7 @@ test('signs up a new user despite invalid input and a lost response', async ({ p
   await page.getByLabel('First name').press('Enter')
   await expect(page.getByLabel('Last name')).toBeFocused()
   await fillForm(page)
-  // After leaving and reopening the form, only the passwords have to be typed again.
+  // The form keeps its content when the user leaves and reopens it, except for the passwords.
   await page.goBack()
   await page.getByTestId('login-signUp').tap()
   await expect(page.getByLabel('Last name')).toHaveValue('Müller')

@@ -38,7 +38,7 @@ test.describe('when the storage never responds', () => {
 })
 
 test.describe('when only a part of the app’s files arrives', () => {
-  // The service worker would provide the missing files.
+  // Blocks the service worker, which would provide the files that these tests make unavailable.
   test.use({ expectedErrors: [/dialogs can not be shown|page \/home/], serviceWorkers: 'block' })
 
   test('reports a dialog whose code is missing, and shows the next one', async ({ page }) => {
@@ -74,7 +74,7 @@ test.describe('without a network', () => {
     await signIn(page, accounts.cabin)
     await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
     await waitUntilStored(page, 'CamerasDB')
-    // The app caches its own files when it is idle.
+    // Waits until the app has cached its own files, which it does when it is idle.
     await expect.poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null)).toBe(true)
     await expect.poll(() => page.evaluate(async () => Boolean(await caches.match('/complete')))).toBe(true)
     // The map's files are large, so they are cached last.

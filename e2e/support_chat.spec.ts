@@ -6,7 +6,7 @@ import { drag, middleOf } from './touch'
 const messages = (page: Page) => page.getByTestId('supportChat_messages')
 const field = (page: Page) => page.getByTestId('supportChat_input')
 
-// The browser logs connections that a test has closed.
+// The browser logs an error for each connection that a test interrupts.
 test.use({ expectedErrors: [/WebSocket connection/] })
 
 async function openChat(page: Page) {
@@ -105,7 +105,7 @@ test('keeps the keyboard open between messages on a small phone, and connects th
   await handoverButton.tap()
   await expect(messages(page).getByText('this is Dana')).toBeVisible()
   await field(page).tap()
-  // The height that remains above the on-screen keyboard.
+  // Simulates an open on-screen keyboard: this is the height that remains above it.
   await page.setViewportSize({ width: 360, height: 340 })
   for (const words of ['one', 'two', 'three']) {
     await page.keyboard.type(words)

@@ -3,7 +3,8 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './touch'
 
-// Without a graphics chip, rendering the map is slow, and the tracker doesn't wait for it.
+// The test browser renders maps without a graphics chip, which is slow. So this uses a lower resolution, and expects that
+// the tracker logs an error instead of waiting for the map.
 test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/], timezoneId: 'America/Chicago' })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
@@ -14,7 +15,7 @@ async function openTracker(page: Page): Promise<void> {
   await page.getByTestId('cameraMap_tracker_btn').tap()
 }
 
-/** Finds an element in the current period. */
+/** Finds an element of the visible period. The neighboring periods are already loaded, but inert. */
 const shown = (page: Page, selector: string) => page.locator(`${selector}:not([inert] *)`)
 
 test('has loaded earlier months when the user swipes to them, and keeps showing numbers instead of charts', async ({
@@ -72,7 +73,7 @@ test('shows the same count as the heat map it was opened from', async ({ page })
   await page.getByText('Today').tap()
   await page.getByRole('radio', { name: '3 months' }).tap()
   await page.getByRole('button', { name: 'Show', exact: true }).tap()
-  // By keyboard, since the heat map is drawn on a canvas.
+  // Selects the camera with the keyboard: the test can't find it on the heat map, which is a canvas.
   await page.getByRole('button', { name: /^Cabin Trail: \d+ photo/ }).press('Enter')
   await page.getByRole('button', { name: 'Photo tracker for Cabin Trail' }).tap()
   const total = page.getByTestId('tracker_total')

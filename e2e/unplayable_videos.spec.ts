@@ -53,7 +53,7 @@ test.describe('without a network', () => {
   test('shows that a video can’t play, and plays it when the network is back', async ({ page, context }) => {
     await signIn(page, accounts.cabin)
     await page.getByTestId('gallery_tab').click()
-    // Loads the code of the page before the phone goes offline.
+    // Opens a photo first, so that the code of its page is loaded before the phone goes offline.
     await page.locator('[data-testid^="gallery_page_media_item|"] button').first().tap()
     await page.getByTestId('mediaDetails_more').waitFor()
     await page.goBack()

@@ -3,7 +3,7 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './touch'
 
-// Without a graphics chip, rendering is slow.
+// A lower resolution keeps the map fast: the test browser renders it without a graphics chip.
 test.use({ deviceScaleFactor: 1 })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })
@@ -19,7 +19,7 @@ test('keeps the known weather while the server fails, and offers a retry', async
   await openMap(page)
   const chip = page.getByTestId('cameraMap_weather_widget')
   await expect(chip).toContainText('°F')
-  // Three requests, and one for the previous hour.
+  // Waits until the weather has loaded completely: three requests, and one for the previous hour.
   await expect
     .poll(async () => (await cloud.requests()).filter(each => each.includes('weather-gateway')))
     .toHaveLength(4)

@@ -1,4 +1,4 @@
-/** The password of all accounts of the local cloud. It isn't a secret. */
+/** The password of all accounts of the local cloud. It isn't a secret, since they only contain example data. */
 export const password = 'Whitetail#1'
 
 export const accounts = {

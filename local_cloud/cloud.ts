@@ -7,10 +7,10 @@ export class Cloud {
   readonly faults = new Faults()
   readonly sessions = new Sessions()
   world: World = this.#createWorld()
-  /** Milliseconds that a device takes for one step, such as waking up. */
+  /** Milliseconds that a simulated device takes for one step of an action, such as waking up. */
   paceMs = 1500
   mediaPort = 0
-  /** Functions that close what is open, such as sockets and live views. */
+  /** Functions that close open connections, such as WebSockets and live views. They run when the local cloud stops. */
   readonly closeFunctions = new Set<() => void>()
   #timers = new Set<NodeJS.Timeout>()
 
@@ -23,7 +23,7 @@ export class Cloud {
     this.#timers.add(timer)
   }
 
-  /** Cancels the delayed actions of devices, and closes what is open. */
+  /** Cancels the delayed actions of devices, and closes all open connections. */
   stop(): void {
     for (const timer of this.#timers) clearTimeout(timer)
     this.#timers.clear()

@@ -22,7 +22,7 @@ export interface UserCall extends Call {
 
 export interface Reply {
   readonly status: number
-  /** Sent as JSON, except for a `Buffer`, which is sent unchanged. */
+  /** The body of the response. It's sent as JSON, except for a `Buffer`, which is sent unchanged. */
   readonly body?: unknown
   readonly headers?: Readonly<Record<string, string>>
 }

@@ -18,7 +18,10 @@ export interface Route {
 interface FoundRoute extends Route {
   readonly host: Host
   readonly file: string
-  /** Sorts fixed parts of a path before `:names`. Two routes that match the same requests have the same rank. */
+  /**
+   * Sort key that puts fixed parts of a path before parameters such as `:id`. Two routes that match the same requests have
+   * the same rank.
+   */
   readonly rank: string
 }
 

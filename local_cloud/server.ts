@@ -14,11 +14,12 @@ export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Pro
       response.end()
     })
   })
-  // The default of five seconds is too short on a busy machine: clients would send a request on a closed connection.
+  // Keeps idle connections open for longer than the default of five seconds. On a busy machine, clients would otherwise send
+  // requests on connections that were just closed.
   server.keepAliveTimeout = 60_000
   return new Promise((resolve, reject) => {
     server.once('error', reject)
-    // Not reachable from the network, because the passwords are public.
+    // Listens only on this machine, not on the network, because the passwords of the accounts are public.
     server.listen(port, '127.0.0.1', () => resolve(server))
   })
 }

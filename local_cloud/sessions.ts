@@ -55,7 +55,7 @@ export class Sessions {
     return expiresAt > Date.now() && query.get('Signature') === this.#signature(path, expiresAt)
   }
 
-  /** Expires everything that was issued so far: access, refresh or media tokens, or signed links ("link"). */
+  /** Expires all current tokens of one kind: "access", "refresh" or "media". With "link", expires all signed links. */
   expire(what: string): void {
     if (what === 'link') this.#linkKey = randomUUID()
     for (const [token, { kind }] of this.#tokens) if (kind === what) this.#tokens.delete(token)

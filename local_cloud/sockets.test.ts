@@ -10,7 +10,7 @@ it('passes a WebSocket to the handler for its path, and refuses unknown paths', 
     const [, { statusCode }] = await once(socket, 'unexpected-response')
     return statusCode
   }
-  // "/" belongs to live view, which requires a signature.
+  // The path "/" exists: it belongs to live view, which refuses requests without a signature.
   expect([await statusOf('/'), await statusOf('/nobody')]).toEqual([403, 404])
   cloud.stop()
 })

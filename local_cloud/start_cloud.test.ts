@@ -15,7 +15,7 @@ import { type RequestedPage, toFilterRequest } from '../src/models/gallery/filte
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
 
-// These tests use the app's own operations, so that the local cloud can't drift apart from the app.
+// These tests send requests with the app's own code, so that they fail if the local cloud no longer matches the app.
 
 const cloud = await startCloud()
 afterAll(cloud.stop)

@@ -49,9 +49,9 @@ import { findRoutes } from './routes'
 import { answer } from './server'
 import { createMedia } from './world/media'
 
-// Many changes can find out their outcome after the response was lost. These tests send each of them to the local cloud and
-// simulate a problem with the first response. In the end, the server must have the same data as without the problem, and the
-// app must report success.
+// If the response to a change is lost, the app often finds out by itself whether the server has applied the change. These
+// tests send each of them to the local cloud and simulate a problem with the first response. In the end, the server must
+// have the same data as without the problem, and the app must report success.
 
 const { main: routes } = await findRoutes()
 
@@ -451,7 +451,7 @@ async function outcomeOf(
 ): Promise<readonly unknown[]> {
   vi.setSystemTime('2026-11-03T15:00:00Z')
   const local = new Cloud()
-  // A few photos are enough, and are created much faster.
+  // Uses only a few photos, because creating all of them for each test would be slow.
   const { scenes, devices } = local.world
   const order = { devices: devices.slice(0, 3), scenes, count: 60, now: Date.now(), random: seeded('few') }
   const media = createMedia(order).map((item, at) => ({ ...item, isTrashed: at % 2 === 1 }))

@@ -14,7 +14,7 @@ const optionalApis = [
   'OffscreenCanvas',
   'VideoFrame',
 ]
-/** So are the WebCodecs APIs, which write videos. */
+/** The WebCodecs APIs, which the app uses to write videos, are optional as well. */
 const webCodecs = /^(Encoded)?(Audio|Video)(Data|Decoder|Encoder|Chunk)\b/
 
 const compatFile = fileURLToPath(import.meta.resolve('@mdn/browser-compat-data'))
@@ -37,7 +37,10 @@ function versionOf(support: SupportStatement | undefined): number {
 const isMissing = (compatibility: CompatStatement | undefined): boolean =>
   compatibility !== undefined && browsers.some(({ name, version }) => versionOf(compatibility.support[name]) > version)
 
-/** Missing features by how they appear in code: `Name`, `Name.member`, or `.method` of an array or string. */
+/**
+ * Browser features that the oldest browsers lack. The key is how the feature appears in code: `Name`, `Name.member`, or
+ * `.method` of an array or string.
+ */
 const missing = new Map<string, string>()
 
 function add(owner: string, compatibility: Identifier): void {
@@ -46,14 +49,15 @@ function add(owner: string, compatibility: Identifier): void {
     if (key === '__compat' || !isMissing(member.__compat)) continue
     const name = key.replace(/_static$/, '')
     if (name !== key) missing.set(`${owner}.${name}`, `${owner}.${name}`)
-    // Methods of other classes, such as `drop`, share their names with methods of our own.
+    // Of the instance methods, checks only those of arrays and strings. Others, such as `drop`, can't be distinguished from
+    // methods of our own.
     else if (owner === 'Array' || owner === 'String') missing.set(`.${name}`, `${owner}.prototype.${name}`)
   }
 }
 for (const part of [compat.api, compat.javascript.builtins as Identifier]) {
   for (const [owner, compatibility] of Object.entries(part as Record<string, Identifier>)) add(owner, compatibility)
 }
-// A package of its own provides `Temporal`.
+// Doesn't report `Temporal`, because the app includes a package that provides it.
 for (const name of missing.keys()) if (name.startsWith('Temporal')) missing.delete(name)
 const allowed = new Set([...polyfilledFeatures, ...optionalApis])
 
@@ -62,7 +66,9 @@ const apiUses = /(?<![\w$.])new ([A-Z]\w{3,})\b|(?<![\w$.])([A-Z]\w+\.\w+)\b|(?<
 const iteratorHelpersOrLookbehind =
   /\.(?:values|keys|entries)\(\)\.(?:map|filter|take|drop|toArray|some|every|find|forEach|reduce)\(|\(\?<[=!]/g
 
-/** The Markdown parser tests whether lookbehind works before it creates such expressions. */
+/**
+ * Matches the test with which the Markdown parser checks whether the browser supports lookbehind. It's safe in old browsers.
+ */
 const testsLookbehind = /RegExp\(.\(\?<=1\)\(\?<!1\)/
 
 const folder = join(process.argv[2] ?? 'dist', 'assets')

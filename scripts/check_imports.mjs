@@ -15,7 +15,10 @@ const layers = [
 
 const layerOf = ([folder]) => layers.findIndex(folders => folders.includes(folder))
 
-/** The only file of a feature that other features may import. If the feature has a `_doors` file, its routes are private. */
+/**
+ * Returns the only file of a feature that other features may import: the `_doors` file with its public functions or, if
+ * there is none, its routes.
+ */
 function publicFileOf(feature) {
   const [doors, routes] = ['doors', 'routes'].map(kind => `features/${feature}/${feature}_${kind}`)
   return existsSync(`src/${doors}.ts`) ? doors : routes

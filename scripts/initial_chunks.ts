@@ -10,14 +10,14 @@ interface Modules {
  * chunk has. Every additional file costs a round trip on a slow connection, and some time on an old phone.
  */
 const pagesByChunk = {
-  /** The first visit. */
+  /** The launch page, which everybody sees at the first visit. */
   app: ['main.ts', 'features/sign_in/launch_page.tsx'],
   login: ['features/sign_in/login_page.tsx'],
   /** Menus and dialogs, which are used before and after signing in. */
   controls: ['features/sign_in/help_menu.tsx', 'widgets/frames/dialog_frames.tsx'],
-  /** Opens whenever somebody is signed in. */
+  /** The home page, which opens at every start if somebody is signed in. */
   home: ['app/home/home_page.tsx', 'features/cameras/cameras_page.tsx'],
-  /** Pages that may open automatically after that. */
+  /** Pages that may open automatically after the home page. */
   openings: readdirSync('src/features', { recursive: true, encoding: 'utf8' })
     .filter(file => file.endsWith('_entry_step.ts'))
     .map(file => `features/${file}`),
@@ -59,7 +59,7 @@ const isIcon = (id: string) => id.includes('/lucide-react/dist/esm/icons/')
 
 function reachableFrom(starts: readonly string[], modules: Modules): Set<string> {
   const found = new Set(starts)
-  // Iterating over a set includes the items that are added meanwhile.
+  // This loop also visits the modules that it adds, because iterating over a set includes items that are added meanwhile.
   for (const id of found) {
     for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (!isIcon(next)) found.add(next)
   }

@@ -3,7 +3,9 @@ import type { Plugin } from 'vite'
 /** The oldest supported browsers: the last version that many old phones can install. */
 export const oldestBrowsers = ['chrome100', 'safari15.4']
 
-/** A feature that appeared in exactly these versions, and in Firefox 97. */
+/**
+ * Tests whether the browser is supported: this feature appeared in exactly the oldest supported versions, and in Firefox 97.
+ */
 const supportCheck = 'window.AbortSignal && AbortSignal.prototype.throwIfAborted'
 
 /** Features that the app uses and some supported browsers lack. `src/platform/older_phones.ts` polyfills them. */

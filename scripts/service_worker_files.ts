@@ -3,7 +3,10 @@ import type { Plugin } from 'vite'
 import { initialChunks } from './initial_chunks.ts'
 import { contentOf, hashOf } from './version_folder.ts'
 
-/** Larger files are cached later, when the app is idle on a good connection, unless they are initial chunks. */
+/**
+ * Files up to this size are cached at once, like all initial chunks. Larger ones are cached later, when the app is idle on a
+ * good connection.
+ */
 const maxInitialBytes = 300_000
 /**
  * Files that the service worker doesn't load ahead: source maps, and what it caches on first use, such as country flags,

@@ -1,4 +1,4 @@
-// Starts the app with the local cloud for trying it by hand. Both run in this process, so they always end together.
+// Starts the app with the local cloud for trying it by hand. Both run in this process, so that they end together.
 import { existsSync } from 'node:fs'
 import { endOnSignals, installPackages } from './tools.mjs'
 

@@ -61,7 +61,7 @@ export function start(tool, args, { env = {}, isShown = false } = {}) {
     try {
       process.kill(-child.pid, 'SIGTERM')
     } catch {
-      // It has already ended.
+      // The child process has already ended.
     }
   }
   process.on('exit', end)

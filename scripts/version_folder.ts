@@ -32,7 +32,7 @@ export function versionFolder(): Plugin {
     apply: 'build',
     enforce: 'post',
     generateBundle: {
-      // After Vite's own plugins, which still change the files.
+      // Runs after Vite's own plugins, which would otherwise change the files after they were hashed.
       order: 'post',
       handler(_, bundle) {
         const files = Object.values(bundle).filter(({ fileName }) => fileName.startsWith(draftFolder))

@@ -1,6 +1,6 @@
 import { type Family, ok, ownState, Refusal } from '../family'
 
-/** The request bodies as received: multipart forms. */
+/** The bug reports that were received, each as the unparsed body of its request, a multipart form. */
 const reports = ownState((): string[] => [])
 
 export default {

@@ -24,7 +24,7 @@ export default {
     Object.assign(cloud.sessions.lifetimeMs, body)
     return ok()
   },
-  /** Expires everything that was issued so far of one kind: access, refresh, media or link. */
+  /** Expires all current tokens of one kind (access, refresh or media), or all signed links (link). */
   'POST /control/expire/:kind': ({ cloud, values }) => {
     cloud.sessions.expire(values.kind ?? '')
     return ok()

@@ -6,7 +6,7 @@ import { compassPoint, type Place, skyAt, sunTimesAt } from '../world/sky'
 const defaultZone = 'US/Central'
 const ratings = ['bad', 'poor', 'ok', 'good', 'great'] as const
 const moonCodes = ['N', 'WXC', 'FQ', 'WXG', 'F', 'WNG', 'LQ', 'WNC']
-/** The peak of the rut (month and day) if a request doesn't name one. */
+/** Month and day of the peak of the rut, which is the mating season. Used if a request doesn't contain one. */
 const defaultPeak = '11-15'
 
 function placeOf({ cloud, query }: Call): Place {
@@ -58,7 +58,9 @@ function daysToNearest(peak: string, date: string): number {
   return distances.reduce((one, other) => (Math.abs(other) < Math.abs(one) ? other : one))
 }
 
-/** Returns moonrise and moonset of a day. Either can be null: the moon rises and sets later each day. */
+/**
+ * Returns moonrise and moonset of a day. Either can be null: the moon rises and sets later each day, so it skips some days.
+ */
 function moonOf(start: number, end: number, { lat, lon, zone }: Place) {
   const times = [start, end].map(at => getMoonTimes(new Date(at), lat, lon))
   const within = (candidates: readonly (Date | undefined)[]) => {

@@ -15,7 +15,7 @@ interface Deer {
 
 interface Herd {
   readonly deer: Map<number, Deer>
-  /** Uploaded avatars, by the number of the upload. */
+  /** Uploaded avatars by their number, which is the last part of their path. */
   readonly faces: Map<number, Buffer>
   lastId: number
 }

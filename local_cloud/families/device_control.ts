@@ -3,7 +3,7 @@ import { runningLow } from './low_photos'
 
 /** Control endpoints that simulate events of devices. */
 export default {
-  /** Sets the events that a device reports besides those that follow from its status, as in ["SdCardNotWritable"]. */
+  /** Sets events that a device reports besides those that follow from its status, as in ["SdCardNotWritable"]. */
   'PUT /control/devices/:name/reports': ({ cloud, values, body }) => {
     const device = cloud.world.devices.find(({ name }) => name === values.name)
     device?.reports.clear()

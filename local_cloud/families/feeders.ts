@@ -3,7 +3,7 @@ import { batteryBar, type Device, healthOf } from '../world/device'
 import { daysLeftOf, letDaysPass, throwFeed, updateFeeders, usageOf } from '../world/feeder'
 import { deviceOf, devicesNamed } from './devices'
 
-/** Returns the feeders that the query names, or all feeders of the user. */
+/** Returns the feeders listed in the request's query string, or all feeders of the user if there is no list. */
 export function feedersNamed(call: UserCall): readonly Device[] {
   const ids = call.query.getAll('deviceId[]')
   const feeders = devicesNamed(call).filter(({ model }) => model.code === '527')

@@ -1,6 +1,6 @@
 import { type Call, type Family, ok, ownState, Refusal } from '../family'
 
-/** The feature flags. Those that aren't listed keep the app's defaults, until a control request sets them. */
+/** The feature flags that the server sends. For all others, the app uses its defaults. Control requests can add flags. */
 const flags = ownState(
   () =>
     new Map(

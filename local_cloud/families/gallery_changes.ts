@@ -60,7 +60,7 @@ function moveToTrash(call: UserCall) {
   return ok()
 }
 
-/** Whether the user owns the device or has full rights to it. */
+/** Whether the user may delete an item: only the owner of its device may, and users with full rights to the device. */
 const mayDelete = ({ user }: UserCall, { device }: Media): boolean =>
   isOwnedBy(device, user) ||
   device.shares.some(({ email, accessRights }) => email === user.email && accessRights === 'FullRights')

@@ -9,7 +9,7 @@ import { landShapes } from '../land/shapes'
 import { styleNamed } from '../land/styles'
 import { weatherPicture } from '../land/weather_pictures'
 
-/** Cached map data. It never changes, and drawing it is slow. */
+/** Map data that was already created. It's cached because it never changes and drawing it is slow. */
 const cache = new Map<string, unknown>()
 const maxCached = 600
 

@@ -24,7 +24,7 @@ export default forUsers({
       device.onDemandState = state
     }
     setState(kind === 'video' ? 'VideoRequested' : 'PhotoRequested')()
-    // Number of steps until the camera has woken up, has sent the photo, and accepts the next request.
+    // After how many steps the camera has woken up, has sent the photo, and accepts the next request. See `Cloud.paceMs`.
     const [wakeSteps, uploadSteps, readySteps] = [5, 12, 26]
     if (device.traits.has('no signal') || device.traits.has('silent for weeks')) {
       cloud.later(setState('PhotoRequestTimeout'), uploadSteps)
@@ -49,7 +49,7 @@ function kindOf(type: string): Scene['kind'] {
 
 function deliver({ media, scenes }: World, device: Device, kind: Scene['kind']): void {
   const now = Date.now()
-  // Not every site has a video. If this one has none, uses that of another site.
+  // Not every site has a video. If the camera's site has none, uses a video of another site.
   const scene = sceneNow(device, scenes, now, kind) ?? scenes.find(other => other.kind === kind)
   if (!scene) return
   media.unshift({ ...newMedia(device, scene, now, Math.random, true), sendingMs: 0 })

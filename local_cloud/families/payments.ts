@@ -15,7 +15,7 @@ const userEndpoints = forUsers({
         .map(cardToJson),
     ),
   'GET /api/v1/user-management/user/check-payment-status': call => {
-    // Unpaid plans of single devices count toward the amount, but only `arrears` lock the app.
+    // Users also owe the amount of unpaid plans of single devices, but only `arrears` lock the app.
     const { arrears } = walletOf(call, call.user)
     const unpaid = unpaidPlans(call)
     const details = unpaid.map(({ key, plan }) => ({

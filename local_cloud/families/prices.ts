@@ -38,7 +38,7 @@ function summary(call: UserCall, planChange: PlanChange, price: Quote) {
   const amount = cents(regular - promo - credit)
   const regularWithVat = yearOrMonth(regular, planChange.duration, market)
   const promoWithVat = gross(promo)
-  // The next charge includes live view if it's due on the same day as the plan.
+  // The plan's next charge includes live view only if both are due on the same day.
   const isContinued = kind === 'later' && planChange.device.plan?.hasLiveView
   const isWithLiveView = isContinued || (planChange.feature === 'LiveView' && planChange.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0

@@ -5,7 +5,7 @@ import { devicesNamed } from './devices'
 export default forUsers({
   'POST /api/v1/cloudfront-token': ({ cloud, user }) =>
     ok({ ...cloud.sessions.openMedia(user.email), userId: user.id, email: user.email }),
-  // The addresses of lidar and monthly satellite images aren't listed here: the app has them in its settings.
+  // Doesn't include the URLs of lidar and monthly satellite images: the app has them in its own settings.
   'GET /api/v1/configurator-service/parameters': ({ headers }) => {
     const land = `http://${headers.host}/land`
     const query = (kind: string) => `${land}/api/v4/${kind}/?fmt=wkt&a=1.5`
@@ -17,7 +17,7 @@ export default forUsers({
     const thirdParties = { skyhall: { url: `http://${headers.host}/weather-gateway`, key: 'local-weather-key' } }
     return ok({ maps, thirdParties })
   },
-  /** Accepts feedback once, after a device has reported the event "FeedbackRequired". */
+  /** Accepts the user's feedback. Works only once after a device has reported the event "FeedbackRequired". */
   'PUT /api/v1/user-feedback': call => {
     const withRequest = devicesNamed(call).filter(({ reports }) => reports.delete('FeedbackRequired'))
     if (withRequest.length === 0) throw new Refusal(400, 'UserFeedbackNotExpected')

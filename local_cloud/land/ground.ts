@@ -16,22 +16,22 @@ export function heightAt(x: number, y: number, octaves = 6): number {
 
 /** Returns the distance from the middle of a stream to its bank in meters. Where it's large, there is a pond. */
 export const streamReach = (x: number, y: number) => 10 + 240 * Math.max(0, noise(x / 1500, y / 1500 + 80, 2) - 0.62)
-/** Returns a positive number in water. */
+/** Returns a positive number for a place in water, and a negative one for a place on land. */
 export const waterAt = (x: number, y: number) => streamReach(x, y) - streamDistance(x, y)
 
-/** Returns a positive number where woods would grow naturally. */
+/** Returns a positive number for a place where woods would grow if there were no streams and fields. */
 export const wildWoodsAt = (x: number, y: number, octaves = 5) => noise(x / 2600 + 20, y / 2600, octaves) - 0.47
 /** Adds the influence of streams and fields to `wildWoodsAt`: woods follow streams, and often end at the edge of a field. */
 export const woodsFor = (wild: number, streamM: number, { use }: Field) =>
   wild + Math.max(0, 1 - streamM / 170) * 0.12 + (use - 0.5) * 0.1
 
-/** Returns a positive number in woods. */
+/** Returns a positive number for a place in the woods, and a negative one for all others. */
 export function woodsAt(x: number, y: number, octaves?: number): number {
   const field = fieldAt(x + eastBend(x, y), y + southBend(x, y))
   return woodsFor(wildWoodsAt(x, y, octaves), streamDistance(x, y), field)
 }
 
-/** Returns 0 on a trail. */
+/** Returns 0 on a trail, and a higher or lower number away from it. */
 export const trailAt = (x: number, y: number) => noise(x / 1700, y / 1700 + 200, 3) - 0.52
 
 /**

@@ -24,7 +24,10 @@ export async function paint(tile: Tile, size: number, colorAt: Paint): Promise<B
 
 export type Sampled = (column: number, row: number) => number
 
-/** Meters beyond the lower and right edge of a tile for which values are needed, because `sunlight` compares two places. */
+/**
+ * How many meters beyond the lower and right edge of a tile values are calculated. `sunlight` needs them, because it
+ * compares each place with a neighboring one.
+ */
 const beyondM = 24
 
 /** Calculates the values of a smooth function only every `gapM` meters and interpolates the rest, which is much faster. */

@@ -18,7 +18,7 @@ import { gridOf, nearness, type Tile } from './places'
 
 interface Season {
   readonly leaves: Color
-  /** Colors of fields. The first ones are used most. */
+  /** The colors that fields can have. The first ones are used for most fields. */
   readonly crops: readonly Color[]
   readonly snow: number
 }
@@ -68,7 +68,7 @@ const seasons: readonly Season[] = [
     snow: 0,
   },
 ]
-/** Returns the season of a month. December is in the same one as January and February. */
+/** Returns the season of a month. December, January and February are winter. */
 const seasonOf = (month: number) => seasons[Math.floor((month % 12) / 3)] ?? summer
 
 const clamp = (share: number) => Math.max(0, Math.min(1, share))

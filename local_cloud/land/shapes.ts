@@ -16,7 +16,7 @@ export function landShapes({ x, y, reachM }: Estate): FeatureCollection {
     type: 'FeatureCollection',
     features: [
       ...areas(estate, 'woods', (x, y) => woodsAt(x, y, 4) - thinning(x, y), [0]),
-      // Narrow parts of streams are only drawn as lines.
+      // Areas of water. The narrow parts of streams aren't included, because they are drawn as lines.
       ...areas(estate, 'water', waterAt, [20]),
       ...lines(estate, 'stream', streamAt, [0]),
       ...lines(estate, 'contour', (x, y) => heightAt(x, y, 4), range(200, 420, 20)),
@@ -119,5 +119,5 @@ function roads(estate: Area): Feature[] {
   ].map((parts, index) => line({ kind: 'road', name: `County Road ${101 + index * 7}` }, parts))
 }
 
-/** Returns coordinates, rounded to about a meter. */
+/** Returns the longitude and latitude of a place, rounded to about a meter. */
 const placeOf = (spot: Spot): Position => lonLatOf(spot).map(degrees => Number(degrees.toFixed(5)))

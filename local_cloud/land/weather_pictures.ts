@@ -8,7 +8,10 @@ const localZone = 'America/Chicago'
 const localReachM = 150_000
 const windMPerMinute = 700
 
-/** Returns how wet it is. Above 0.55 it rains. Near the estates, this matches their weather. */
+/**
+ * Returns a function for the wetness of each pixel. It rains above 0.55. Near the estates, the rain matches the weather that
+ * the app shows for them.
+ */
 function wetness(tile: Tile, at: number): Sampled {
   const drift = (at / minuteMs) * windMPerMinute
   const here = 0.42 + skyAt(at, localZone).chance / 500
@@ -112,7 +115,7 @@ const layers: Readonly<Record<string, Layer>> = {
     return (column, row) => onScale(drought, dry(column, row))
   },
   'fires-obs-icons': fires,
-  // Hatched, to distinguish the risk of fires from actual ones.
+  // The areas are hatched, to distinguish the risk of fires from actual fires.
   'fires-outlook': (tile, at) => {
     const day = Math.floor(at / (24 * 60 * minuteMs))
     const dry = sampled(tile, 256, (x, y) => noise(x / 420_000 + day / 3, y / 420_000 + 60, 3))

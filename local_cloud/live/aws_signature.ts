@@ -10,7 +10,7 @@ export interface Signed {
   readonly query: ReadonlyMap<string, string>
   readonly headers: readonly (readonly [string, string])[]
   readonly body: string
-  /** As in 20240501T123005Z. */
+  /** The time at which the request was signed, as in 20240501T123005Z. */
   readonly time: string
   readonly region: string
 }

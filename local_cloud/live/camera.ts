@@ -8,9 +8,9 @@ import { readWebm } from './webm'
 
 export interface Scene {
   readonly offer: string
-  /** A site with a video. */
+  /** Name of the site whose video the camera plays. */
   readonly site: string
-  /** If false, the viewer is connected but never gets any video. */
+  /** Whether the camera sends video. If false, the viewer is connected but never sees a picture. */
   readonly hasPicture: boolean
 }
 
@@ -49,7 +49,7 @@ function answer(scene: Scene): void {
   const audioTrack = audio && new RtpTrack(audio, { payloadType: payloadOf('audio'), ssrc: 1002, clockRate: 48_000 })
 
   connection.onLocalDescription(sdp => {
-    // Without the camera's own candidates, because viewers connect through a relay.
+    // Removes the camera's own ICE candidates from the answer, because viewers must connect through the relay instead.
     sendToParent({ kind: 'answer', sdp: sdp.replace(/^a=(candidate:.*|end-of-candidates)\r?\n/gm, '') })
   })
   connection.onLocalCandidate((text, mid) => {
@@ -84,7 +84,7 @@ function play({ site, hasPicture }: Scene, videoTrack: RtpTrack | undefined, aud
       const atMs = Math.floor(nextFrame / videoFrames.length) * clipMs + frame.atMs
       if (atMs > nowMs) break
       nextFrame++
-      // After an interruption, the video continues with the next key frame.
+      // After skipped frames, the video continues with the next key frame, which doesn't depend on the missing ones.
       if (nowMs - atMs > maxDelayMs && !frame.isKey) continue
       if (hasPicture) videoTrack?.sendPicture(frame.bytes, Math.round(atMs * 90), frame.isKey)
     }

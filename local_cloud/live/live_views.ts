@@ -81,7 +81,9 @@ class LiveViews {
     return { region, accessKey, secretKey, channel: `cam-${device.id}`, sessionToken, expiresAt }
   }
 
-  /** Returns the device for which a request was signed. Throws a `Refusal` if the signature is wrong or too old. */
+  /**
+   * Checks a signed request and returns the device that it's for. Throws a `Refusal` if the signature is wrong or too old.
+   */
   check(credential: string, signature: string, signed: Omit<Signed, 'region'>): Device {
     const [accessKey = '', day, ofRegion = ''] = credential.split('/')
     const access = this.#access.get(accessKey)

@@ -5,7 +5,10 @@ interface Frame {
   readonly bytes: Buffer
 }
 
-/** Elements that contain others. Their length can be missing, so the parser reads their content one by one. */
+/**
+ * IDs of elements that contain other elements. Their length can be missing, so the parser doesn't skip to their end, but
+ * reads the elements inside them one by one.
+ */
 const segment = 0x18538067
 const cluster = 0x1f43b675
 const blockGroup = 0xa0
@@ -26,7 +29,7 @@ export function readWebm(file: Buffer): Frame[] {
     const content = file.subarray(size.end, end)
     if (id.value === clusterTime) clusterMs = content.readUIntBE(0, content.length)
     if (id.value === simpleBlock || id.value === block) {
-      // One byte for the track, two for the time, one for flags.
+      // The header of a block has one byte for the track, two for the time, and one for flags.
       const isKey = (content.readUInt8(3) & 0x80) !== 0
       frames.push({ atMs: clusterMs + content.readInt16BE(1), isKey, bytes: content.subarray(4) })
     }

@@ -7,7 +7,7 @@ import { type Charge, marketFor, paymentsOf, walletOf } from './wallets'
 
 interface BillLine {
   readonly billingType: 'Bill' | 'Refund' | 'Promotion' | 'Credit'
-  /** Without VAT. */
+  /** The amount of this line, without VAT. */
   readonly balance: number
   readonly paymentState?: 'Failed'
   readonly physicalDeviceIdentifier?: string | undefined
@@ -112,7 +112,7 @@ function monthlyLines(devices: readonly Device[], at: number, market: Market): B
   })
 }
 
-/** Additional lines of some bills, by how many months ago they were issued. */
+/** Additional lines for some past bills. The key is how many months ago the bill was issued. */
 const extraLines: Readonly<Record<number, readonly BillLine[]>> = {
   2: [{ billingType: 'Promotion', balance: -4, note: 'Welcome back' }],
   4: [{ billingType: 'Credit', balance: -2.5, note: 'From your last bill' }],

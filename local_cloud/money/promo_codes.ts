@@ -12,7 +12,7 @@ export const freeLiveView = 'FIRSTLIVE'
 /** The promo codes that users can enter, with their benefit, or with the error code if they can't be used. */
 const codes: Readonly<Record<string, Benefit | string>> = {
   SEASON20: { benefitType: 'PercentageDiscount', measure: 'Percents', value: 20 },
-  /** Only for monthly plans. */
+  /** This code is only accepted for monthly plans. */
   FREEMONTH: { benefitType: 'FreeOfCharge', measure: 'Months', value: 1 },
   /** Free live view for a camera. The server suggests it for certain devices. */
   [freeLiveView]: { benefitType: 'FreeOfChargeFeature', measure: 'Feature', value: features.LiveView.id },
@@ -21,7 +21,7 @@ const codes: Readonly<Record<string, Benefit | string>> = {
   USED: 'PromoCodeAlreadyActivated',
 }
 
-/** Codes that apply only from the next charge on, with their discount in percent. */
+/** Codes that don't reduce the first charge, only later ones, with their discount in percent. */
 const laterDiscounts: Readonly<Record<string, number>> = { LATER10: 10 }
 
 export const laterDetails = (usedCodes: readonly string[]) =>

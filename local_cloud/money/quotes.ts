@@ -80,7 +80,7 @@ export function quote(call: UserCall, { device, basicId, duration, feature, prom
     feature: featurePrice,
     credit,
     promo,
-    // Adds up exactly the lines of the receipt, each of which is rounded.
+    // Adds up the lines of the receipt after they were rounded, so that the total matches what users see.
     dueWithVat: Math.max(0, cents(sum(lines) - sum(discounts))),
     kind,
     regular,
@@ -122,7 +122,7 @@ export async function charge(
   till.charges.push({ at: Date.now(), email, cardId, amount, what, ...details })
 }
 
-/** Applies a plan change to the device, after it was paid. */
+/** Changes the plan of a device. Call this after the payment. */
 export function applyPlanChange(call: UserCall, planChange: PlanChange, { kind, nextAt }: Quote, cardId: string): void {
   const { device, basicId, duration, feature, promoCodes = [] } = planChange
   const previous = device.plan

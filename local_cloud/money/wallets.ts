@@ -18,11 +18,13 @@ export interface Charge {
   readonly at: number
   readonly email: string
   readonly cardId: string
-  /** With VAT. */
+  /** The charged amount, with VAT. */
   readonly amount: number
   readonly what: string
   readonly device?: string
-  /** Whether this pays an earlier bill. The billing history contains that bill, so it doesn't list this charge. */
+  /**
+   * Whether this charge pays an earlier bill. The billing history already contains that bill, so it leaves out the charge.
+   */
   readonly isRepayment?: boolean
 }
 
@@ -31,7 +33,7 @@ interface Wallet {
   cards: Card[]
   /** An unpaid amount that locks the app. */
   arrears: number
-  /** Sum of earlier `arrears` that were paid. */
+  /** Sum of all previous `arrears` that the user has paid. They stay in the billing history. */
   repaid: number
 }
 

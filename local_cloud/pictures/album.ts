@@ -6,15 +6,15 @@ interface Actor {
   animal: Animal
   x: number
   z: number
-  /** Degrees: 0 goes right, 90 towards the camera, 180 left, 270 away. */
+  /** The animal's direction in degrees: 0 faces right, 90 the camera, 180 left, 270 away from the camera. */
   heading: number
-  /** 0 holds the head up, 1 has it on the ground. */
+  /** How far the animal lowers its head to graze: 0 is up, 1 is on the ground. */
   grazing?: number
-  /** Degrees the head is turned. */
+  /** How far the head is turned to the side, in degrees. */
   look?: number
-  /** 0 stands, 1 walks with long strides. */
+  /** The length of the animal's strides: 0 stands still, 1 takes long strides. */
   pace?: number
-  /** Strides a second, in videos. */
+  /** How many strides the animal takes per second in videos. */
   strides?: number
 }
 

@@ -13,7 +13,7 @@ import {
 import type { Animal } from './manifest'
 import { bear, coyote, deer, fox, hog, raccoon } from './quadrupeds'
 
-/** A turkey, strutting with its fan spread or walking with it folded. */
+/** Creates a turkey, which either struts with its tail spread or walks with the tail folded. */
 function turkey(tom: boolean, pose: Pose): Figure {
   const limbs: Limb[] = []
   const size = tom ? 1.05 : 0.85
@@ -73,7 +73,7 @@ function turkey(tom: boolean, pose: Pose): Figure {
   return { limbs, eyes: [{ at: [(head[0] + 0.02) * size, head[1] * size, 0], looks: [0.2, 0, 1] }] }
 }
 
-/** Someone in a blaze-orange vest and cap, with a pack, and in the hunting season with a rifle. */
+/** Creates a person in a blaze-orange vest and cap, with a backpack and, in the hunting season, a rifle. */
 function person(pose: Pose, hunting: boolean): Figure {
   const limbs: Limb[] = []
   const add: AddLimb = (from, fromRadius, to, toRadius, color, blend = 0.03, flat = 1) => {

@@ -7,7 +7,7 @@ export interface Placed {
   figure: Figure
   x: number
   z: number
-  /** In radians: 0 faces right, a quarter turn faces the camera. */
+  /** The animal's direction in radians: 0 faces right, a quarter turn faces the camera. */
   heading: number
 }
 
@@ -267,7 +267,7 @@ function inPicture([x, y, z]: Point, lens: Lens, aspect: number): [x: number, y:
   return [0.5 + (lens.focal * x) / z / aspect, lens.horizon + (lens.focal * (lens.eyeHeight - y)) / z]
 }
 
-/** Eyes below this height in meters are hidden by grass. */
+/** The height of the grass in meters. Lower eyes are hidden by it, so they don't glow in the flash. */
 const grassHigh = 0.2
 
 function glowingEyes(animal: Placed, lens: Lens, aspect: number): number[][] {

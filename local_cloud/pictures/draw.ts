@@ -70,7 +70,8 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
       const picture = await page.evaluate(([at, now]) => window.studio.frame(at, now), [index, time] as const)
       save(`${String(frame).padStart(4, '0')}.jpg`, picture, frames)
     }
-    // Two passes use the few bytes where something moves. A key frame each second makes seeking fast.
+    // Encodes the video in two passes, which keeps the file small and moving animals sharp. A key frame each second makes
+    // seeking fast.
     for (const pass of ['1', '2']) {
       execFileSync('ffmpeg', [
         '-v',
@@ -119,7 +120,7 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
   }
 }
 
-/** Draws more still images of a video. They are from after the poster, which shows the middle. */
+/** Draws more still images of a video. They show moments after the poster, which is from the middle of the video. */
 async function drawLaterImages(page: Page, { name, seconds }: Clip, index: number): Promise<string[]> {
   const files: string[] = []
   for (const part of [0.65, 0.8]) {

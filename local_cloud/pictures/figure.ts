@@ -11,9 +11,9 @@ export interface Limb {
   fromRadius: number
   toRadius: number
   color: Color
-  /** How far it blends into other limbs. */
+  /** How smoothly the limb blends into the others. */
   blend: number
-  /** How much thinner it is sideways than it is high. */
+  /** How much thinner the limb is from side to side than from top to bottom. */
   flat: number
 }
 
@@ -25,18 +25,18 @@ interface Eye {
 export interface Figure {
   limbs: Limb[]
   eyes: Eye[]
-  /** Height of a fawn, whose flanks have white spots. */
+  /** Set only for fawns, whose flanks have white spots: the height of the animal. */
   spotted?: number
-  /** Clothed instead of furry. */
+  /** Whether the figure wears clothes, so that it's drawn without fur. */
   clothed?: boolean
 }
 
 export interface Pose {
   /** Position in the walking cycle. A whole number is a complete stride. */
   stride: number
-  /** 0 stands, 1 walks with long strides. */
+  /** The length of the strides: 0 stands still, 1 takes long strides. */
   pace: number
-  /** 0 holds the head up, 1 has it on the ground. */
+  /** How far the head is lowered to graze: 0 is up, 1 is on the ground. */
   grazing: number
   /** Turn of the head to the side, in radians. */
   look: number
@@ -45,19 +45,19 @@ export interface Pose {
 type Joint = readonly [x: number, y: number, radius: number]
 
 export interface Build {
-  /** Height at the shoulder. */
+  /** The animal's height at the shoulder, in meters. */
   height: number
   coat: Color
   legs: Color
   torso: readonly (readonly [from: Joint, to: Joint, flat: number, color?: Color])[]
   foreleg: readonly Joint[]
   hindleg: readonly Joint[]
-  /** Sideways distance of the legs from the middle. */
+  /** Distance of each leg from the middle of the body, to the side. */
   stance: number
   neckFrom: Joint
   headUp: Joint
   headDown: Joint
-  /** Downward tilt of the muzzle, head up and head down. */
+  /** How far the muzzle points down, while the head is up and while it's lowered. */
   tilt: readonly [up: number, down: number]
   head: (add: AddLimb, eye: (at: Point) => void) => void
   tail: (add: AddLimb) => void
@@ -125,7 +125,7 @@ export function quadruped(build: Build, pose: Pose): Figure {
   for (const [from, to, flat, color] of build.torso) {
     add([from[0], from[1], 0], from[2], [to[0], to[1], 0], to[2], color ?? build.coat, 0.07, flat)
   }
-  // A walking animal sets down each foot a quarter stride after the last: hind, fore, other hind, other fore.
+  // A walking animal sets down each foot a quarter of a stride after the previous one: hind, fore, other hind, other fore.
   const legs = [
     [build.hindleg, 0, 1, 1],
     [build.foreleg, 0.25, 1, 1],

@@ -312,9 +312,9 @@ export class Landscape {
 
 export interface Leaves {
   colors: readonly Color[]
-  /** Meters. */
+  /** The length of a leaf in meters. */
   size: number
   slim?: number
-  /** Fixed slant of the leaves; without it they lie in all directions. */
+  /** The direction in which all leaves hang. If it's undefined, they point in all directions. */
   droop?: number
 }

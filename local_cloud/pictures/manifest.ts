@@ -4,7 +4,7 @@ export type Site = 'creek' | 'ridge' | 'feeder' | 'plot' | 'trail' | 'pines' | '
 export type Season = 'winter' | 'spring' | 'summer' | 'autumn'
 export type Daylight = 'day' | 'twilight' | 'infrared'
 
-/** Named like the app's animal tags; a fawn is a `deer`. */
+/** The animals in pictures, named like the app's tags for them. A fawn is a `deer`. */
 export type Animal =
   | 'whiteTailBuck'
   | 'whiteTailDoe'
@@ -18,7 +18,7 @@ export type Animal =
   | 'bearBlack'
   | 'human'
 
-/** Fractions of the picture's width and height, from its upper left corner. */
+/** A rectangle in a picture. The values are fractions of the picture's width and height, from the upper left corner. */
 export interface Box {
   x: number
   y: number
@@ -29,9 +29,9 @@ export interface Box {
 export interface Subject {
   animal: Animal
   count: number
-  /** Around all animals of this kind. */
+  /** The box around all animals of this kind together. */
   box: Box
-  /** Around each one. */
+  /** The boxes around the single animals. */
   each: Box[]
 }
 
@@ -40,16 +40,16 @@ interface Recording {
   site: Site
   season: Season
   light: Daylight
-  /** "HH:MM" */
+  /** The time in the picture's information bar, as "HH:MM". */
   clock: string
   temperatureF: number
   /** The moon phase in eighths of its cycle: 0 new, 2 first quarter, 4 full, 6 last quarter. */
   moonPhase: number
   subjects: Subject[]
-  /** File names within `files/`. */
+  /** The name of the photo or video in the folder `files/`, which also contains its smaller versions. */
   file: string
   thumb: string
-  /** Size of `file`. */
+  /** Size of `file` in bytes. */
   bytes: number
 }
 

@@ -85,7 +85,7 @@ interface DogLooks {
   brush: number
 }
 
-/** Foxes and coyotes: one frame, other coats, ears and tails. */
+/** Creates a fox or a coyote. Both have the same build, but differ in height, coat, ears and tail. */
 function wildDog({ height, coat, back, legs, tailTip, ear, brush }: DogLooks): Build {
   return {
     height,

@@ -1,4 +1,4 @@
-/** Returns the next random number between 0 and 1. */
+/** A random number generator. Each call returns the next number between 0 and 1. */
 export type Random = () => number
 
 /** Returns a random number generator that always returns the same sequence for the same seed. */

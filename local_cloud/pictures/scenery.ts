@@ -69,7 +69,7 @@ export function shrub(scene: Landscape, x: number, z: number, size: number, seed
   }
 }
 
-/** Paints grass, leaves or snow that hide where a trunk meets the ground. */
+/** Paints grass, leaves or snow around the foot of a trunk, so that it seems to grow out of the ground. */
 export function foot(scene: Landscape, x: number, z: number, radius: number, seed: string, palette: Palette): void {
   const random = seeded(`${seed} foot`)
   const near = z - radius

@@ -41,7 +41,7 @@ float limb(int i, vec3 p) {
   float h = clamp(dot(q, v) / max(dot(v, v), 1e-6), 0.0, 1.0);
   return length(q - v * h) - mix(fromRadius[i].w, toRadius[i].w, h);
 }
-// The limbs near the ray. Only these are checked at each step.
+// The limbs near the ray. Each step of the ray checks only these, which is much faster.
 int met[${maxLimbs}];
 int meetings = 0;
 float body(vec3 p) {

@@ -7,7 +7,7 @@ import { bigTree, feeder, fence, foot, rock } from './scenery'
 
 export interface Plan {
   lens: Lens
-  /** Distance at which the woods begin. */
+  /** The distance from the camera at which the woods begin. */
   woodsFrom: number
   trees: number
   conifers: number
@@ -19,7 +19,7 @@ export interface Plan {
   litter: number
   /** Returns how bare the ground is, from 0 to 1. */
   bare?: (x: number, z: number) => number
-  /** Returns where the water begins and ends at a distance. */
+  /** Returns the left and right edge of the water at a distance from the camera. */
   water?: (z: number) => [left: number, right: number]
   /** Adds what makes the site recognizable: its large tree, feeder, fence or stones. */
   extras: (scene: Landscape, palette: Palette, season: Season) => void

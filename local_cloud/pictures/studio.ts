@@ -8,7 +8,9 @@ import type { Animal, Box, Subject } from './manifest'
 import { seeded } from './random'
 import { paintSite } from './site_painter'
 
-/** Resolution of the simulated sensor. Like cheap cameras do, photos are enlarged to the promised size. */
+/**
+ * Resolution of the simulated sensor. The photos are enlarged afterwards, as cheap cameras do to reach the advertised size.
+ */
 const sensor = { width: 1280, height: 720 }
 const full = { width: 1920, height: 1080, bytes: 96_000 }
 const thumbnail = { width: 480, height: 270, bytes: 15_500 }
@@ -22,7 +24,7 @@ interface Renderer {
   landscape?: Landscape
 }
 
-/** Renderers by image width, each with the landscape that it painted last. */
+/** Renderers by image width. Each keeps its last landscape, because painting it again for the next photo would be slow. */
 const renderers = new Map<number, Renderer>()
 
 function develop(shot: Shot, size: { width: number; height: number }, mood: Mood, time = 0) {

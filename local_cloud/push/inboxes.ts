@@ -7,7 +7,7 @@ export interface InboxMessage {
   readonly title: string
   readonly preview?: string
   readonly type?: 'Account' | 'System' | 'Camera' | 'Marketing'
-  /** The user for whom it is, in case several share a phone. */
+  /** The user whom the message is for. The app needs this if several users share a phone. */
   readonly userId?: number
   readonly html: string
 }
@@ -26,7 +26,7 @@ export interface Notification {
 
 /** The state of the push service. Each account has an inbox, with the newest message first. */
 export const pushState = ownState(({ world }) => ({
-  /** The email address of the user of each channel, which the vendor's server registers. A channel is a signed-in phone. */
+  /** Email addresses of users by channel. A channel is a signed-in phone, registered by the vendor's server. */
   owners: new Map<string, string>(),
   /** Open WebSockets by channel. */
   lines: new Map<string, Set<WebSocket>>(),

@@ -44,7 +44,7 @@ Below 20 °F alkaline batteries last half as long. Lithium ones don't mind.`,
 
 const answers: Readonly<Record<string, string>> = answersByQuestion
 
-/** The greeting offers these as buttons. */
+/** The questions that the assistant's greeting offers as buttons. */
 export const commonQuestions = Object.keys(answers)
 
 export const greeting = 'Hello! I know your cameras and feeders.'

@@ -26,7 +26,9 @@ export class Conversation {
   #state = 'ai_active'
   #handoverId: string | undefined
   #chat: ChatConnection | undefined
-  /** Resolves when the last answer is complete: answers are written one after the other. */
+  /**
+   * Resolves when the last answer is complete. The next answer waits for this, because only one can be written at a time.
+   */
   #lastAnswer: Promise<void> = Promise.resolve()
 
   /** Special cases that can be tested: a message that starts with one of these words triggers them. */

@@ -15,7 +15,7 @@ interface Share {
 }
 
 export interface Device {
-  /** The id in requests about media and feeders. */
+  /** The numeric id of the device, which requests about media and feeders use. */
   readonly id: number
   /** The physical identifier, which most other requests use: model code and IMEI. */
   readonly key: string
@@ -28,7 +28,7 @@ export interface Device {
   name: string
   latitude: number
   longitude: number
-  /** Direction in degrees. Undefined until the user has set it. */
+  /** The direction that the device faces, in degrees. Undefined until the user has set it. */
   rotateAngle: number | undefined
   timezone: string
   estrousDate: string | null
@@ -37,17 +37,17 @@ export interface Device {
   plan: Plan | undefined
   firmware: string
   lastSyncAt: number
-  /** Percent. */
+  /** Charge of the battery in percent. */
   battery: number
   sdCardFreeSpace: number
   onDemandState: string
   onDemandError?: string
   newPhotos: number
-  /** Active events that don't follow from the other fields. */
+  /** Active events that the device reports in addition to those that follow from its other fields. */
   readonly reports: Set<string>
   feeder: FeederState
   setup?: Setup
-  /** Set if the device replaces another one. */
+  /** The progress of moving data from an old device. Undefined unless this device replaces one. */
   replacement?: {
     readonly id: number
     readonly oldKey: string

@@ -43,7 +43,7 @@ const cameraSettings: Settings = {
 
 const allCells = Array.from({ length: 16 }, (_, index) => index + 1)
 
-/** The second brand has other names for some settings. */
+/** The settings of cameras of the second brand, which has other names for some of them. */
 const secondBrandSettings: Settings = {
   ...commonSettings,
   scheduling: '08:00,17:30',

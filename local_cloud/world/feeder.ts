@@ -9,7 +9,7 @@ export interface TimeSlot {
   readonly hours: number | null
   readonly minutes: number | null
   readonly sunPosition: 'Dawn' | 'Dusk' | null
-  /** Seconds. */
+  /** Duration of the feeding in seconds. */
   readonly duration: number
   readonly speed: string
   readonly days: readonly string[]
@@ -21,13 +21,13 @@ export interface FeederProgram {
   readonly owner: User
   name: string
   timeSlots: readonly TimeSlot[]
-  /** By device id. */
+  /** The feeders that run this program, by device id. */
   readonly feeders: Map<number, { readonly color: string; isActive: boolean }>
 }
 
 interface Feeding {
   readonly at: number
-  /** Null if a user requested the feeding. */
+  /** The program that started the feeding. Null if a user started it. */
   readonly programId: number | null
   readonly color: string
   readonly pounds: number
@@ -37,11 +37,11 @@ interface Feeding {
 export interface FeederState {
   state: string
   lastFeedStatus: string
-  /** Percent of the hopper's capacity. */
+  /** How full the hopper is, in percent. */
   feedLevel: number
   hopperPounds: number
   readonly calibration: { state: string; type: string | null; updatedAt: number }
-  /** Oldest first. */
+  /** The history of feedings, oldest first. */
   feedings: readonly Feeding[]
   /** The time up to which programs were simulated. There are no timers: each request first runs the feedings due since. */
   livedUntil: number
@@ -199,7 +199,7 @@ export function statusesOf(device: Device, programs: readonly FeederProgram[], d
       isFinished,
     })
   }
-  // A program with feedings still to come hasn't finished its day.
+  // Marks a program as unfinished on each day on which it still has feedings to come.
   for (const { at, program } of dueBetween(device, programs, Math.max(now, first - 1), end - 1)) {
     const color = program.feeders.get(id)?.color ?? ''
     statuses.set(`${program.id} ${dayOf(at)}`, { programId: program.id, color, day: dayOf(at), isFinished: false })

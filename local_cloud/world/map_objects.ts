@@ -17,7 +17,7 @@ export interface MapObject {
 
 interface Photo {
   readonly name: string
-  /** An uploaded file, or the path of a camera's photo. */
+  /** The photo itself if the user has uploaded it, or the path of a photo from one of the cameras. */
   readonly source: { readonly bytes: Buffer; readonly type: string } | { readonly path: string }
 }
 

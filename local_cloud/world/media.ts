@@ -12,7 +12,10 @@ export interface Media {
   device: Device
   readonly scene: Scene
   readonly type: MediaType
-  /** Unique for each user, like the time of upload, so that a chunk can start after the last item of the previous one. */
+  /**
+   * The time at which the item was taken. No two items of a user have the same time, because lists continue after the time
+   * of the last loaded item.
+   */
   takenAt: number
   sendingMs: number
   readonly isOnDemand: boolean
@@ -79,7 +82,7 @@ export function createMedia({ devices, scenes, count, now, random }: MediaOption
   return media
 }
 
-/** Whether the camera had no signal then. It uploads the photos of that time only now, long after newer ones. */
+/** Whether the item was taken while the camera had no signal. The camera uploads such items long after newer ones. */
 const isBacklog = ({ device, takenAt }: Media, now: number): boolean =>
   device.traits.has('sends late') && takenAt < now - 60 * dayMs && takenAt > now - 120 * dayMs
 

@@ -80,7 +80,7 @@ function testsOf(request: FilterRequest): Test[] {
   const except = new Set(exceptGuids)
   const tests: readonly (readonly [isOn: unknown, test: Test])[] = [
     [true, item => item.isTrashed === (request.isTrashed ?? false)],
-    // Requests mean the camera's local time, though they write it with the offset of UTC.
+    // The dates in requests are in the camera's local time, although they are written with the offset of UTC.
     [
       request.startDate || request.endDate,
       within(request.startDate, request.endDate, ({ takenAt, device }) => wallClock(takenAt, device.timezone)),

@@ -21,7 +21,7 @@ export const moonPhases = [
   'LastQuarter',
   'WaningCrescent',
 ]
-/** Clockwise from north. */
+/** The server's names for directions, clockwise from north. */
 const directions = [
   'North',
   'North_NorthEast',
@@ -53,7 +53,7 @@ interface Zones {
 const wrapZone = (number: number) => ((number + 5) % 6) + 1
 
 function zonesOf({ type, device, takenAt, scene }: Media): Zones {
-  // A series of still images, until the user requests the video.
+  // A video appears as a series of three still images until the user requests the video itself.
   if (type === 'AnimatedThumbnails') return { pirZone: null, zones: [1, 2, 3], partOf: still => still }
   if (type !== 'Panoramic180' && type !== 'Panoramic360') return { pirZone: null, zones: [1], partOf: () => 1 }
   const busiest =

@@ -39,7 +39,7 @@ const valuesOf = {
   SunPhase: media => [sunPhaseOf(media)],
   MoonPhase: ({ scene }) => [moonPhases[scene.moonPhase] ?? ''],
   Direction: media => [directionOf(media)],
-  // In degrees.
+  // The wind direction is in degrees, unlike the camera's direction.
   WindDirection: ({ takenAt }) => [String(weatherAt(takenAt).windDirection)],
   AirPressure: ({ takenAt }) => [String(weatherAt(takenAt).pressure)],
   Tags: ({ tags }) => tags,

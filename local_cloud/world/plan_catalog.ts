@@ -7,13 +7,13 @@ interface Offer {
   readonly name: string
   readonly displayName: string
   readonly kind: 'camera' | 'feeder' | 'weatherStation'
-  /** Null means unlimited. */
+  /** Number of photos per month. Null means unlimited. */
   readonly photos: number | null
   readonly month: number
   readonly year?: number
   /** Monthly prices of the first, second, and all further devices on the plan. */
   readonly tiers?: readonly number[]
-  /** A number of devices for one price. Each further device costs `month`. */
+  /** Set if the plan includes several devices for one price. Each additional device costs `month`. */
   readonly bundle?: { readonly size: number; readonly price: number }
   readonly isDefault?: true
 }
@@ -83,7 +83,7 @@ export const singlePrices = {
 
 export interface Market {
   readonly currencyCode: 'USD' | 'EUR'
-  /** Percent. 0 where prices are shown without VAT. */
+  /** The VAT rate in percent. 0 in regions where prices are shown without VAT. */
   readonly vatRate: number
   /** Amount that is added to all prices, to simulate a price increase. */
   readonly markUp: number

@@ -9,20 +9,20 @@ export interface Plan {
   readonly id: number
   basicId: number
   status: string
-  /** Months. */
+  /** Length of the billing period in months. */
   duration: number
   since: number
-  /** Midnight in UTC, like the ends of all billing periods. */
+  /** The end of the current billing period, which is always at midnight in UTC. */
   expiresAt: number
   /** Position among the owner's devices on the same plan, starting at 1. The price can depend on it. */
   place: number
-  /** The plan after this billing period, if it's another one. */
+  /** The plan to which the device changes after this billing period. Undefined if it keeps the current one. */
   next: { readonly basicId: number; readonly duration: number } | undefined
   resumesAt: number | undefined
   /** The payment card. Undefined until the owner has chosen one. */
   cardId: string | undefined
   photosUsed: number
-  /** Null if the plan is unlimited. */
+  /** Number of photos that the device can still send this month. Null if the plan is unlimited. */
   photosLeft: number | null
   hasLiveView: boolean
   /** Live view time of this month, including renewals. */

@@ -22,7 +22,7 @@ export function skyAt(at: number, zone: string) {
   const { wind, windDirection, pressure, pressureTendency } = weatherAt(at)
   const hour = (wallClock(at, zone) % dayMs) / hourMs
   const sun = Math.max(0, Math.sin(((hour - 6.5) / 12) * Math.PI))
-  // The temperature never leaves the range that is reported for its day.
+  // Keeps the temperature within the range that the forecast reports for the whole day.
   const lowest = coldestAt(at + (12 - hour) * hourMs)
   const highest = lowest + sunWarmth
   const temperature = clamp(coldestAt(at) + sun * sunWarmth, lowest, highest)

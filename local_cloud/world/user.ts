@@ -1,7 +1,7 @@
 export interface Group {
   readonly id: number
   name: string
-  /** Physical identifiers, in the order they are shown. */
+  /** Physical identifiers of the devices in the group, in the order in which the app shows them. */
   devices: string[]
 }
 
@@ -10,7 +10,7 @@ export interface User {
   readonly email: string
   readonly region: 'US' | 'EU'
   readonly registeredAt: number
-  /** Set if the account is locked: the error code of every sign-in. */
+  /** The error code that every sign-in returns if the account is locked. */
   lock?: 'UserLockedByFailedLogin' | 'UserLockedByAdmin'
   password: string
   name: string

@@ -13,11 +13,11 @@ import { newUser, type User } from './user'
 
 export interface World {
   readonly scenes: readonly Scene[]
-  /** By email address. */
+  /** All users, by email address. */
   readonly users: Map<string, User>
   readonly devices: Device[]
   readonly feederPrograms: FeederProgram[]
-  /** Newest first. */
+  /** The photos and videos of all devices, newest first. */
   readonly media: Media[]
 }
 

@@ -25,7 +25,7 @@ function part(atlas: Atlas, name: string): FeatureCollection<Geometry, { name?: 
   return feature(atlas, geometries) as FeatureCollection<Geometry, { name?: string }>
 }
 
-/** Borders between neighbors, without coasts. */
+/** Returns the borders between neighboring countries or states, without their coasts. */
 function bordersOf(atlas: Atlas, name: string): Feature {
   const geometries = atlas.objects[name]
   if (!geometries) throw new Error(`The atlas has no ${name}`)
@@ -142,7 +142,7 @@ const fine = cutShapes(1)
 
 const tiles: { readonly key: number; readonly bytes: Uint8Array }[] = []
 for (let z = 0; z <= deepestZoom; z += 1) {
-  // Deeper zooms reuse the deepest tiles, so these contain all labels.
+  // The deepest tiles contain all remaining labels, because higher zoom levels reuse these tiles.
   const maxLabelZoom = z === deepestZoom ? 98 : z + 1
   const labelTiles = Object.entries(labels).map(
     ([name, all]) => [name, cut(all.filter(({ properties }) => properties.zoom <= maxLabelZoom))] as const,

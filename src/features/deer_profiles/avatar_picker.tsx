@@ -19,7 +19,9 @@ interface AvatarPickerProps {
   readonly onChange: (change: AvatarChange) => void
 }
 
-/** Shows and changes a deer's avatar. If there is none, a tap opens the photos directly. */
+/**
+ * Shows a deer's avatar and lets the user change it. If there is none, a tap opens the gallery without showing a menu first.
+ */
 export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
   const feedback = useInstance(Feedback)
   const router = useRouter()

@@ -51,7 +51,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     moveTo(layout.current.zoom)
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: all of them work on the same elements
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its functions only read refs, so they can't be outdated
   useEffect(() => {
     const element = surface.current
     if (!element) return
@@ -118,13 +118,13 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
   }))
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: no element moves a picture
+    // biome-ignore lint/a11y/useSemanticElements: HTML has no element for moving a picture
     <div
       ref={surface}
       className={styles.viewer}
       role="group"
       aria-label={`${texts.cropHint} ${texts.cropKeys}`}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys move the photo
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it needs the focus, so that keys can move the photo
       tabIndex={0}
       onKeyDown={onKeyDown}
     >

@@ -4,10 +4,10 @@ import type { Pinch, Size, TouchPoint, Zoom } from '../../widgets/touch/zoom'
 
 const maxZoom = 8
 
-/** Returns the window's diameter. It is in the center of the view, as large as possible. */
+/** Returns the diameter of the round window, which is in the center of the view and as large as possible. */
 export const windowSizeOf = ({ width, height }: Size): number => Math.min(width, height)
 
-/** Returns the photo's smallest size: its shorter side is as long as the window's diameter. */
+/** Returns the smallest size at which the photo still fills the round window. */
 export function fitPhoto(photo: Size, view: Size): Size {
   const scale = windowSizeOf(view) / Math.min(photo.width, photo.height)
   return { width: photo.width * scale, height: photo.height * scale }

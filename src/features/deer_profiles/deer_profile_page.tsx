@@ -40,7 +40,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
     const title = texts.removeQuestion(shownName)
     const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
     if (!(await feedback.dialog(ConfirmationDialog, question))) return
-    // Also runs if the user has stopped waiting.
+    // Closes the page when the profile is deleted, even if the user has stopped waiting for that.
     const removing = useCase.remove(id).then(() => {
       analytics.track('Deer_profiles Delete', properties)
       close()
@@ -113,7 +113,7 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
   const saved = useValue(useCase.saved)
   const handledChange = useRef<typeof saved | 'nothing'>('nothing')
   useEffect(() => {
-    // The effect also runs when a page above this one closes.
+    // Avoids another request: the effect also runs when a page that covered this one closes.
     if (handledChange.current === saved) return
     handledChange.current = saved
     if (saved?.id === id) setProfile(({ data }) => (data ? ready({ ...data, ...saved.change }) : loading()))
@@ -124,7 +124,7 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
 
 interface ProfileProps {
   readonly profile: DeerDetailedProfile
-  /** Called when the name becomes visible or hidden. The title bar shows it only while it's hidden. */
+  /** Called when the deer's name scrolls into or out of view. The title bar shows the name only while it's out of view. */
   readonly onNameInSight: (isInSight: boolean) => void
 }
 

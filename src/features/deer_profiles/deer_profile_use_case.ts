@@ -31,7 +31,7 @@ export type AvatarChange = 'keep' | 'remove' | DeerAvatar
 
 export interface SavedProfile {
   readonly id: number
-  /** Result for the avatar. The profile itself has been saved in any case. */
+  /** Whether changing the avatar succeeded. If not, the other fields of the profile are saved nevertheless. */
   readonly avatar: 'done' | 'notSaved' | 'notRemoved'
 }
 
@@ -50,11 +50,14 @@ export class ProfileDraft {
     readonly original?: DeerDetailedProfile,
     public id = original?.deerProfileId,
   ) {}
-  /** The last attempt to create the profile: the IDs that existed before, and the name that was sent. */
+  /**
+   * The last attempt to create the profile: the IDs that existed before, and the name that was sent. They identify the new
+   * profile on the server if the response is lost.
+   */
   lastAttempt: { readonly existingIds: ReadonlySet<number>; readonly name: string } | undefined
-  /** The fields that the user has changed in any attempt. */
+  /** The fields that the user has changed in this or an earlier attempt to save. Only these replace the server's values. */
   readonly changedFields = new Set<string>()
-  /** Resolves when the latest attempt has ended, successful or not. */
+  /** Resolves when the latest attempt to save has succeeded or failed. The next attempt waits for this. */
   lastSave: Promise<unknown> = Promise.resolve()
 }
 
@@ -67,7 +70,9 @@ export class DeerProfileUseCase {
   readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
   readonly #load = new SharedRequest(signal => this.#request(signal))
   readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
-  /** The latest saved change, even if the user had stopped waiting for it. */
+  /**
+   * The latest change that was saved, also if the user had stopped waiting for it. An open profile page shows it at once.
+   */
   readonly saved: ReadonlyValue<SavedChange | undefined> = this.#saved
   #creationCount = 0
 
@@ -77,7 +82,7 @@ export class DeerProfileUseCase {
     private readonly objectUrls: Pick<ObjectUrls, 'forget'>,
   ) {}
 
-  /** Sorted by name. */
+  /** The user's deer profiles, sorted by name. */
   get profiles(): ReadonlyValue<Loadable<readonly DeerProfile[]>> {
     return this.#profiles
   }
@@ -142,7 +147,7 @@ export class DeerProfileUseCase {
     if (!original) return data
     const initial = new Map<string, unknown>(Object.entries(modificationOf(original, sightingNow())))
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
-    // On a bad connection, this request is retried like the change itself.
+    // Retries this request on a bad connection, like the change itself: without the current profile, nothing can be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
     const current = modificationOf(await this.cloud.send(request), sightingNow())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
@@ -170,13 +175,13 @@ export class DeerProfileUseCase {
   }
 
   /**
-   * Removes duplicates of a new profile. Browsers may repeat a request by themselves if the connection breaks before the
-   * response.
+   * Deletes duplicates of a new profile. They appear if the connection breaks before the response, because browsers may then
+   * repeat the request by themselves.
    */
   async #removeDuplicates(id: number, { lastAttempt }: ProfileDraft): Promise<void> {
     const { data = [] } = this.#profiles.value
     const created = data.find(({ deerProfileId }) => deerProfileId === id)
-    // The default is the time when the form was opened, so only duplicates have the same one.
+    // By default, the deer was last seen when the form was opened. So only duplicates have exactly the same time.
     const seenAt = ({ dateLastSeen }: DeerProfile) => String(dateLastSeen?.wall)
     const isDuplicate = (other: DeerProfile) =>
       created && other !== created && other.name === created.name && seenAt(other) === seenAt(created)
@@ -195,7 +200,7 @@ export class DeerProfileUseCase {
     if (change === 'keep') return 'done'
     try {
       await this.cloud.send(change === 'remove' ? deleteDeerAvatar(id) : uploadDeerAvatar(id, change))
-      // The new avatar may have the same URL as the old one.
+      // The new avatar may have the same URL as the old one, which must not be shown from a cache.
       if (previousUrl) {
         this.objectUrls.forget(cacheKey(previousUrl))
         void this.imageLoader.forget(previousUrl)

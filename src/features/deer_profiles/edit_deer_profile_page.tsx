@@ -47,7 +47,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const choices = useInstance(Choices)
   const [draft] = useState(() => new ProfileDraft(profile))
   const [initialData] = useState(() => modificationOf(profile, sightingNow()))
-  // If a new profile is still being saved, the stored form belongs to that one.
+  // If another new profile is still being saved, the stored form belongs to that one, so this form starts empty.
   const [initialProfile] = useState(
     () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
   )
@@ -66,11 +66,11 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     if (profile || (!hasChanges && useCase.isCreating)) return
     choices.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
   }, [choices, useCase, profile, hasChanges, serialized])
-  /** The form that was saved after the user had stopped waiting. */
+  /** The content of the form that was saved after the user had stopped waiting. */
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
   useEffect(() => {
-    // If the user has changed the form again meanwhile, the page stays open.
+    // Closes the page after a late save, unless the user has changed the form again: those changes aren't saved yet.
     if (isSaved) close()
   }, [isSaved, close])
   /** The form whose request is in flight. The user can leave without a warning, and gets a message about the result. */
@@ -80,7 +80,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     setIsTouched(true)
     setData(previous => ({ ...previous, ...changed }))
   }
-  /** Also moves the first sighting if it would be after the last one. */
+  /** Sets the date of the last sighting. If the first sighting would be later, sets it to the same date. */
   const setLastSeen = (dateLastSeen: SightingTime) => {
     const isBefore = isAfter(first, dateLastSeen.wall.toPlainDate())
     change({ dateLastSeen, ...(isBefore && { dateFirstSeen: dateLastSeen }) })
@@ -109,7 +109,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     }
     saving.then(clearSent, clearSent)
     const handleSaved = (saved: SavedProfile) => {
-      // The stored form may already be that of the next profile.
+      // Deletes the stored form, unless the user has already started another new profile: then it belongs to that one.
       if (!profile && sameValue(choices.of(storedDraft).value, JSON.parse(serialized)))
         choices.set(storedDraft, undefined)
       const properties = { 'Deer name': data.name, 'Deer ID': saved.id }
@@ -134,7 +134,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       const restoreDraft = () => {
         if (!profile && !choices.of(storedDraft).value) choices.set(storedDraft, JSON.parse(serialized))
       }
-      // The user may have stopped waiting.
+      // If the user has only stopped waiting, the request is still running, so this handles its result.
       saving.then(handleLateSuccess, restoreDraft)
     }
   }

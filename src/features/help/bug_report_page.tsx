@@ -32,7 +32,9 @@ export default function BugReportPage({ close }: PageProps) {
   const sending = useDisposable(() => new Sending())
   const isEmpty = description.trim() === ''
 
-  /** The last description that was sent without a response. */
+  /**
+   * The last description that was sent without a response. It may have arrived, so leaving the page needs no confirmation.
+   */
   const [mayHaveArrived, setMayHaveArrived] = useState<string>()
   const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived
   useLeaveGuard(async () => {
@@ -103,7 +105,7 @@ export default function BugReportPage({ close }: PageProps) {
   )
 }
 
-/** Sends the report. Aborted when the page closes. */
+/** The request that sends the report. It's aborted when the page closes. */
 class Sending {
   running: Promise<unknown> | undefined
   #abort = new AbortController()

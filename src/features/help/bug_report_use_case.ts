@@ -10,10 +10,10 @@ import type { Get } from '../../kernel/scope'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { PackageInfo } from '../../platform/package_info'
 
-/** `unclear`: there was no response, but the report may have arrived. */
+/** The result of sending a report. `unclear` means that there was no response, but the report may have arrived. */
 type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unclear' | 'unknown'
 
-/** Larger logs are compressed. */
+/** Log files larger than this are compressed before they are sent. */
 const maxUncompressedBytes = 1_048_576
 
 /** Sends a bug report to the developers, with the latest log and details of the user and the phone. */
@@ -22,7 +22,9 @@ export class BugReportUseCase {
 
   constructor(private readonly get: Get) {}
 
-  /** Never rejects. Details that can't be determined are left empty. */
+  /**
+   * Sends the report. Never rejects: the result tells what went wrong. Leaves the user's details empty if they don't load.
+   */
   async sendReport(description: string, signal: AbortSignal): Promise<BugReportResult> {
     const wasOnline = this.get(ConnectivityUseCase).isOnline
     try {
@@ -71,14 +73,17 @@ export class BugReportUseCase {
   }
 }
 
-/** iPhones, Firefox and desktop browsers reveal the device and its system only in the user agent. */
+/**
+ * Returns the names of the device and its operating system. On iPhones, in Firefox and on desktops, only the user agent
+ * contains them.
+ */
 export function describePhone({ model, osVersion }: Pick<DeviceInfoManager, 'model' | 'osVersion'>, userAgent: string) {
   const details = /\(([^)]*)\)/.exec(userAgent)?.[1] ?? ''
   const isAndroid = osVersion !== '' && details.includes('Android')
   return { device: model || (details.split(';')[0] ?? ''), system: isAndroid ? `Android ${osVersion}` : details }
 }
 
-/** Undefined if the log can't be read: a report without a log is better than none. */
+/** Returns the latest log file. Undefined if it can't be read: a report without a log is better than none. */
 async function newestLog(): Promise<File | undefined> {
   try {
     const files = await AppLogger.logsStorage.getLogFiles()
@@ -91,7 +96,7 @@ async function newestLog(): Promise<File | undefined> {
 }
 
 export async function compressLargeFile(file: File): Promise<File> {
-  // Older phones can't compress files. The upload takes a little longer then.
+  // Older browsers can't compress files, so they send the file as it is.
   if (file.size <= maxUncompressedBytes || !('CompressionStream' in globalThis)) return file
   const zipped = file.stream().pipeThrough(new CompressionStream('gzip'))
   return new File([await new Response(zipped).blob()], `${file.name}.gz`, { type: 'application/gzip' })

@@ -30,7 +30,10 @@ import styles from './help.module.css'
 import { bugReportRoute, faqRoute } from './help_routes'
 import { helpTexts as texts } from './help_texts'
 
-/** The contact details of the support. They are part of the app, since users who need help often have no connection. */
+/**
+ * Shows the contact details of the support. They aren't loaded from the server, since users who need help often have no
+ * connection.
+ */
 export default function SupportPage() {
   const analytics = useInstance(AnalyticsUseCase)
   const hasHeatMap = useFlag('heatMap')

@@ -9,7 +9,7 @@ interface MessageBodyProps {
 
 const pollIntervalMs = 50
 
-/** A message can load images, but nothing else. */
+/** The Content Security Policy of a message: it can load images, but no scripts or other files. */
 const policy =
   "default-src 'none'; img-src https: http: data:; style-src 'unsafe-inline'; form-action 'none'; base-uri 'none'"
 
@@ -18,10 +18,10 @@ const lightStyle =
   ':root { color-scheme: light; background: #fff; color: #1b1b1f; } body { padding-top: 16px; } :where([data-leads-to]) { color: #0b57d0; }'
 const setsColors = /\b(bg)?color\s*[:=]|\bbackground[\w-]*\s*[:=]/i
 
-/** Adds the app's colors and text size, which the message can override. */
+/** Returns the HTML document for the frame: the message, with the app's colors and text size as defaults. */
 function frameOf(html: string): string {
   const { fontSize } = getComputedStyle(document.documentElement)
-  // Messages with colors of their own are designed for a white background.
+  // Messages that set colors are designed for a white background. On a dark one, their text could be unreadable.
   const colorStyle = setsColors.test(html) ? lightStyle : darkStyle
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><style>
 :root { font: ${fontSize}/1.5 system-ui, sans-serif; }
@@ -50,11 +50,11 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
 
   useEffect(() => {
     let stopWatching: (() => void) | undefined
-    // The text is available long before the last image, which the frame's `load` event waits for.
+    // Polls instead of using the frame's `load` event, which waits for the last image. The text is available much earlier.
     const prepareWhenReady = () => {
       const element = frame.current
       const page = element?.contentDocument
-      // The frame contains an empty page at first.
+      // Keeps polling: at first, the frame contains an empty page instead of the message.
       if (!element || page?.URL !== 'about:srcdoc' || page.readyState === 'loading') return
       clearInterval(timer)
       disableLinks(page)
@@ -102,7 +102,7 @@ function disableLinks(page: Document): void {
     if (address) link.setAttribute('data-leads-to', address)
     link.removeAttribute('href')
   }
-  // Blocks everything else that could navigate.
+  // Blocks all other elements that could navigate, such as the buttons of forms.
   page.addEventListener('click', preventDefault)
 }
 
@@ -125,12 +125,14 @@ function watchLayout(frame: HTMLIFrameElement, page: Document, onMoved: () => vo
   const heightPx = () => Math.ceil(page.documentElement.getBoundingClientRect().height)
   let settledPx = 0
   const size = new ResizeObserver(() => {
-    // Text wraps at the phone's width. A table may need a wider frame, which is set only once: it could grow forever.
+    // Text wraps at the phone's width, but a table may need a wider frame. Widens the frame only once: a table that is
+    // always wider than its frame would make it grow forever.
     page.body.style.width = `${frame.parentElement?.clientWidth}px`
     const { scrollWidth, clientWidth } = page.documentElement
     if (scrollWidth > clientWidth) frame.style.minWidth ||= `${scrollWidth}px`
     if (heightPx() !== settledPx) frame.style.height = `${heightPx()}px`
-    // Content that fills the viewport has grown with the frame. Following it would never end.
+    // Content that is sized by the viewport grows with the frame. Remembering its new height keeps the frame from growing
+    // forever.
     settledPx = heightPx()
     onMoved()
   })

@@ -10,5 +10,5 @@ const icons: Readonly<Record<InboxMessageType, IconShape>> = {
   marketing: MarketingIcon,
 }
 
-/** Messages without a type have the icon of a letter. */
+/** Returns the icon for a type of message, or a letter if the message has no type. */
 export const messageIconOf = (type: InboxMessageType | undefined): IconShape => (type ? icons[type] : Mail)

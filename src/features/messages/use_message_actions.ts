@@ -8,11 +8,11 @@ import { messagesTexts as texts } from './messages_texts'
 
 interface Removal {
   readonly onAnswer?: (isSure: boolean) => void
-  /** Called even if the user has stopped waiting. */
+  /** Called when the message has been deleted, even if the user has stopped waiting for it. */
   readonly onRemoved?: () => void
 }
 
-/** Actions for a message, in the list and on its own page. */
+/** Returns functions that mark messages as read or delete them, and tell the user about the result. */
 export function useMessageActions() {
   const center = useInstance(MessageCenterUseCase)
   const feedback = useInstance(Feedback)
@@ -31,7 +31,7 @@ export function useMessageActions() {
       })
       analytics.track('Notification - Mark All as Read')
     },
-    /** Asks the user for confirmation first. */
+    /** Deletes a message after the user has confirmed it. */
     remove: async (message: LocalMessageModel, { onAnswer, onRemoved }: Removal = {}) => {
       const isSure = await feedback.dialog(ConfirmationDialog, {
         title: texts.messageCenterDeleteAlertTitle,

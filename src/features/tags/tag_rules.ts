@@ -10,13 +10,15 @@ export interface OfferedTags {
 interface OfferOptions {
   /** Tags that the media already have, which aren't offered again. */
   readonly existing?: readonly string[]
-  /** Offers only tags that some media have: filtering by others would find nothing. */
+  /** Whether to offer only tags that some media have. In a filter, other tags would find nothing. */
   readonly isUsedOnly?: boolean
 }
 
 const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTag(each, tag))
 
-/** Each tag is in one of the lists only: the name of an animal is never a custom tag, however the user has written it. */
+/**
+ * Returns the tags to offer, each in only one list. An animal's name is never a custom tag, however the user has written it.
+ */
 export function offeredTags(
   { system, user }: AvailableTags,
   { existing = [], isUsedOnly = false }: OfferOptions = {},
@@ -39,8 +41,8 @@ export const addTag = (chosen: readonly string[], tag: string): readonly string[
 const nameOf = (tag: string) => tagLook(tag).label
 
 /**
- * Names of tags that contain the typed text and aren't chosen yet, animals first. Nothing for a single letter, which would
- * match almost all.
+ * Returns the names of unchosen tags that contain the typed text, animals first. Suggests nothing for a single letter, which
+ * would match almost all tags.
  */
 export function suggestedNames(
   { common, custom }: OfferedTags,
@@ -54,8 +56,8 @@ export function suggestedNames(
 }
 
 /**
- * Returns the existing tag with this name, or else the name itself. The app may display another name for a tag than the
- * server uses.
+ * Returns the existing tag for a typed name, or the name itself as a new tag. Also finds tags by the name that the app
+ * displays, which can differ from the server's.
  */
 export const findTagByName = ({ system, user }: AvailableTags, name: string): string =>
   [...system, ...user].find(tag => isSameTag(tag, name) || isSameTag(nameOf(tag), name)) ?? name

@@ -34,7 +34,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   }
   useLeaveGuard(() => track('Cancel', chosen))
   const save = () => {
-    // Text that is still in the field is added, too.
+    // Also adds the text that is still in the field, in case the user has forgotten to confirm it.
     const hasTypedTag = canBeTag(typed)
     if (hasTypedTag && hasMaxTags(existing, chosen)) return setRefused(true)
     const all = hasTypedTag ? addTag(chosen, findTagByName(available, typed.trim())) : chosen

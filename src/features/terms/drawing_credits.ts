@@ -1,4 +1,4 @@
-/** Authors and licenses of the drawings in the map's markers, as an entry in the list of software licenses. */
+/** The entry in the list of software licenses for the drawings in the map's markers, with their authors and licenses. */
 export const drawingCredits = {
   name: 'Drawings in the map’s pins',
   version: '',
