@@ -53,7 +53,7 @@ test('moves a group together with its devices', async ({ page }) => {
   await signIn(page, accounts.ranch)
   await chooseGroups(page)
   const creek = page.getByTestId('deviceList_group_header|Creek Bottom (7)')
-  // While a group is dragged, all groups are collapsed and 48 px apart.
+  // While a group is dragged, all groups are collapsed and 48 px apart, so 100 px move it by two places.
   await dragAndDrop(page, await middleOf(creek), [0, 100])
   await expect.poll(async () => (await cloud.requests()).some(path => path.includes('ordered-groups'))).toBe(true)
   await list(page).evaluate(element => element.scrollTo(0, 0))

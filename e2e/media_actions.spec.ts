@@ -76,7 +76,7 @@ test('turns a panorama by touch, requests a new photo of a zone and opens the fu
   const panoramas = tiles(page).filter({ has: page.getByTestId('gallery_photo_180') })
   await expect(async () => {
     await drag(page, [195, 700], [0, -500])
-    // The list may scroll past the first panorama.
+    // Waits until the list has stopped scrolling, because it may scroll past the first panorama.
     await waitUntilScrollEnds(page.getByTestId('gallery_scroller'))
     expect(await panoramas.count()).toBeGreaterThan(0)
   }).toPass()

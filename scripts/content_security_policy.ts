@@ -43,7 +43,7 @@ function policyOf(page: string, env: Env): string {
   const directives: Readonly<Record<string, readonly string[]>> = {
     'default-src': ["'self'"],
     'script-src': ["'self'", "'wasm-unsafe-eval'", ...scripts],
-    // Messages have inline styles. Their frame inherits this policy.
+    // Allows inline styles, because messages in the inbox have them and their frame inherits this policy.
     'style-src': ["'self'", "'unsafe-inline'"],
     'img-src': ["'self'", 'blob:', 'data:', ...contentSources],
     'media-src': ["'self'", 'blob:', ...contentSources],

@@ -65,7 +65,7 @@ const publicNames = ['Blue Ridge State Forest', 'Beaver Creek Wildlife Area', 'O
 const huntingNames = ['Zone 12: deer, turkey', 'Zone 13: deer, black bear', 'Walk-in hunting area']
 const colors = ['#4f9d69', '#d9a441', '#7f7bd1']
 
-/** Creates large areas with irregular edges around an estate. */
+/** Creates large areas of land with irregular edges around an estate, which is an area with devices. */
 function irregularAreas(estate: Estate, kind: 'public' | 'hunting'): Feature<Polygon, Land>[] {
   const names = kind === 'public' ? publicNames : huntingNames
   return names.map((name, index) => {

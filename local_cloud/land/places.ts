@@ -54,7 +54,7 @@ export function nearestEstate({ x, y }: Spot): { readonly estate: Estate; readon
   return distances.reduce((nearest, each) => (each.distanceM < nearest.distanceM ? each : nearest))
 }
 
-/** Returns how near a place is to an estate: 1 inside, falling to 0 at some distance. */
+/** Returns how near a place is to an estate, which is an area with devices: 1 inside, falling to 0 at some distance. */
 export function nearness({ x, y }: Spot): number {
   const distance = Math.min(...estates.map(each => Math.hypot(each.x - x, each.y - y) / each.reachM))
   return Math.max(0, Math.min(1, (4 - distance) / 1.5))

@@ -8,7 +8,10 @@ const cellM = 60
 
 type Area = Pick<Estate, 'x' | 'y' | 'reachM'>
 
-/** Returns the woods, water, contours, trails and roads of an estate for street maps. Toward the edge, woods get sparse. */
+/**
+ * Returns the woods, water, contours, trails and roads for the street map of an estate, which is an area with devices.
+ * Toward its edge, woods get sparse.
+ */
 export function landShapes({ x, y, reachM }: Estate): FeatureCollection {
   const estate = { x, y, reachM: reachM * 1.3 }
   const thinning = (x: number, y: number) => Math.max(0, edgePosition(estate, { x, y }) + 0.25)

@@ -37,7 +37,10 @@ const night: Colors = {
   halo: '#1b1b1f',
 }
 
-/** The world map outside of the estates, with the same tiles as the one that is built into the app. */
+/**
+ * Returns the layers for the world map, with the same tiles as the map that is built into the app. It's visible outside of
+ * the estates, which have detailed maps.
+ */
 function worldMap(land: string, water: string, host: string): StyleParts {
   return {
     sources: { world: { type: 'vector', tiles: [`${host}/maps/v4/world/{z}/{x}/{y}.mvt`], maxzoom: 4 } },
@@ -61,7 +64,7 @@ function estateSources(host: string): StyleParts['sources'] {
   )
 }
 
-/** Draws the same layers for every estate. */
+/** Returns the same layers for every estate, which is an area with devices. */
 const forEstates = (layers: (source: string) => LayerSpecification[]) => estates.flatMap(({ name }) => layers(name))
 
 const roads = (colors: Colors, opacity: number) =>

@@ -46,7 +46,9 @@ export interface Place {
   readonly devices: readonly Row[]
 }
 
-/** The devices of the ranch. Its owner has sixty with those that the neighbor shares. */
+/**
+ * The devices of a ranch, whose owner is the main example user. The neighbor shares some more, so that this user sees sixty.
+ */
 export const ranch: readonly Place[] = [
   {
     group: 'Creek Bottom',

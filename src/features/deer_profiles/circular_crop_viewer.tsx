@@ -17,7 +17,7 @@ interface CropViewerProps {
   readonly onBroken: () => void
 }
 
-/** Part of a photo's height above the info bar that cameras print at its bottom. */
+/** Part of a photo's height that can be cropped. Excludes the information bar that cameras print at the bottom. */
 const heightWithoutInfoBar = 0.94
 const picturePx = 256
 const quality = 0.85
