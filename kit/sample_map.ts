@@ -1,4 +1,4 @@
-import { settings } from '../src/kernel/settings'
+import { buildSettings } from '../src/kernel/settings'
 import { CameraFactory, type MapCameraModel } from '../src/map_sdk/factories/camera_factory'
 import { HeatMapFactory, type HeatMapModel } from '../src/map_sdk/factories/heat_map_factory'
 import { LocationFactory } from '../src/map_sdk/factories/location_factory'
@@ -13,7 +13,7 @@ import type { LocationCoordinates } from '../src/models/location_coordinates'
 
 const camp = { lat: 34.65, lon: -94.18 }
 
-const host = settings.cloudHosts.dev
+const host = buildSettings.cloudHosts.dev
 
 /** Configuration of a map with all features, which gets its data from the local cloud. */
 export const configuration: ConfigModel = {

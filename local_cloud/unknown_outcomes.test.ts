@@ -29,15 +29,15 @@ import { FeederProgramUseCase } from '../src/domain/feeders/feeder_program_use_c
 import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_case'
 import { CardsUseCase } from '../src/domain/plans/cards_use_case'
 import { Debts } from '../src/domain/plans/debts'
-import { DeerProfileUseCase, ProfileDraft } from '../src/features/deer_profiles/deer_profile_use_case'
+import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profiles/deer_profile_use_case'
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
 import { AppFailure } from '../src/kernel/failure'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
 import type { DeviceValues } from '../src/models/camera/device_settings'
-import { modificationOf } from '../src/models/deer/deer_profile'
+import { editableProfileOf } from '../src/models/deer/deer_profile'
 import { initialFilter } from '../src/models/gallery/filter_model'
 import { toFilterRequest } from '../src/models/gallery/filter_request_model'
-import { allObjects } from '../src/models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'
 import { MemoryPreferences } from '../src/platform/preferences'
 import { Choices } from '../src/storage/choices'
 import { ClearCacheUseCase } from '../src/storage/clear_cache_use_case'
@@ -110,7 +110,7 @@ const getGroups = () => sharing.getGroups()
 const getShares = () => sharing.getSharingStates()
 const getCameras = () => devices.getCameras()
 const getPrograms = () => programs.getFeederPrograms()
-const getMapObjects = () => objects.filterMapObjects(allObjects)
+const getMapObjects = () => objects.filterMapObjects(allMapObjectsFilter)
 const getPlan = ({ camera }: Phone) => getCamerasPlan([camera.key], true)
 const getSettings = ({ camera }: Phone) => settings.getDeviceSettings(camera.key)
 const getPhotos = () => gallery.getImages(toFilterRequest(initialFilter, { takeCount: 100 }))
@@ -132,7 +132,7 @@ const newDevice = {
   location: { latitude: 34.6, longitude: -94.1, state: null, city: null },
 }
 const getDeer = () => deer.getDeerProfiles()
-const deerNotes = modificationOf(undefined, { wall: Temporal.PlainDateTime.from('2026-11-01T07:00'), isUtc: true })
+const deerNotes = editableProfileOf(undefined, { wall: Temporal.PlainDateTime.from('2026-11-01T07:00'), isUtc: true })
 const newcomer = { name: 'Ann', lastName: 'Lee', email: 'ann@x.com', password, regionCode: 'US' } as const
 
 type Device = Phone['camera']
@@ -255,7 +255,7 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
     ({ feeder }) => feeding.getFeederCalibration(feeder.id),
   ],
 
-  'a new deer': [({ herd }) => herd.save(new ProfileDraft(), { ...deerNotes, name: 'Tines' }, 'keep'), getDeer],
+  'a new deer': [({ herd }) => herd.save(new DeerProfileDraft(), { ...deerNotes, name: 'Tines' }, 'keep'), getDeer],
   'a changed deer': [() => deer.updateDeerProfile(1, { ...deerNotes, name: 'Tines' }), getDeer],
   'a deleted deer': [() => deer.deleteDeerProfile(1), getDeer],
   'a deer’s avatar': [

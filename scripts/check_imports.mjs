@@ -20,8 +20,8 @@ const layerOf = ([folder]) => layers.findIndex(folders => folders.includes(folde
  * there is none, its routes.
  */
 function publicFileOf(feature) {
-  const [doors, routes] = ['doors', 'routes'].map(kind => `features/${feature}/${feature}_${kind}`)
-  return existsSync(`src/${doors}.ts`) ? doors : routes
+  const [api, routes] = ['api', 'routes'].map(kind => `features/${feature}/${feature}_${kind}`)
+  return existsSync(`src/${api}.ts`) ? api : routes
 }
 
 /** Describes what is wrong with an import. Undefined if it is allowed. */

@@ -5,9 +5,9 @@ import './theme/base.css'
 import { AppWidget } from './app/app_widget'
 import { LinkOpener } from './app/link_opener'
 import { fetchFirstPage, openFirstPage } from './app/open_first_page'
-import { preparePages } from './app/prepare_pages'
+import { prefetchLikelyPages } from './app/prefetch_pages'
 import { createRootScope } from './app/root_module'
-import { followSession } from './app/session_end'
+import { watchSession } from './app/session_watcher'
 import { startUp } from './app/start_up'
 import { BackButton } from './kernel/back_button'
 import { ignoreAccidentalDoubleTaps } from './kernel/double_taps'
@@ -21,7 +21,7 @@ stayAboveKeyboard(document.documentElement)
 const root = createRootScope()
 fetchFirstPage(root)
 startUp(root)
-followSession(root)
+watchSession(root)
 // Before `BackButton` adds history entries, which keep the current URL.
 root.get(LinkOpener).start()
 root.get(BackButton).connect(window)
@@ -31,4 +31,4 @@ ignoreAccidentalDoubleTaps(window, () => [pages.value, overlays.value, progress.
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
 // Not awaited: the chunks of pages import shared code from this file and would wait for it.
-void openFirstPage(root).then(() => preparePages(root))
+void openFirstPage(root).then(() => prefetchLikelyPages(root))

@@ -10,7 +10,7 @@ import { type ChartPlace, chartPlaces } from '../../src/widgets/charts/chart_pla
 import { amountRange, percentRange, runningTotal } from '../../src/widgets/charts/chart_scale'
 import { LineChart } from '../../src/widgets/charts/line_chart'
 import { PeriodHeader } from '../../src/widgets/charts/period_header'
-import { PageController } from '../../src/widgets/drawn/page_controller'
+import { PageController } from '../../src/widgets/pager/page_controller'
 import { KitScope } from '../kit_scope'
 
 export const title = 'Pages of charts'

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { type FilterModel, initialFilter } from '../../src/models/gallery/filter_model'
 import { ChoiceChip, FilterChip, OpenerChip } from '../../src/widgets/filters/filter_chip'
 import styles from '../../src/widgets/filters/filter_chip.module.css'
-import { restrictionsOf } from '../../src/widgets/filters/filter_restrictions'
+import { listFilterRestrictions } from '../../src/widgets/filters/filter_restrictions'
 import { TagsWrapperWidget } from '../../src/widgets/filters/tag_chips'
 import { KitScope } from '../kit_scope'
 import { Bleed, State } from '../state'
@@ -25,7 +25,7 @@ export default function Filters() {
   const [filter, setFilter] = useState(sample)
   const [part, setPart] = useState('Morning')
   const [tags, setTags] = useState<readonly string[]>(animals)
-  const parts = restrictionsOf(filter, 'imperial')
+  const parts = listFilterRestrictions(filter, 'imperial')
   return (
     <KitScope>
       <State name="restrictions of a filter">

@@ -4,8 +4,8 @@ import { AppFailure } from '../../src/kernel/failure'
 import { failed, type Loadable, loading, ready } from '../../src/kernel/state'
 import text from '../../src/theme/text.module.css'
 import { BarAction } from '../../src/widgets/frames/app_bar'
+import { InstructionContent, InstructionIcon } from '../../src/widgets/frames/instruction_content'
 import { PageFrame } from '../../src/widgets/frames/page_frame'
-import { StepBody, StepImage } from '../../src/widgets/frames/step_body'
 import { StepperWidget } from '../../src/widgets/frames/stepper_widget'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { LoadableView } from '../../src/widgets/states/loadable_view'
@@ -86,11 +86,11 @@ export default function Frames() {
       <State name="instructions for a manual step">
         <Screen>
           <PageFrame title="SIM card" bottom={<Button look="filled">It’s in</Button>}>
-            <StepBody>
-              <StepImage of={CardSim} />
+            <InstructionContent>
+              <InstructionIcon of={CardSim} />
               <h2 className={text.headlineSmall}>Insert the new card</h2>
               <p className={text.bodyMedium}>Its clipped corner goes first.</p>
-            </StepBody>
+            </InstructionContent>
           </PageFrame>
         </Screen>
       </State>

@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { type AppLink, LinkArrival, openAppPath } from '../domain/home/app_link'
-import { NotificationPages } from '../domain/home/notification_pages'
+import { type AppLink, LinkLaunchState, openAppPath } from '../domain/home/app_link'
+import { NotificationPageOpener } from '../domain/home/notification_page_opener'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
 import { commonTexts } from '../kernel/common_texts'
@@ -10,7 +10,7 @@ import { Feedback } from '../kernel/feedback'
 import { route } from '../kernel/route'
 import { Router } from '../kernel/router'
 import { inApp, type Scope } from '../kernel/scope'
-import { settings } from '../kernel/settings'
+import { buildSettings } from '../kernel/settings'
 import { defineTexts } from '../kernel/texts'
 import { ChannelProvider } from '../platform/channel_provider'
 import { type IncomingLink, incomingLinks, type LinkSource } from '../platform/incoming_links'
@@ -101,8 +101,8 @@ export class LinkOpener {
   async #open({ link, source }: IncomingLink, home: Scope): Promise<void> {
     const url = URL.canParse(link) ? new URL(link) : undefined
     // Ignore short links of the attribution service: it resolves them itself and then sends the link that they lead to.
-    if (url?.hostname === settings.attributionLinkHost) return
-    home.get(LinkArrival).hasOpenedApp = true
+    if (url?.hostname === buildSettings.attributionLinkHost) return
+    home.get(LinkLaunchState).hasOpenedApp = true
     try {
       const known = url ? await this.loadLinks() : []
       for (const each of known) {
@@ -115,7 +115,7 @@ export class LinkOpener {
       AppLogger.w(`A link didn't open: ${error}`)
       const { kind } = AppFailure.from(error)
       if (kind === 'refused' || kind === 'cancelled') this.feedback.showFailure(error, commonTexts.linkFailed)
-      else home.get(NotificationPages).show(lateLinkRoute, () => this.follow(link, source))
+      else home.get(NotificationPageOpener).show(lateLinkRoute, () => this.follow(link, source))
     } finally {
       this.channel.clearDeepLink().catch(error => AppLogger.w(`The link stays with the phone: ${error}`))
     }

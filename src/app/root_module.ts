@@ -12,8 +12,8 @@ import { BackButton } from '../kernel/back_button'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
 import { Scope } from '../kernel/scope'
-import { settings } from '../kernel/settings'
-import { ChannelProvider, findHost } from '../platform/channel_provider'
+import { buildSettings } from '../kernel/settings'
+import { ChannelProvider, findNativeHost } from '../platform/channel_provider'
 import { BrowserLifeCycle, LifeCycle } from '../platform/life_cycle'
 import { BrowserNetwork, Network } from '../platform/network'
 import { BrowserNotificationPermission, NotificationPermission } from '../platform/notification_permission'
@@ -30,12 +30,12 @@ export function createRootScope(): Scope {
     .bind(SecureStore, () => new BrowserSecureStore())
     .bind(LifeCycle, () => new BrowserLifeCycle())
     .bind(NotificationPermission, () => new BrowserNotificationPermission())
-    .bind(Network, () => new BrowserNetwork(settings.pingUrl))
-    .bind(ChannelProvider, () => new ChannelProvider(findHost(), logHostCall))
+    .bind(Network, () => new BrowserNetwork(buildSettings.pingUrl))
+    .bind(ChannelProvider, () => new ChannelProvider(findNativeHost(), logHostCall))
 
     .bind(CrashReporter, createCrashReporter)
     .bind(ProductAnalytics, createProductAnalytics)
-    .bind(PushService, get => (settings.pushUrl ? WebPushService.make(get) : new RecordingPushService()))
+    .bind(PushService, get => (buildSettings.pushUrl ? WebPushService.make(get) : new RecordingPushService()))
     .bind(AttributionClient, () => new RecordingAttributionClient())
     .bind(CurrentUser, get => get(SessionUser))
 

@@ -8,7 +8,7 @@ import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
 import { type Get, inApp } from '../kernel/scope'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
-import { withPatience } from '../utils/with_patience'
+import { withTimeLimit } from '../utils/with_time_limit'
 
 type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
@@ -53,7 +53,7 @@ export class SplashBloc {
     const isRemembered = isLocked || refreshToken !== undefined
     const versionCheck = appVersion.isUpdateRequired()
     const hasUpdate =
-      isRemembered && appVersion.wasUpdateRequired ? await withPatience(versionCheck, versionCheckMs) : undefined
+      isRemembered && appVersion.wasUpdateRequired ? await withTimeLimit(versionCheck, versionCheckMs) : undefined
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 

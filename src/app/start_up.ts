@@ -3,7 +3,7 @@ import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig, buildEnvironmentTag } from '../kernel/app_config'
 import { internalErrors } from '../kernel/internal_errors'
 import type { Scope } from '../kernel/scope'
-import { buildFeatures, settings } from '../kernel/settings'
+import { buildFeatures, buildSettings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 
@@ -61,7 +61,8 @@ function logBanner(): void {
   )
   const features = Object.entries(buildFeatures).map(([name, isOn]) => `${name} - ${isOn},\n         `)
   AppLogger.i(`Features: ${features.join('')}`)
-  const { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, monthlySatelliteApiKey } = settings
+  const { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, monthlySatelliteApiKey } =
+    buildSettings
   const markerDeeplinkUrl = `${AppConfig.webHost}/open-app/markers?markerId=`
   const shown = { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, markerDeeplinkUrl }
   const tokens = Object.entries({ ...shown, monthlySatelliteApiKey })

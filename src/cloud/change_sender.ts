@@ -2,7 +2,7 @@ import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
 import { pause } from '../utils/pause'
 import type { Connection } from './idle_timeout_fetch'
-import type { CheckApplied, Operation, Send } from './operation'
+import type { CheckApplied, Operation, SendOperation } from './operation'
 
 /** Pauses before each retry. They give a gateway time to recover, and the server time to finish the change. */
 const pausesMs = [500, 1500, 4000]
@@ -19,7 +19,7 @@ export class ChangeSender {
 
   constructor(private readonly line: Connection) {}
 
-  send<T>(operation: Operation<T>, ask: Send, signal: AbortSignal): Promise<T> {
+  send<T>(operation: Operation<T>, ask: SendOperation, signal: AbortSignal): Promise<T> {
     if (operation.ifOutcomeUnknown !== 'repeat') return this.#untilClear(operation, ask, signal)
     const { path } = operation
     const previous = this.#latest.get(path)
@@ -54,7 +54,7 @@ export class ChangeSender {
     return send()
   }
 
-  async #untilClear<T>(operation: Operation<T>, ask: Send, signal: AbortSignal): Promise<T> {
+  async #untilClear<T>(operation: Operation<T>, ask: SendOperation, signal: AbortSignal): Promise<T> {
     const hadNetwork = this.line.hasNetwork
     try {
       return await ask(operation)
@@ -70,7 +70,7 @@ export class ChangeSender {
     }
   }
 
-  async #repeat<T>(operation: Operation<T>, first: AppFailure, ask: Send, signal: AbortSignal): Promise<T> {
+  async #repeat<T>(operation: Operation<T>, first: AppFailure, ask: SendOperation, signal: AbortSignal): Promise<T> {
     let last = first
     for await (const _ of this.#tries(signal)) {
       try {
@@ -85,7 +85,12 @@ export class ChangeSender {
   }
 
   /** Resolves if the change was applied. Rejects with the first error if it wasn't. */
-  async #inquire(wasDone: CheckApplied, first: AppFailure, ask: Send, signal: AbortSignal): Promise<undefined> {
+  async #inquire(
+    wasDone: CheckApplied,
+    first: AppFailure,
+    ask: SendOperation,
+    signal: AbortSignal,
+  ): Promise<undefined> {
     let last = first
     let denials = 0
     let isPast = false

@@ -12,7 +12,7 @@ import { ErrorCaptureInterceptor } from './error_capture_interceptor'
 import { HttpClient, type Interceptor, type SendOptions } from './http_client'
 import type { Connection } from './idle_timeout_fetch'
 import { CustomLogInterceptor } from './log_interceptor'
-import type { Operation, Send } from './operation'
+import type { Operation, SendOperation } from './operation'
 
 /** Used without a `ConnectivityUseCase`: the connection counts as always available. */
 const steadyLine: Connection = {
@@ -105,7 +105,7 @@ export class CloudProvider {
   send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
     const all = operation.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)
-    const ask: Send = question => this.#clientOf(question).send(question, { signal: until })
+    const ask: SendOperation = question => this.#clientOf(question).send(question, { signal: until })
     return operation.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(operation, ask, until) : ask(operation)
   }
 

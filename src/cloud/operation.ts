@@ -11,13 +11,13 @@ export type QueryValue = string | number | boolean | undefined | readonly string
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 /** Function that sends one request and resolves to its parsed response. */
-export type Send = <Q>(question: Operation<Q>) => Promise<Q>
+export type SendOperation = <Q>(question: Operation<Q>) => Promise<Q>
 
 /**
  * Checks with other requests whether a change was applied after its response was lost. Resolves to `unclear` if this can't
  * be determined any more.
  */
-export type CheckApplied = (ask: Send) => Promise<boolean | 'unclear'>
+export type CheckApplied = (ask: SendOperation) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
   /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
@@ -73,7 +73,7 @@ export function operation<T = void>(
  * retried: the bank may still be processing the first one, and the user would pay twice. `resultOfCharge` determines the
  * outcome instead.
  */
-export const charging = { idleTimeoutMs: 90_000 } as const
+export const chargeOptions = { idleTimeoutMs: 90_000 } as const
 
 /**
  * Template tag for paths that contain values. Each value is encoded and stays one segment: it may come from a QR code, a

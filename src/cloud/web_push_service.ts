@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
 import { OptimisticList } from '../kernel/optimistic_list'
 import type { Get } from '../kernel/scope'
-import { settings } from '../kernel/settings'
+import { buildSettings } from '../kernel/settings'
 import type { ReadonlyValue } from '../kernel/state'
 import { LifeCycle } from '../platform/life_cycle'
 import { NotificationPermission } from '../platform/notification_permission'
@@ -94,7 +94,7 @@ export class WebPushService extends PushService {
     // Guests get no notifications while the app is closed, since their data must not stay on the phone.
     const isGuest = this.clearCache.due === 'guest'
     // Don't wait for the subscription: without a connection, the browser's `subscribe` never settles.
-    if (isEnabled && !isGuest && this.permission.isGranted && settings.pushKey) void this.#subscribe()
+    if (isEnabled && !isGuest && this.permission.isGranted && buildSettings.pushKey) void this.#subscribe()
   }
 
   track(name: string, properties: Readonly<Record<string, unknown>>): void {
@@ -221,7 +221,7 @@ export class WebPushService extends PushService {
   async #subscribe(): Promise<void> {
     try {
       const worker = await navigator.serviceWorker.ready
-      const options = { userVisibleOnly: true, applicationServerKey: settings.pushKey }
+      const options = { userVisibleOnly: true, applicationServerKey: buildSettings.pushKey }
       const subscription = await worker.pushManager.subscribe(options)
       await this.#update({ subscription: subscription.toJSON() })
     } catch (error) {

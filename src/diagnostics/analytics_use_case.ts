@@ -6,7 +6,7 @@ import { utcDateText } from '../utils/text'
 import { AppLogger } from './app_logger'
 import { type AnalyticsUser, CurrentUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
-import { ProductAnalytics, type Properties } from './product_analytics'
+import { type AnalyticsProperties, ProductAnalytics } from './product_analytics'
 
 const userStaysFreshMs = 300_000
 
@@ -28,7 +28,7 @@ export class AnalyticsUseCase {
 
   /** Events that wait for the user's properties. */
   readonly #waiting = new Set<Promise<void>>()
-  #user: { properties: Properties; hasCameras: boolean; readAt: number } | undefined
+  #user: { properties: AnalyticsProperties; hasCameras: boolean; readAt: number } | undefined
   #reading: Promise<AnalyticsUser | undefined> | undefined
   #userId: string | undefined
 
@@ -45,7 +45,7 @@ export class AnalyticsUseCase {
     return AppConfig.userRegion === 'us' && this.gatekeeper.isOn('mixpanel')
   }
 
-  track(name: string, properties: Properties = {}): void {
+  track(name: string, properties: AnalyticsProperties = {}): void {
     if (!this.isEnabled) return
     const sending = this.#refreshUser()
       .then(
@@ -60,7 +60,7 @@ export class AnalyticsUseCase {
    * Sends an event to the push service, which selects the recipients of its messages by such events. Unlike other events,
    * these are sent in every region.
    */
-  async trackForPush(name: string, properties: Properties = {}): Promise<void> {
+  async trackForPush(name: string, properties: AnalyticsProperties = {}): Promise<void> {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     // Existing campaigns expect the live view events without our prefix.
@@ -75,7 +75,7 @@ export class AnalyticsUseCase {
   }
 
   /** Sends user properties to the analytics service, by default all of them. */
-  async updateUserProperties(properties?: Properties): Promise<void> {
+  async updateUserProperties(properties?: AnalyticsProperties): Promise<void> {
     if (!this.isEnabled) return
     try {
       this.service.setUserProperties(properties ?? peopleProperties(await this.readUser()))
@@ -84,7 +84,7 @@ export class AnalyticsUseCase {
     }
   }
 
-  setUserPropertiesOnce(properties: Properties): void {
+  setUserPropertiesOnce(properties: AnalyticsProperties): void {
     if (this.isEnabled) this.service.setUserPropertiesOnce(properties)
   }
 
@@ -130,7 +130,7 @@ function namedUser(userId: string): string {
   return `${AppConfig.userRegion}_${userId}`
 }
 
-function eventProperties(user: AnalyticsUser): Properties {
+function eventProperties(user: AnalyticsUser): AnalyticsProperties {
   return known({
     'First Name': user.firstName,
     'Last Name': user.lastName,
@@ -141,7 +141,7 @@ function eventProperties(user: AnalyticsUser): Properties {
   })
 }
 
-function peopleProperties(user: AnalyticsUser | undefined): Properties {
+function peopleProperties(user: AnalyticsUser | undefined): AnalyticsProperties {
   const signedUpAt = user?.signedUpAtSeconds
   return known({
     $name: user?.firstName,
@@ -153,11 +153,11 @@ function peopleProperties(user: AnalyticsUser | undefined): Properties {
 }
 
 /** Analytics properties for the text size. */
-export function textProperties(): Properties {
+export function textProperties(): AnalyticsProperties {
   const scale = textScale()
   return { $system_text_scale: Math.round(scale * 100) / 100, $is_large_text_enabled: scale > 1 }
 }
 
-function known(properties: Properties): Properties {
+function known(properties: AnalyticsProperties): AnalyticsProperties {
   return Object.fromEntries(Object.entries(properties).filter(([, value]) => value !== undefined))
 }

@@ -1,6 +1,6 @@
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
-import { isPageLeaving } from '../platform/leaving'
+import { isPageLeaving } from '../platform/page_leaving'
 import { maskLabelledValues } from './log_masker'
 import { LogsStorage } from './logs_storage'
 

@@ -3,7 +3,7 @@ import { deviceKindName } from '../models/camera/device_kind'
 import type { AnalyticsUseCase } from './analytics_use_case'
 import { AppLogger } from './app_logger'
 import type { AnalyticsUser } from './current_user'
-import type { Properties } from './product_analytics'
+import type { AnalyticsProperties } from './product_analytics'
 
 /** Analytics of one device: adds the device and its owner to each event. */
 export class BasicAnalyticsUseCase {
@@ -21,7 +21,11 @@ export class BasicAnalyticsUseCase {
   }
 
   /** In the replacement flow, events don't contain the IMEI. */
-  async trackEvent(name: string, properties: Properties = {}, { isReplacementFlow = false } = {}): Promise<void> {
+  async trackEvent(
+    name: string,
+    properties: AnalyticsProperties = {},
+    { isReplacementFlow = false } = {},
+  ): Promise<void> {
     const user = await this.readUser().catch(error => {
       AppLogger.d(`Onboarding device analytics can't receive profile. ${error}`)
       return undefined

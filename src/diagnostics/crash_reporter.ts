@@ -1,21 +1,21 @@
-import { settings } from '../kernel/settings'
+import { buildSettings } from '../kernel/settings'
 import { describeUriForReport } from './url_masker'
 
-export type Tags = Readonly<Record<string, string>>
+export type ErrorReportTags = Readonly<Record<string, string>>
 
 /** Third-party service for error reports. */
 export abstract class CrashReporter {
   abstract start(environment: string): Promise<void>
-  abstract report(error: unknown, tags: Tags): void
+  abstract report(error: unknown, tags: ErrorReportTags): void
 }
 
 /** Used if no service is configured. Keeps the latest reports in memory. */
 export class RecordingCrashReporter extends CrashReporter {
-  readonly reports: { error: unknown; tags: Tags }[] = []
+  readonly reports: { error: unknown; tags: ErrorReportTags }[] = []
 
   async start(): Promise<void> {}
 
-  report(error: unknown, tags: Tags): void {
+  report(error: unknown, tags: ErrorReportTags): void {
     this.reports.push({ error, tags })
     if (this.reports.length > 50) this.reports.shift()
   }
@@ -30,7 +30,7 @@ class SentryCrashReporter extends CrashReporter {
     // Named imports keep the rest of the package out of the build, such as its session recorder.
     const { captureException, init } = await import('@sentry/browser')
     init({
-      dsn: settings.errorTrackingDsn,
+      dsn: buildSettings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
       // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors themselves.
@@ -49,11 +49,11 @@ class SentryCrashReporter extends CrashReporter {
     this.#capture = captureException
   }
 
-  report(error: unknown, tags: Tags): void {
+  report(error: unknown, tags: ErrorReportTags): void {
     this.#capture?.(error, { tags })
   }
 }
 
 export function createCrashReporter(): CrashReporter {
-  return settings.errorTrackingDsn ? new SentryCrashReporter() : new RecordingCrashReporter()
+  return buildSettings.errorTrackingDsn ? new SentryCrashReporter() : new RecordingCrashReporter()
 }

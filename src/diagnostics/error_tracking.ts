@@ -2,7 +2,7 @@ import { AppConfig, vendorPrefix } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
 import { inApp } from '../kernel/scope'
-import { CrashReporter, type Tags } from './crash_reporter'
+import { CrashReporter, type ErrorReportTags } from './crash_reporter'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './gatekeeper'
 
@@ -91,7 +91,7 @@ export class SentryErrorTrackingService {
     })
   }
 
-  #send(error: unknown, tags: Tags): void {
+  #send(error: unknown, tags: ErrorReportTags): void {
     if (!this.#isRegionAllowed || !this.gatekeeper.isOn('sentry')) return
     const fingerprint = fingerprintOf(error)
     const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'

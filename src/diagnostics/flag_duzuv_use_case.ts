@@ -3,13 +3,13 @@ import * as z from 'zod/mini'
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { inApp } from '../kernel/scope'
-import { settings } from '../kernel/settings'
+import { buildSettings } from '../kernel/settings'
 import { DeviceInfoManager } from '../platform/device_info'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 import { pause } from '../utils/pause'
 import { utcDateText } from '../utils/text'
-import { withPatience } from '../utils/with_patience'
+import { withTimeLimit } from '../utils/with_time_limit'
 import { AppLogger } from './app_logger'
 import { CurrentUser, type FlagUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
@@ -60,7 +60,7 @@ export class FlagDuzuvUseCase {
   async startWithinLimit(): Promise<void> {
     const started = this.initWithRetries().then(() => true)
     try {
-      if (!(await withPatience(started, startLimitMs))) throw new Error('Future timed out after 6 seconds.')
+      if (!(await withTimeLimit(started, startLimitMs))) throw new Error('Future timed out after 6 seconds.')
       AppLogger.d('Return to next execution')
     } catch (error) {
       AppLogger.e(`Error: ${error}`)
@@ -126,10 +126,10 @@ export class FlagDuzuvUseCase {
     const headers = {
       Accept: 'application/json',
       'Content-Type': 'application/json',
-      'X-Environment-Key': settings.flagsKey,
+      'X-Environment-Key': buildSettings.flagsKey,
     }
     const signal = AbortSignal.timeout(answerLimitMs)
-    const response = await fetch(new URL(path, settings.flagsUrl), { ...init, headers, signal })
+    const response = await fetch(new URL(path, buildSettings.flagsUrl), { ...init, headers, signal })
     if (!response.ok) throw new AppFailure('refused', `flag service: ${response.status}`, { status: response.status })
     return response.json()
   }

@@ -1,4 +1,4 @@
-import { settings } from '../kernel/settings'
+import { buildSettings } from '../kernel/settings'
 
 const hidden = '**Hidden**'
 
@@ -136,7 +136,7 @@ export function describeUriForLog(text: string | undefined, { pathLimit = 30, wh
 
 function maskText(text: string): string {
   if (sensitiveWord.test(text)) return hidden
-  if (text.toLowerCase().includes(settings.signedStorageHost) && URL.canParse(text)) {
+  if (text.toLowerCase().includes(buildSettings.signedStorageHost) && URL.canParse(text)) {
     const { protocol, host, pathname } = new URL(text)
     return `${protocol}//${host}${pathname}...`
   }

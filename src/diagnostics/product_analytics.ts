@@ -1,31 +1,33 @@
-import { settings } from '../kernel/settings'
+import { buildSettings } from '../kernel/settings'
 
 type Simple = string | number | boolean | null | undefined
-export type Properties = Readonly<Record<string, Simple | readonly Simple[] | Readonly<Record<string, Simple>>>>
+export type AnalyticsProperties = Readonly<
+  Record<string, Simple | readonly Simple[] | Readonly<Record<string, Simple>>>
+>
 
 /** Third-party service for product analytics. */
 export abstract class ProductAnalytics {
-  abstract track(name: string, properties: Properties): void
+  abstract track(name: string, properties: AnalyticsProperties): void
   abstract identify(userId: string): void
-  abstract setUserProperties(properties: Properties): void
-  abstract setUserPropertiesOnce(properties: Properties): void
+  abstract setUserProperties(properties: AnalyticsProperties): void
+  abstract setUserPropertiesOnce(properties: AnalyticsProperties): void
   abstract reset(): void
 }
 
 /** Used if no service is configured. Keeps the latest calls in memory. */
 export class RecordingProductAnalytics extends ProductAnalytics {
-  readonly calls: { call: string; name?: string; properties?: Properties }[] = []
+  readonly calls: { call: string; name?: string; properties?: AnalyticsProperties }[] = []
 
-  track(name: string, properties: Properties): void {
+  track(name: string, properties: AnalyticsProperties): void {
     this.#record({ call: 'track', name, properties })
   }
   identify(userId: string): void {
     this.#record({ call: 'identify', name: userId })
   }
-  setUserProperties(properties: Properties): void {
+  setUserProperties(properties: AnalyticsProperties): void {
     this.#record({ call: 'setUserProperties', properties })
   }
-  setUserPropertiesOnce(properties: Properties): void {
+  setUserPropertiesOnce(properties: AnalyticsProperties): void {
     this.#record({ call: 'setUserPropertiesOnce', properties })
   }
   reset(): void {
@@ -48,16 +50,16 @@ const loadClient = () =>
 class MixpanelAnalytics extends ProductAnalytics {
   #client: Promise<Client> | undefined
 
-  track(name: string, properties: Properties): void {
+  track(name: string, properties: AnalyticsProperties): void {
     this.#run(client => client.track(name, properties))
   }
   identify(userId: string): void {
     this.#run(client => client.identify(userId))
   }
-  setUserProperties(properties: Properties): void {
+  setUserProperties(properties: AnalyticsProperties): void {
     this.#run(client => client.people.set(properties))
   }
-  setUserPropertiesOnce(properties: Properties): void {
+  setUserPropertiesOnce(properties: AnalyticsProperties): void {
     this.#run(client => client.people.set_once(properties))
   }
   reset(): void {
@@ -66,7 +68,7 @@ class MixpanelAnalytics extends ProductAnalytics {
 
   #run(call: (client: Client) => void): void {
     this.#client ??= loadClient().then(({ default: client }) => {
-      client.init(settings.mixPannelToken, { track_pageview: false, autocapture: false })
+      client.init(buildSettings.mixPannelToken, { track_pageview: false, autocapture: false })
       return client
     })
     // Ignore errors, even if the client can't be loaded: analytics are optional.
@@ -75,5 +77,5 @@ class MixpanelAnalytics extends ProductAnalytics {
 }
 
 export function createProductAnalytics(): ProductAnalytics {
-  return settings.mixPannelToken ? new MixpanelAnalytics() : new RecordingProductAnalytics()
+  return buildSettings.mixPannelToken ? new MixpanelAnalytics() : new RecordingProductAnalytics()
 }

@@ -1,4 +1,4 @@
-import { settings } from '../kernel/settings'
+import { buildSettings } from '../kernel/settings'
 import { describeUriForLog, maskingOf, maskKeepingLastFour } from './log_masker'
 
 const hidden = '**Hidden**'
@@ -23,7 +23,7 @@ export function describeUriForReport(address: string): string {
 
 /** On this storage host, even file names are personal. */
 const isSignedStorage = ({ hostname }: URL): boolean =>
-  hostname === settings.signedStorageHost || hostname.endsWith(`.${settings.signedStorageHost}`)
+  hostname === buildSettings.signedStorageHost || hostname.endsWith(`.${buildSettings.signedStorageHost}`)
 
 function maskSegment(segment: string): string {
   if (deviceIdentifier.test(segment)) return maskKeepingLastFour(segment)

@@ -1,5 +1,5 @@
 import { phoneTimeZone } from '../utils/phone_time_zone'
-import { settings } from './settings'
+import { buildSettings } from './settings'
 
 export type UserRegion = 'us' | 'eu'
 type ChosenHost = 'dev' | 'test' | 'staging' | 'prod'
@@ -52,15 +52,15 @@ export const AppConfig = {
     return this.chosenHost ?? 'prod'
   },
   get cloudHost(): string {
-    return settings.cloudHosts[this.environment]
+    return buildSettings.cloudHosts[this.environment]
   },
   get lookupHost(): string {
-    return settings.lookupHosts[this.environment]
+    return buildSettings.lookupHosts[this.environment]
   },
   get mediaHost(): string {
-    return settings.mediaHosts[this.environment]
+    return buildSettings.mediaHosts[this.environment]
   },
   get webHost(): string {
-    return settings.webHosts[this.environment]
+    return buildSettings.webHosts[this.environment]
   },
 }

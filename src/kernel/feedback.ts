@@ -3,7 +3,7 @@ import { BehaviorSubject } from 'rxjs'
 import type { BackButton } from './back_button'
 import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
-import type { OpenPage } from './open_page'
+import type { PageInstance } from './page_instance'
 import type { Router } from './router'
 import type { ReadonlyValue } from './state'
 
@@ -21,7 +21,7 @@ type AnyDialog = ComponentType<DialogProps<unknown, unknown>>
 export interface Overlay {
   readonly id: number
   readonly kind: 'dialog' | 'sheet'
-  readonly page: OpenPage | undefined
+  readonly page: PageInstance | undefined
   /** Whether the back button closes it. */
   readonly isClosable: boolean
   readonly closesOnOutsideTap: boolean
@@ -105,7 +105,7 @@ export class Feedback {
   readonly #overlays = new BehaviorSubject<readonly Overlay[]>([])
   readonly #progress = new BehaviorSubject<readonly Progress[]>([])
   readonly #message = new BehaviorSubject<Message | undefined>(undefined)
-  #last: { readonly text: string; readonly at: number; readonly page: OpenPage | undefined } = noMessage
+  #last: { readonly text: string; readonly at: number; readonly page: PageInstance | undefined } = noMessage
   #lastId = 0
 
   constructor(
@@ -270,7 +270,7 @@ export class Feedback {
     if (this.#message.value && !this.#message.value.staysDuringWork) this.#message.next(undefined)
   }
 
-  get #page(): OpenPage | undefined {
+  get #page(): PageInstance | undefined {
     return this.router.pages.value.at(-1)
   }
 
@@ -310,7 +310,7 @@ export class Feedback {
   }
 
   /** Closes the dialogs of closed pages, and hides the message when another page is on top. */
-  #onPagesChanged(pages: readonly OpenPage[]): void {
+  #onPagesChanged(pages: readonly PageInstance[]): void {
     for (const { page, close } of this.#overlays.value) if (page && !pages.includes(page)) close()
     if (this.#last.page === pages.at(-1)) return
     if (performance.now() - this.#last.at < closingGraceMs) this.#last = { ...this.#last, page: pages.at(-1) }

@@ -10,27 +10,33 @@ import {
   useState,
 } from 'react'
 import { BackButton } from './back_button'
-import type { OpenPage } from './open_page'
+import type { PageInstance } from './page_instance'
 import { Router } from './router'
-import type { Get, Key, Scope } from './scope'
+import type { Get, InstanceKey, Scope } from './scope'
 import { useValue } from './state'
 
 export const ScopeContext = createContext<Scope | undefined>(undefined)
-export const PageContext = createContext<OpenPage | undefined>(undefined)
+export const PageContext = createContext<PageInstance | undefined>(undefined)
 
 /** Returns the instance of a class from the page's scope or an outer one. */
-export function useInstance<T>(key: Key<T>): T {
+export function useInstance<T>(key: InstanceKey<T>): T {
   const scope = useContext(ScopeContext)
   if (!scope) throw new Error(`${key.name} was asked for outside the app's scope`)
   return scope.get(key)
 }
 
 /** Provides a page's scope to components outside its element, such as its dialogs. */
-export function PageScope({ page, children }: { readonly page: OpenPage | undefined; readonly children: ReactNode }) {
+export function PageScope({
+  page,
+  children,
+}: {
+  readonly page: PageInstance | undefined
+  readonly children: ReactNode
+}) {
   return page ? <ScopeOf page={page}>{children}</ScopeOf> : children
 }
 
-function ScopeOf({ page, children }: { readonly page: OpenPage; readonly children: ReactNode }) {
+function ScopeOf({ page, children }: { readonly page: PageInstance; readonly children: ReactNode }) {
   const root = useContext(ScopeContext)
   const state = useValue(page.state)
   return (

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { commonTexts } from './common_texts'
-import type { OpenPage } from './open_page'
+import type { PageInstance } from './page_instance'
 import { useValue } from './state'
 
 let hasOpenedFirst = false
@@ -9,7 +9,7 @@ let hasOpenedFirst = false
  * Announces the top page to screen readers: the window title becomes its heading, which also gets the focus. A page that
  * is uncovered gets its previous focus back. If a page focuses a field itself, that stays.
  */
-export function usePageFocus(layer: RefObject<HTMLElement | null>, page: OpenPage, isOnTop: boolean): void {
+export function usePageFocus(layer: RefObject<HTMLElement | null>, page: PageInstance, isOnTop: boolean): void {
   const left = useRef<HTMLElement>(undefined)
   const isLoading = useValue(page.state, ({ status }) => status === 'loading')
 

@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import type { Flow, Scope } from './scope'
+import type { PageFlow, Scope } from './scope'
 
 /** Props of every page: the argument from its opener, and a function that closes it with a result. */
 export interface PageProps<Argument = void, Result = void> {
@@ -31,7 +31,7 @@ export interface RouteOptions {
   /** Path of the shell that contains the page when it is at the bottom of the stack. */
   readonly shellPath?: string
   /** The flow that the page belongs to. Its scope is shared by the flow's pages and disposed after the last of them. */
-  readonly flow?: Flow
+  readonly flow?: PageFlow
 }
 
 /** Typed address of a page, whose code loads when it is first opened. */

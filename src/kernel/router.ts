@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import type { BackButton } from './back_button'
-import { type OpenFlow, OpenPage } from './open_page'
+import { type PageFlowInstance, PageInstance } from './page_instance'
 import { type Route, type RouteOptions, resolvePath, type Shell } from './route'
-import { type Flow, Scope } from './scope'
+import { type PageFlow, Scope } from './scope'
 import type { ReadonlyValue } from './state'
 
 /** Parameters for a route's argument: none if the route has no argument. */
@@ -17,9 +17,9 @@ type Given<Argument> = [Argument] extends [void]
  * their trailing slash, since features compare how they end.
  */
 export class Router {
-  readonly #pages = new BehaviorSubject<readonly OpenPage[]>([])
+  readonly #pages = new BehaviorSubject<readonly PageInstance[]>([])
   readonly #rootScope: Promise<Scope>
-  readonly #removeBackHandler = new Map<OpenPage, () => void>()
+  readonly #removeBackHandler = new Map<PageInstance, () => void>()
   #isAskingToLeave = false
 
   constructor(
@@ -31,7 +31,7 @@ export class Router {
   }
 
   /** The open pages, bottom first. The first one is the shell if the page above it belongs to one. */
-  get pages(): ReadonlyValue<readonly OpenPage[]> {
+  get pages(): ReadonlyValue<readonly PageInstance[]> {
     return this.#pages
   }
 
@@ -43,7 +43,7 @@ export class Router {
     return this.paths.at(-1) ?? '/'
   }
 
-  isLowest(page: OpenPage): boolean {
+  isLowest(page: PageInstance): boolean {
     return this.#pages.value.find(({ route }) => route.kind === 'page') === page
   }
 
@@ -103,7 +103,7 @@ export class Router {
   }
 
   /** Closes a page and all above it. Does nothing if it is closed already. The bottom page always stays. */
-  close(page: OpenPage, result?: unknown): void {
+  close(page: PageInstance, result?: unknown): void {
     const at = this.#pages.value.indexOf(page) + (this.isLowest(page) ? 1 : 0)
     if (at <= 0 || at === this.#pages.value.length) return
     const closed = this.#pages.value.slice(at)
@@ -115,23 +115,23 @@ export class Router {
    * For a page that closes itself, perhaps after a long wait. If the user has opened others on top of it by then, it stays
    * until they return: closing it would take away what they are doing.
    */
-  closeFinished(page: OpenPage, result?: unknown): void {
+  closeFinished(page: PageInstance, result?: unknown): void {
     if (this.#pages.value.at(-1) === page) this.close(page, result)
     else page.finished = { result }
   }
 
   /** Whether a page of the flow is open. */
-  isFlowOpen(flow: Flow): boolean {
+  isFlowOpen(flow: PageFlow): boolean {
     return this.#firstOf(flow) !== undefined
   }
 
   /** Closes all pages of the flow. The opener of its first page gets the result. */
-  finishFlow(flow: Flow, result?: unknown): void {
+  finishFlow(flow: PageFlow, result?: unknown): void {
     const first = this.#firstOf(flow)
     if (first) this.close(first, result)
   }
 
-  #firstOf(flow: Flow): OpenPage | undefined {
+  #firstOf(flow: PageFlow): PageInstance | undefined {
     return this.#pages.value.find(page => page.flow?.flow === flow)
   }
 
@@ -143,16 +143,22 @@ export class Router {
     return this.paths.length > 1
   }
 
-  #open<A, R>(route: Route<A, R>, argument: unknown, below: readonly OpenPage[], settle: Settle, replaced?: OpenPage) {
-    const opened: OpenPage[] = []
+  #open<A, R>(
+    route: Route<A, R>,
+    argument: unknown,
+    below: readonly PageInstance[],
+    settle: Settle,
+    replaced?: PageInstance,
+  ) {
+    const opened: PageInstance[] = []
     const shell = below.length === 0 ? this.#shellOf(route) : undefined
-    if (shell) opened.push(new OpenPage(shell.path, shell, undefined, this.#rootScope, ignore))
+    if (shell) opened.push(new PageInstance(shell.path, shell, undefined, this.#rootScope, ignore))
     const underneath = opened[0] ?? below.at(-1)
     const path = resolvePath(route.path, replaced?.path ?? underneath?.path ?? '/')
     const around = underneath?.scope ?? this.#rootScope
     const flow = route.flow && this.#flowOf(route.flow, [replaced, underneath], around)
     const outer = flow && underneath?.flow !== flow ? flow.scope : around
-    opened.push(new OpenPage(path, route as unknown as Route<never, never>, argument, outer, settle, flow))
+    opened.push(new PageInstance(path, route as unknown as Route<never, never>, argument, outer, settle, flow))
     return opened
   }
 
@@ -162,15 +168,15 @@ export class Router {
   }
 
   /** Returns the open flow of the previous page if it is the same one, else a new one. */
-  #flowOf(flow: Flow, before: readonly (OpenPage | undefined)[], outer: Promise<Scope>): OpenFlow {
+  #flowOf(flow: PageFlow, before: readonly (PageInstance | undefined)[], outer: Promise<Scope>): PageFlowInstance {
     const open = before.find(page => page?.flow?.flow === flow)?.flow
     return open ?? { flow, scope: outer.then(scope => new Scope(flow.name, scope, flow)) }
   }
 
-  #show(pages: readonly OpenPage[]): void {
+  #show(pages: readonly PageInstance[]): void {
     const previous = this.#pages.value
     this.#pages.next(pages)
-    const endedFlows = new Set<OpenFlow>()
+    const endedFlows = new Set<PageFlowInstance>()
     for (const page of previous.toReversed()) {
       if (pages.includes(page)) continue
       this.#removeBackHandler.get(page)?.()

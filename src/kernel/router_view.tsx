@@ -1,8 +1,8 @@
 import { Activity, type ReactNode, useCallback, useLayoutEffect, useReducer, useRef, useState } from 'react'
-import { Boundary } from './boundary'
-import type { OpenPage } from './open_page'
+import { ErrorBoundary } from './error_boundary'
 import { PageContext, ScopeContext, useRouter } from './page_context'
 import { usePageFocus } from './page_focus'
+import type { PageInstance } from './page_instance'
 import styles from './router_view.module.css'
 import { useValue } from './state'
 
@@ -19,10 +19,10 @@ interface RouterViewProps {
  */
 export function RouterView(props: RouterViewProps): ReactNode {
   const pages = useValue(useRouter().pages)
-  const [arrived] = useState(() => new WeakSet<OpenPage>())
+  const [arrived] = useState(() => new WeakSet<PageInstance>())
   const [, draw] = useReducer((times: number) => times + 1, 0)
   const onArrival = useCallback(
-    (page: OpenPage) => {
+    (page: PageInstance) => {
       if (arrived.has(page)) return
       arrived.add(page)
       draw()
@@ -57,13 +57,13 @@ export function RouterView(props: RouterViewProps): ReactNode {
 }
 
 interface LayerProps {
-  readonly page: OpenPage
+  readonly page: PageInstance
   /** The page that the user sees: `page` itself or, if that is a shell, the page inside it. */
-  readonly shown: OpenPage
+  readonly shown: PageInstance
   readonly isOnTop: boolean
   readonly isInert: boolean
   readonly hasArrived: boolean
-  readonly onArrival: (page: OpenPage) => void
+  readonly onArrival: (page: PageInstance) => void
   readonly children: ReactNode
 }
 
@@ -91,12 +91,12 @@ function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children 
   )
 }
 
-const isSeeThrough = ({ route }: OpenPage): boolean => route.kind === 'page' && route.isTransparent === true
+const isSeeThrough = ({ route }: PageInstance): boolean => route.kind === 'page' && route.isTransparent === true
 
 interface PageHostProps extends RouterViewProps {
-  readonly page: OpenPage
+  readonly page: PageInstance
   /** If `page` is a shell, the page inside it. */
-  readonly inside?: OpenPage | undefined
+  readonly inside?: PageInstance | undefined
   readonly children?: ReactNode
 }
 
@@ -120,11 +120,11 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   return (
     <PageContext value={page}>
       <ScopeContext value={scope}>
-        <Boundary where={`page ${page.path}`} failed={failedHere}>
+        <ErrorBoundary where={`page ${page.path}`} failed={failedHere}>
           <Page argument={page.argument} close={close}>
             {children}
           </Page>
-        </Boundary>
+        </ErrorBoundary>
       </ScopeContext>
     </PageContext>
   )

@@ -2,16 +2,16 @@ import { leakDetector } from './disposables'
 import { runSafely } from './internal_errors'
 
 /** A class is the key of its instance. Abstract classes are keys of what a platform or service implements. */
-export type Key<T> = abstract new (...collaborators: never[]) => T
-export type Get = <T>(key: Key<T>) => T
+export type InstanceKey<T> = abstract new (...collaborators: never[]) => T
+export type Get = <T>(key: InstanceKey<T>) => T
 
 /** A group of pages with a shared scope, such as those that add a device. The scope ends when the last page is closed. */
-export interface Flow {
+export interface PageFlow {
   readonly name: string
 }
 
 /** The scope of an instance: the app, the home (while a user is signed in), a page or a flow. */
-type Lifetime = 'app' | 'home' | 'page' | Flow
+type Lifetime = 'app' | 'home' | 'page' | PageFlow
 
 interface Provider<T> {
   readonly lifetime: Lifetime
@@ -24,16 +24,16 @@ interface Provider<T> {
  */
 export const inApp = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'app', make })
 export const inHome = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'home', make })
-export const inFlow = <T>(lifetime: Flow, make: (get: Get) => T): Provider<T> => ({ lifetime, make })
+export const inFlow = <T>(lifetime: PageFlow, make: (get: Get) => T): Provider<T> => ({ lifetime, make })
 
 /**
  * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its own
  * scope or an outer one, so it never depends on anything that is disposed earlier.
  */
 export class Scope {
-  readonly #makers = new Map<Key<unknown>, (get: Get) => unknown>()
-  readonly #made = new Map<Key<unknown>, unknown>()
-  readonly #making = new Set<Key<unknown>>()
+  readonly #makers = new Map<InstanceKey<unknown>, (get: Get) => unknown>()
+  readonly #made = new Map<InstanceKey<unknown>, unknown>()
+  readonly #making = new Set<InstanceKey<unknown>>()
   #isDisposed = false
 
   constructor(
@@ -45,12 +45,12 @@ export class Scope {
   }
 
   /** Sets the factory of a class in this scope. Overrides `provided`; for choices of the platform, build or page. */
-  bind<T>(key: Key<T>, make: (get: Get) => T): this {
+  bind<T>(key: InstanceKey<T>, make: (get: Get) => T): this {
     this.#makers.set(key, make)
     return this
   }
 
-  readonly get: Get = <T>(key: Key<T>): T => this.#ownerOf(key).#take(key)
+  readonly get: Get = <T>(key: InstanceKey<T>): T => this.#ownerOf(key).#take(key)
 
   /**
    * Disposes the scope's instances, newest first. They can still be read by components that are unmounting; instances that
@@ -62,7 +62,7 @@ export class Scope {
     for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
   }
 
-  #ownerOf(key: Key<unknown>): Scope {
+  #ownerOf(key: InstanceKey<unknown>): Scope {
     const bound = this.#find(scope => scope.#makers.has(key))
     if (bound) return bound
     const provided = providedBy(key)
@@ -77,7 +77,7 @@ export class Scope {
     return undefined
   }
 
-  #take<T>(key: Key<T>): T {
+  #take<T>(key: InstanceKey<T>): T {
     if (this.#made.has(key)) return this.#made.get(key) as T
     if (this.#making.has(key)) throw new Error(`${key.name} needs itself to be made`)
     this.#making.add(key)
@@ -99,7 +99,7 @@ export class Scope {
 }
 
 /** Ignores an inherited `provided`: it would construct the parent class. */
-function providedBy(key: Key<unknown>): Provider<unknown> | undefined {
+function providedBy(key: InstanceKey<unknown>): Provider<unknown> | undefined {
   return Object.hasOwn(key, 'provided') ? (key as unknown as { provided: Provider<unknown> }).provided : undefined
 }
 

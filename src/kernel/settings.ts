@@ -128,7 +128,7 @@ export const localCloudOf = (env: Env): LocalCloud => ({
   mediaUrl: env.VITE_LOCAL_MEDIA ?? 'http://127.0.0.1:4402',
 })
 
-export const settings = readSettings(builtWith, localCloudOfPage ?? localCloudOf(builtWith))
+export const buildSettings = readSettings(builtWith, localCloudOfPage ?? localCloudOf(builtWith))
 
 /** Features of this build, as listed in the log. What users see depends on the remote flags. */
 export const buildFeatures = {

@@ -3,7 +3,7 @@ import { reportError } from '../kernel/internal_errors'
 import { useValue } from '../kernel/state'
 import type { ConfigModel } from './map_configuration'
 import { MapController } from './map_controller'
-import { Ornaments } from './map_ornaments'
+import { Ornaments } from './map_scale_and_logo'
 import styles from './map_widget.module.css'
 import { mapWidgetTexts } from './map_widget_texts'
 

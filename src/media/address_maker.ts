@@ -1,6 +1,6 @@
 import { reportError } from '../kernel/internal_errors'
 import { inApp } from '../kernel/scope'
-import type { AddressAnswer, AddressMessage } from './address_maker.worker'
+import type { ObjectUrlMessage, ObjectUrlResponse } from './address_maker.worker'
 
 interface Waiting {
   readonly picture: Blob
@@ -11,8 +11,8 @@ interface Waiting {
  * Creates object URLs for images in a worker. `URL.createObjectURL` blocks its thread for a moment, which would add up while
  * a list with hundreds of images scrolls.
  */
-export class AddressMaker {
-  static readonly provided = inApp(() => new AddressMaker())
+export class ObjectUrlCreator {
+  static readonly provided = inApp(() => new ObjectUrlCreator())
 
   readonly #waiting = new Map<number, Waiting>()
   #worker: Worker | undefined
@@ -33,14 +33,14 @@ export class AddressMaker {
     else this.#post({ kind: 'drop', url })
   }
 
-  #post(message: AddressMessage): void {
+  #post(message: ObjectUrlMessage): void {
     this.#worker ??= this.#start()
     this.#worker.postMessage(message)
   }
 
   #start(): Worker {
     const worker = new Worker(new URL('./address_maker.worker.ts', import.meta.url), { type: 'module' })
-    worker.addEventListener('message', ({ data: { id, url } }: MessageEvent<AddressAnswer>) => {
+    worker.addEventListener('message', ({ data: { id, url } }: MessageEvent<ObjectUrlResponse>) => {
       this.#waiting.get(id)?.resolve(url)
       this.#waiting.delete(id)
     })

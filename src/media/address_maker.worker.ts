@@ -1,16 +1,16 @@
 /// <reference lib="webworker" />
 
-export type AddressMessage =
+export type ObjectUrlMessage =
   | { readonly kind: 'make'; readonly id: number; readonly picture: Blob }
   | { readonly kind: 'drop'; readonly url: string }
 
-export interface AddressAnswer {
+export interface ObjectUrlResponse {
   readonly id: number
   readonly url: string
 }
 
-self.addEventListener('message', ({ data }: MessageEvent<AddressMessage>) => {
+self.addEventListener('message', ({ data }: MessageEvent<ObjectUrlMessage>) => {
   if (data.kind === 'drop') return URL.revokeObjectURL(data.url)
-  const answer: AddressAnswer = { id: data.id, url: URL.createObjectURL(data.picture) }
+  const answer: ObjectUrlResponse = { id: data.id, url: URL.createObjectURL(data.picture) }
   self.postMessage(answer)
 })

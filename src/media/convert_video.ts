@@ -12,8 +12,8 @@ export async function convertVideo(
 ): Promise<Blob> {
   const film = readMotionJpeg(new Uint8Array(await video.arrayBuffer()))
   if (!film) return video
-  const { encodeFilm } = await import('./encode_film').catch(cause => {
+  const { encodeMotionJpeg } = await import('./encode_motion_jpeg').catch(cause => {
     throw new AppFailure('unreachable', 'The converter didn’t come', { cause })
   })
-  return encodeFilm(film, onProgress, signal)
+  return encodeMotionJpeg(film, onProgress, signal)
 }

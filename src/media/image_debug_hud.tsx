@@ -1,11 +1,11 @@
 import { useRef } from 'react'
 import styles from './mockable_image_widget.module.css'
-import type { Picture } from './use_picture'
+import type { ImageLoadingState } from './use_picture'
 
 const mostRetries = 3
 
 /** Overlay with the loading state of an image, for debugging. Enabled by a flag. */
-export function ImageDebugHud({ source, picture }: { readonly source: string; readonly picture: Picture }) {
+export function ImageDebugHud({ source, picture }: { readonly source: string; readonly picture: ImageLoadingState }) {
   const builds = useRef(0)
   builds.current++
   const kind = source.startsWith('http') ? 'network' : source.startsWith('assets/') ? 'asset' : 'file'

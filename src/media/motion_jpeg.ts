@@ -10,7 +10,7 @@ export interface Sound {
 /** An image or a piece of sound, in the order of the file. */
 type FilmPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
 
-export interface Film {
+export interface MotionJpegVideo {
   readonly width: number
   readonly height: number
   readonly picturesPerSecond: number
@@ -46,7 +46,7 @@ function* chunksOf(file: DataView): Generator<Chunk> {
 }
 
 /** Parses an AVI file with Motion JPEG video. Undefined for other files. */
-export function readMotionJpeg(bytes: Uint8Array<ArrayBuffer>): Film | undefined {
+export function readMotionJpeg(bytes: Uint8Array<ArrayBuffer>): MotionJpegVideo | undefined {
   const file = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (file.byteLength < 12 || file.getUint32(0) !== riff || file.getUint32(8) !== avi) return undefined
   let stream = -1

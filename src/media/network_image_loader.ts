@@ -6,10 +6,10 @@ import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
 import { inApp } from '../kernel/scope'
 import { pause } from '../utils/pause'
-import { cacheKey, isMediaHost } from './media_address'
+import { cacheKey, isMediaHost } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
 import { PictureCache } from './picture_cache'
-import { notWanted, PriorityLane } from './priority_lane'
+import { canceledTaskFailure, PriorityLane } from './priority_lane'
 import type { RequestPriority } from './request_priority'
 
 const mostAtOnce = 10
@@ -39,7 +39,7 @@ export class NetworkImageLoader {
   async load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
     const kept = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
     if (kept) return kept
-    if (signal.aborted) throw notWanted
+    if (signal.aborted) throw canceledTaskFailure
     const { owner } = this.cache
     // The pause before a retry doesn't block a slot of the queue.
     return this.#retry(url, signal, () => this.#fetching.run(priority, signal, () => this.#fetchToKeep(url, owner)))
@@ -63,11 +63,11 @@ export class NetworkImageLoader {
 
   async #retry(url: string, signal: AbortSignal, load: () => Promise<Blob>): Promise<Blob> {
     for (let retry = 0; ; retry++) {
-      if (signal.aborted) throw notWanted
+      if (signal.aborted) throw canceledTaskFailure
       try {
         return await load()
       } catch (error) {
-        if (signal.aborted) throw notWanted
+        if (signal.aborted) throw canceledTaskFailure
         const failure = AppFailure.from(error)
         if (failure.kind === 'cancelled') throw failure
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)

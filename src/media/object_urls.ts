@@ -1,6 +1,6 @@
 import { inApp } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
-import { AddressMaker } from './address_maker'
+import { ObjectUrlCreator } from './address_maker'
 
 interface Shown {
   readonly url: string
@@ -17,7 +17,7 @@ const mostUnusedBytes = 24 * 1024 * 1024
  */
 export class ObjectUrls {
   static readonly provided = inApp(get => {
-    const urls = new ObjectUrls(get(AddressMaker))
+    const urls = new ObjectUrls(get(ObjectUrlCreator))
     get(ClearCacheUseCase).register('shown pictures', () => urls.clear())
     return urls
   })
@@ -27,7 +27,7 @@ export class ObjectUrls {
   readonly #unused = new Set<string>()
   #unusedBytes = 0
 
-  constructor(private readonly addresses: Pick<AddressMaker, 'make' | 'drop'>) {}
+  constructor(private readonly addresses: Pick<ObjectUrlCreator, 'make' | 'drop'>) {}
 
   /** Whether the image already has a URL, so that it can be displayed without loading. */
   has(key: string): boolean {

@@ -2,7 +2,7 @@ import { reportError } from '../kernel/internal_errors'
 import { inApp } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { pictureCacheName } from './picture_cache_limits'
-import { PictureLedger } from './picture_ledger'
+import { ImageUsageLog } from './picture_ledger'
 
 /** Cache for images. If the browser refuses storage, they are just loaded again. */
 export class PictureCache {
@@ -12,7 +12,7 @@ export class PictureCache {
     return cache
   })
 
-  readonly #ledger = new PictureLedger(keys => this.#delete(keys))
+  readonly #ledger = new ImageUsageLog(keys => this.#delete(keys))
   #cache: Promise<Cache> | undefined
   #owner = {}
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { PictureLedger } from './picture_ledger'
+import { ImageUsageLog } from './picture_ledger'
 
 it('records nothing in a private window, where storage is denied, and has nothing to clear', async () => {
   vi.useFakeTimers()
@@ -7,7 +7,7 @@ it('records nothing in a private window, where storage is denied, and has nothin
   const Worker = vi.fn()
   vi.stubGlobal('navigator', { storage: { getDirectory } })
   vi.stubGlobal('Worker', Worker)
-  const ledger = new PictureLedger(async () => {})
+  const ledger = new ImageUsageLog(async () => {})
   ledger.note('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(Worker).not.toHaveBeenCalled()
@@ -23,7 +23,7 @@ it('waits until its worker has cleared the records', async () => {
   vi.stubGlobal('Worker', function makeWorker() {
     return worker
   })
-  const ledger = new PictureLedger(async () => {})
+  const ledger = new ImageUsageLog(async () => {})
   ledger.note('picture')
   await vi.advanceTimersByTimeAsync(60_000)
   let isOver = false

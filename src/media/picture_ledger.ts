@@ -1,7 +1,7 @@
 import { reportError } from '../kernel/internal_errors'
-import { goodLine } from '../platform/good_line'
-import { withPatience } from '../utils/with_patience'
-import type { LedgerAnswer, LedgerMessage } from './picture_ledger.worker'
+import { whenConnectionIsFast } from '../platform/connection_speed'
+import { withTimeLimit } from '../utils/with_time_limit'
+import type { ImageUsageMessage, ImageUsageResponse } from './picture_ledger.worker'
 
 /** Delay before the database is opened. Its engine is a large download and isn't needed when the app starts. */
 const openAfterMs = 60_000
@@ -15,7 +15,7 @@ const findFolders = async (): Promise<FileSystemDirectoryHandle | undefined> =>
   navigator.storage?.getDirectory().catch(() => undefined)
 
 /** Records when each cached image was last used, and reports which ones to delete. Never delays loading an image. */
-export class PictureLedger {
+export class ImageUsageLog {
   readonly #noted = new Map<string, number>()
   #timer: ReturnType<typeof setTimeout> | undefined
   #worker: Worker | undefined
@@ -36,7 +36,7 @@ export class PictureLedger {
         this.#onCleared = resolve
       })
       this.#post({ kind: 'clear' })
-      return withPatience(cleared, clearWithinMs)
+      return withTimeLimit(cleared, clearWithinMs)
     }
     const root = await findFolders()
     // The folder only exists if the database has been opened before.
@@ -44,21 +44,21 @@ export class PictureLedger {
   }
 
   async #write(): Promise<void> {
-    if (!this.#worker) await goodLine()
+    if (!this.#worker) await whenConnectionIsFast()
     const hasBooks = this.#worker || (await findFolders())
     this.#timer = undefined
     if (hasBooks && this.#noted.size > 0) this.#post({ kind: 'used', pictures: [...this.#noted] })
     this.#noted.clear()
   }
 
-  #post(message: LedgerMessage): void {
+  #post(message: ImageUsageMessage): void {
     this.#worker ??= this.#start()
     this.#worker.postMessage(message)
   }
 
   #start(): Worker {
     const worker = new Worker(new URL('./picture_ledger.worker.ts', import.meta.url), { type: 'module' })
-    worker.addEventListener('message', ({ data }: MessageEvent<LedgerAnswer>) => {
+    worker.addEventListener('message', ({ data }: MessageEvent<ImageUsageResponse>) => {
       if (data.isCleared || data.error) this.#onCleared()
       if (data.error) reportError('picture ledger', data.error)
       if (data.evicted?.length) this.onEvicted(data.evicted).catch(error => reportError('picture ledger', error))

@@ -2,11 +2,11 @@
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
 import { keepPictureMs, mostPictures, pictureCacheName } from './picture_cache_limits'
 
-export type LedgerMessage =
+export type ImageUsageMessage =
   | { readonly kind: 'used'; readonly pictures: readonly (readonly [key: string, at: number])[] }
   | { readonly kind: 'clear' }
 
-export interface LedgerAnswer {
+export interface ImageUsageResponse {
   readonly evicted?: readonly string[]
   readonly isCleared?: boolean
   readonly error?: string
@@ -63,7 +63,7 @@ function note(db: Database, pictures: readonly (readonly [string, number])[]): s
   return evicted.map(String)
 }
 
-async function handle(message: LedgerMessage): Promise<LedgerAnswer> {
+async function handle(message: ImageUsageMessage): Promise<ImageUsageResponse> {
   try {
     opening ??= open()
     const db = await opening
@@ -77,6 +77,6 @@ async function handle(message: LedgerMessage): Promise<LedgerAnswer> {
   }
 }
 
-self.addEventListener('message', async ({ data }: MessageEvent<LedgerMessage>) => {
+self.addEventListener('message', async ({ data }: MessageEvent<ImageUsageMessage>) => {
   self.postMessage(await handle(data))
 })

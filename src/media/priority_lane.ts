@@ -10,7 +10,7 @@ interface Waiting {
  * The error of all canceled tasks. It is created only once, since scrolling a list cancels dozens of requests at the same
  * time.
  */
-export const notWanted = new AppFailure('cancelled', 'A picture is no longer wanted')
+export const canceledTaskFailure = new AppFailure('cancelled', 'A picture is no longer wanted')
 
 /** Queue that runs a limited number of tasks at once, by priority. */
 export class PriorityLane {
@@ -34,7 +34,7 @@ export class PriorityLane {
         const at = this.#waiting.indexOf(request)
         if (at < 0) return
         this.#waiting.splice(at, 1)
-        reject(notWanted)
+        reject(canceledTaskFailure)
       })
       this.#startNext()
     })

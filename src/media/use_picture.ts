@@ -4,12 +4,12 @@ import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { useInstance } from '../kernel/page_context'
-import { cacheKey, isExpiredStatus } from './media_address'
+import { cacheKey, isExpiredStatus } from './media_host'
 import { NetworkImageLoader } from './network_image_loader'
 import { ObjectUrls } from './object_urls'
 import type { RequestPriority } from './request_priority'
 
-export type Picture = { readonly retries: number } & (
+export type ImageLoadingState = { readonly retries: number } & (
   | { readonly status: 'loading' }
   /** `isFresh`: the image had to be loaded, so it fades in. */
   | {
@@ -24,11 +24,11 @@ export type Picture = { readonly retries: number } & (
 
 const mostRetries = 3
 const retryAfterMs = 2000
-const loading: Picture = { status: 'loading', retries: 0 }
-const failed: Picture = { status: 'failed', retries: 0 }
+const loading: ImageLoadingState = { status: 'loading', retries: 0 }
+const failed: ImageLoadingState = { status: 'failed', retries: 0 }
 
 /** Loads an image and returns its URL. Retries a few times after a failure, and again when the phone is back online. */
-export function usePicture(source: string, priority: RequestPriority, onImageExpired?: () => void): Picture {
+export function usePicture(source: string, priority: RequestPriority, onImageExpired?: () => void): ImageLoadingState {
   const loader = useInstance(NetworkImageLoader)
   const urls = useInstance(ObjectUrls)
   const connectivity = useInstance(ConnectivityUseCase)

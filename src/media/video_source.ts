@@ -6,7 +6,7 @@ import { AppFailure } from '../kernel/failure'
 import { inHome } from '../kernel/scope'
 import { AppWorker } from '../platform/app_worker'
 import { toFullImageUrl } from '../utils/full_image_url'
-import { isExpiredStatus, isMediaHost } from './media_address'
+import { isExpiredStatus, isMediaHost } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
 
 /**

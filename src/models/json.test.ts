@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { internalErrors } from '../kernel/internal_errors'
-import { answeredList, listOf, optional, readRecord, wireEnum, withDefault } from './json'
+import { listOf, optional, readRecord, responseListOf, wireEnum, withDefault } from './json'
 
 const Signal = wireEnum({ good: 'Good', poor: 'Poor', unknown: 'Unknown' })
 const Device = z.object({
@@ -53,7 +53,7 @@ it('reads a field of the wrong type as missing, and reports its name, but not it
 })
 
 it('rejects a missing list, and one without any valid item', () => {
-  const answer = answeredList(Device, 'device')
+  const answer = responseListOf(Device, 'device')
   expect(z.parse(answer, [])).toEqual([])
   expect(z.parse(answer, [{ name: 'Creek' }, 5])).toHaveLength(1)
   for (const told of [undefined, null, {}, [{ id: 1 }, {}]]) expect(z.safeParse(answer, told).success).toBe(false)

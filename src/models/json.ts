@@ -106,7 +106,7 @@ export function listOf<T extends z.ZodMiniType>(schema: T, name: string) {
  * Schema for a response that consists of a list. Fails if the list is missing or all elements are invalid: an empty result
  * would look as if the user had no data.
  */
-export function answeredList<T extends z.ZodMiniType>(schema: T, name: string) {
+export function responseListOf<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
     z.array(z.unknown()),
     z.transform((items, context): z.output<T>[] => {

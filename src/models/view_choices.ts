@@ -1,5 +1,5 @@
 /** How the gallery shows the parts of a panorama, in the order of the settings page. */
-export const galleryModes = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
+export const panoramaAnimations = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
 
 /** Views of the list of devices. */
 export const camerasViewModes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const

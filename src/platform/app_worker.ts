@@ -1,7 +1,7 @@
 import { reportError } from '../kernel/internal_errors'
 import { inApp } from '../kernel/scope'
-import { withPatience } from '../utils/with_patience'
-import { goodLine } from './good_line'
+import { withTimeLimit } from '../utils/with_time_limit'
+import { whenConnectionIsFast } from './connection_speed'
 
 /** How long to wait until a new service worker controls this page. If it hasn't happened by then, it never will. */
 const takeOverLimitMs = 3000
@@ -21,7 +21,7 @@ export class AppWorker {
   /** Makes the worker cache the app's large files as well, once the connection is good. */
   async keepRest(): Promise<void> {
     if (!(await this.start())) return
-    await goodLine()
+    await whenConnectionIsFast()
     navigator.serviceWorker.controller?.postMessage('keep the rest')
   }
 
@@ -38,7 +38,7 @@ export class AppWorker {
       )
       // After a forced reload, the worker is active but doesn't control the page until it gets this message.
       active?.postMessage('take over')
-      await withPatience(controlled, takeOverLimitMs)
+      await withTimeLimit(controlled, takeOverLimitMs)
       return serviceWorker.controller !== null
     } catch (error) {
       // Private windows don't allow service workers, or the connection was lost. The next call tries again.

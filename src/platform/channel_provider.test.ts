@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
-import { ChannelProvider, type Host, hostCall } from './channel_provider'
+import { ChannelProvider, type Host, nativeCall } from './channel_provider'
 
-const openCardForm = hostCall('openCardForm', z.object({ token: z.string() }), ({ amount }: { amount: number }) => ({
+const openCardForm = nativeCall('openCardForm', z.object({ token: z.string() }), ({ amount }: { amount: number }) => ({
   token: `browser ${amount}`,
 }))
 

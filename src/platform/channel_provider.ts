@@ -18,7 +18,7 @@ interface HostCall<Argument, Answer> {
   readonly inBrowser: (argument: Argument) => Answer | Promise<Answer>
 }
 
-export function hostCall<Argument, Answer>(
+export function nativeCall<Argument, Answer>(
   method: string,
   answer: z.ZodMiniType<Answer>,
   inBrowser: HostCall<Argument, Answer>['inBrowser'],
@@ -34,20 +34,20 @@ interface ChannelHandler {
   handle(argument: string | undefined): void
 }
 
-const checkInitialDeepLink = hostCall<void, unknown>('checkInitialDeepLink', z.unknown(), () => false)
-const clearDeepLink = hostCall<void, unknown>('clearDeepLink', z.unknown(), () => {})
-const clearBadgeNumber = hostCall<void, unknown>('clearBadgeNumber', z.unknown(), () => navigator.clearAppBadge?.())
-const getUserRegion = hostCall<void, unknown>(
+const checkInitialDeepLink = nativeCall<void, unknown>('checkInitialDeepLink', z.unknown(), () => false)
+const clearDeepLink = nativeCall<void, unknown>('clearDeepLink', z.unknown(), () => {})
+const clearBadgeNumber = nativeCall<void, unknown>('clearBadgeNumber', z.unknown(), () => navigator.clearAppBadge?.())
+const getUserRegion = nativeCall<void, unknown>(
   'getUserRegion',
   z.unknown(),
   () => new Intl.Locale(navigator.language).region,
 )
-const openCardForm = hostCall<{ url: string; entries: Readonly<Record<string, string>> }, unknown>(
+const openCardForm = nativeCall<{ url: string; entries: Readonly<Record<string, string>> }, unknown>(
   'openCardForm',
   z.unknown(),
   () => undefined,
 )
-const getFreeStorageSpace = hostCall<void, number>('getFreeStorageSpace', z.number(), async () => {
+const getFreeStorageSpace = nativeCall<void, number>('getFreeStorageSpace', z.number(), async () => {
   const { quota = 0, usage = 0 } = await navigator.storage.estimate()
   return (quota - usage) / 1024 ** 2
 })
@@ -124,6 +124,6 @@ function toText(argument: unknown): string {
 }
 
 /** Returns the native app, or undefined in a plain browser. */
-export function findHost(): Host | undefined {
+export function findNativeHost(): Host | undefined {
   return (globalThis as { quarrowHost?: Host }).quarrowHost
 }

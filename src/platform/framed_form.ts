@@ -18,7 +18,7 @@ interface FramedForm {
  * Exchanges messages with a form in an iframe. The entries are only sent to the form's own origin, and messages from other
  * windows or origins are ignored. Returns a function that stops this.
  */
-export function talkWithForm({ frame, url, entries, onEvent }: FramedForm): () => void {
+export function connectFramedForm({ frame, url, entries, onEvent }: FramedForm): () => void {
   const { origin } = new URL(url)
   const onMessage = (message: MessageEvent) => {
     if (message.source !== frame.contentWindow || message.origin !== origin) return

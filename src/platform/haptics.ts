@@ -1,4 +1,4 @@
 /** Vibrates briefly, on phones that support it. */
-export function tick(): void {
+export function vibrateBriefly(): void {
   navigator.vibrate?.(10)
 }

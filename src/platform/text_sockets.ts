@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { inApp } from '../kernel/scope'
-import { ChannelProvider, hostCall } from './channel_provider'
+import { ChannelProvider, nativeCall } from './channel_provider'
 
 export interface SocketAddress {
   readonly url: string
@@ -27,13 +27,13 @@ export interface TextSocket {
 export type OpenSocket = (address: SocketAddress, events: SocketEvents) => TextSocket
 
 /** Resolves to whether the native app opens the socket. */
-const openSocket = hostCall<{ id: number } & Pick<SocketAddress, 'url' | 'headers'>, boolean>(
+const openSocket = nativeCall<{ id: number } & Pick<SocketAddress, 'url' | 'headers'>, boolean>(
   'openSocket',
   z.catch(z.boolean(), false),
   () => false,
 )
-const sendOnSocket = hostCall<{ id: number; text: string }, unknown>('sendOnSocket', z.unknown(), () => undefined)
-const closeSocket = hostCall<{ id: number }, unknown>('closeSocket', z.unknown(), () => undefined)
+const sendOnSocket = nativeCall<{ id: number; text: string }, unknown>('sendOnSocket', z.unknown(), () => undefined)
+const closeSocket = nativeCall<{ id: number }, unknown>('closeSocket', z.unknown(), () => undefined)
 
 const SocketEvent = z.discriminatedUnion('event', [
   z.object({ id: z.number(), event: z.literal('open') }),

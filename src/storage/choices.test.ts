@@ -1,10 +1,10 @@
 import { beforeEach, expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { MemoryPreferences } from '../platform/preferences'
-import { Choices, phoneChoice, userChoice } from './choices'
+import { Choices, phoneWideChoice, userChoice } from './choices'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
-const view = phoneChoice('view', z.enum(['list', 'grid']), 'list')
+const view = phoneWideChoice('view', z.enum(['list', 'grid']), 'list')
 const folded = userChoice('folded', z.array(z.number()), [])
 let store: MemoryPreferences
 let clearCache: ClearCacheUseCase

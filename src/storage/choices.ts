@@ -20,7 +20,7 @@ const lastingOwnerKey = 'lasting_owner'
 /**
  * A choice that stays on the phone for all users: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')`
  */
-export function phoneChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
+export function phoneWideChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key, kind, byDefault }
 }
 

@@ -82,7 +82,7 @@ export function startOfDayIn(zone: string, day: Temporal.PlainDate): CameraTime 
 }
 
 /** Returns a local time as if it were in UTC, for requests that ignore the time zone. */
-export function withoutZone(wall: Temporal.PlainDateTime): CameraTime {
+export function asUtcTime(wall: Temporal.PlainDateTime): CameraTime {
   return { epochMs: wall.toZonedDateTime('UTC').epochMilliseconds, offsetMs: 0 }
 }
 

@@ -7,7 +7,7 @@ import {
   type WallClock,
 } from './camera_time'
 import { formatTexts, monthNames, weekdayNames } from './format_texts'
-import { unbroken } from './text'
+import { withNonBreakingSpaces } from './text'
 
 // Dates are formatted without `Intl`, which is ten times slower: lists format them while scrolling. The region is read at
 // each call, since a sign-in can change it.
@@ -38,10 +38,10 @@ export function formatEpochMilliseconds(epochMs: number): string {
 }
 
 /** The app's default date format: "May 31, 2024" in the US region, else "31 May 2024". */
-export function plainDate(date: CalendarDay): string {
+export function formatDefaultDate(date: CalendarDay): string {
   const month = shortMonthName(date)
   const isUs = AppConfig.userRegion === 'us'
-  return unbroken(isUs ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`)
+  return withNonBreakingSpaces(isUs ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`)
 }
 
 /** "06 May 2024" in every region, for map objects and periods. */
@@ -66,7 +66,7 @@ export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesT
 }
 
 /** Formats a time without a leading zero: "7:23 am". With a 24-hour clock, the zero stays: "07:23". */
-export function spokenTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHours()): string {
+export function formatShortTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHours()): string {
   const text = formatTimeOfDay(time, twelveHours)
   return twelveHours ? text.replace(/^0/, '') : text
 }

@@ -19,7 +19,7 @@ export type TrackerType = CalendarType | 'day24h'
 export const calendarTypeOf = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
 
 /** Whether a period is one day. */
-export const isOfDay = (type: TrackerType): boolean => calendarTypeOf(type) === 'day'
+export const isDayType = (type: TrackerType): boolean => calendarTypeOf(type) === 'day'
 
 /** First and last day with possible data. */
 export interface DayBounds {

@@ -28,7 +28,7 @@ export function groupThousands(count: number): string {
 }
 
 /** Keeps short words on one line: "Dec 31, 2026", "5 min ago". */
-export function unbroken(text: string): string {
+export function withNonBreakingSpaces(text: string): string {
   return text.replaceAll(' ', '\u00a0')
 }
 

@@ -6,8 +6,8 @@ import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UnsentMessageSender } from '../../domain/support_chat/unsent_messages'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
 import { FocusRestorer } from '../../kernel/focus_restorer'
-import type { OpenPage } from '../../kernel/open_page'
 import { ScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
+import type { PageInstance } from '../../kernel/page_instance'
 import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
@@ -29,7 +29,7 @@ export function binds(scope: Scope): void {
   scope.get(FocusRestorer)
 }
 
-const toTabPath = (pages: readonly OpenPage[]) => pages[1]?.path
+const toTabPath = (pages: readonly PageInstance[]) => pages[1]?.path
 
 /** The home of a signed-in user: the current tab, with the tab bar below it. */
 export default function HomePage({ children }: { readonly children: ReactNode }) {

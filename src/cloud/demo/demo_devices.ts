@@ -69,7 +69,7 @@ export const quarrowCamCamera = camera({
   longitude: -99.99483765315266,
 })
 
-export const cameras = [southLevyCamera, quarrowCamCamera]
+export const demoCameras = [southLevyCamera, quarrowCamCamera]
 
 export const shareInvites = [
   {

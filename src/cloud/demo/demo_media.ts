@@ -138,7 +138,7 @@ export function tagBoxesOf(imageGuids: readonly string[]) {
   )
 }
 
-export const media = items.map(galleryItem)
+export const demoMedia = items.map(galleryItem)
 
 function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...item }: Item) {
   const device = cameras[camera]
@@ -178,7 +178,7 @@ export const newestPhoto = Math.max(...items.map(({ createdDateTime }) => Date.p
 
 /** The latest item of each camera. */
 export const latestMedia = Object.values(cameras).flatMap(device => {
-  const newest = media.find(item => item.deviceId === device.deviceId)
+  const newest = demoMedia.find(item => item.deviceId === device.deviceId)
   return newest ? [{ ...newest, imageTags: [] }] : []
 })
 

@@ -3,8 +3,8 @@ import { appVersions, billingHistory, card, mediaToken, profile, userSettings } 
 import {
   activeChangedEvents,
   cameraStatuses,
-  cameras,
   changedEvents,
+  demoCameras,
   groups,
   newestSync,
   quarrowCam,
@@ -12,7 +12,7 @@ import {
   southLevy,
 } from './demo_devices'
 import { demoMapTools, demoMarkers, demoSoils, mapObjectCategories, mapObjectsFor } from './demo_map_objects'
-import { animalClasses, latestMedia, media, newestPhoto, tagBoxesOf, userTags } from './demo_media'
+import { animalClasses, demoMedia, latestMedia, newestPhoto, tagBoxesOf, userTags } from './demo_media'
 import { demoPhotoCounts } from './demo_photo_counts'
 import { basicPlans, cameraPlans, priceOf } from './demo_plans'
 import { demoDeviceState, demoSettingsOf, keepDemoSettings } from './demo_settings'
@@ -39,7 +39,7 @@ const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
 /** An exact path takes precedence over a prefix, and an earlier route over a later one. */
 export const demoRoutes: readonly DemoRoute[] = [
-  exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(cameras, askedInBody(body)))),
+  exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(demoCameras, askedInBody(body)))),
   exact('GET', '/api/v4/device-management/devices/status', request =>
     account({
       cameraStatuses: ofAskedDevices(cameraStatuses, askedInQuery(request, 'physicalDeviceIdentifier[]')).map(
@@ -90,11 +90,11 @@ export const demoRoutes: readonly DemoRoute[] = [
 
   ...['v6', 'v7', 'v8'].map(version =>
     exact('POST', `/api/${version}/file-manager/images`, ({ body }) =>
-      photos({ images: ofAskedDevices(media, askedInBody(body)) }),
+      photos({ images: ofAskedDevices(demoMedia, askedInBody(body)) }),
     ),
   ),
   exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
-    json(asksForTrash(body) ? 0 : ofAskedDevices(media, askedInBody(body)).length),
+    json(asksForTrash(body) ? 0 : ofAskedDevices(demoMedia, askedInBody(body)).length),
   ),
   // This endpoint is only used for the trash, which is always empty in the demo.
   ...['v6', 'v7', 'v8'].map(version =>
@@ -114,7 +114,7 @@ export const demoRoutes: readonly DemoRoute[] = [
   ...['v2', 'v3'].map(version =>
     below('GET', `/api/${version}/file-manager/images/`, ({ url }) => {
       const [imageGuid, , isDeeper] = url.pathname.split('/').slice(5)
-      return isDeeper ? undefined : photos(media.find(item => item.imageGuid === imageGuid) ?? null)
+      return isDeeper ? undefined : photos(demoMedia.find(item => item.imageGuid === imageGuid) ?? null)
     }),
   ),
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
-import type { Send } from '../operation'
+import type { SendOperation } from '../operation'
 import { changePassword } from './account'
 
 const passwords = { currentPassword: 'Old#1234', newPassword: 'New#1234' }
@@ -16,7 +16,7 @@ it.each([
       if ((body as { password: string }).password === right) return
       failed++
       throw new AppFailure('refused', 'Wrong password')
-    }) as Send
+    }) as SendOperation
     const { ifOutcomeUnknown } = changePassword('jo@x.com', passwords, true)
     if (typeof ifOutcomeUnknown !== 'function') throw new Error('The operation has no check')
     expect([await ifOutcomeUnknown(ask), failed]).toEqual([isDone, failedTries])

@@ -1,6 +1,6 @@
 import { AppFailure } from '../../kernel/failure'
 import { type UserCountryModel, userCountryToJson } from '../../utils/countries'
-import { type Operation, operation, path, type Send } from '../operation'
+import { type Operation, operation, path, type SendOperation } from '../operation'
 import { login } from './session'
 
 /** Data of a new account. */
@@ -26,7 +26,7 @@ interface ChangePasswordModel {
 }
 
 /** Whether the password is valid. Each wrong one counts as a failed sign-in on the server, so don't call this repeatedly. */
-async function canSignIn(ask: Send, email: string, password: string): Promise<boolean> {
+async function canSignIn(ask: SendOperation, email: string, password: string): Promise<boolean> {
   try {
     await ask(login(email, password))
     return true

@@ -1,4 +1,4 @@
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import { operation, type ThirdPartyHost } from '../operation'
 
 /** Fields in the order that the service expects. */
@@ -14,7 +14,7 @@ export interface BugReport {
   readonly user_email: string
 }
 
-const host: ThirdPartyHost = { baseUrl: () => settings.bugReportUrl }
+const host: ThirdPartyHost = { baseUrl: () => buildSettings.bugReportUrl }
 /** Longer than the default timeout, since uploading the log takes a while on a slow connection. */
 const idleTimeoutMs = 180_000
 
@@ -22,5 +22,5 @@ export function sendBugReport(report: BugReport, attachment: File | undefined) {
   const body = new FormData()
   for (const [name, value] of Object.entries(report)) body.append(name, value)
   if (attachment) body.append('attachments', attachment)
-  return operation('POST', '', { host, headers: { 'x-api-key': settings.bugReportKey }, body, idleTimeoutMs })
+  return operation('POST', '', { host, headers: { 'x-api-key': buildSettings.bugReportKey }, body, idleTimeoutMs })
 }

@@ -5,13 +5,13 @@ import {
   type DeerProfileModificationData,
   modificationToJson,
 } from '../../models/deer/deer_profile'
-import { answeredList, optional } from '../../models/json'
+import { optional, responseListOf } from '../../models/json'
 import { type CheckApplied, operation, path } from '../operation'
 
 const profiles = '/api/v1/deer-profiles'
 
 export const getDeerProfiles = () =>
-  operation('GET', profiles, { responseSchema: answeredList(DeerProfile, 'deer profile') })
+  operation('GET', profiles, { responseSchema: responseListOf(DeerProfile, 'deer profile') })
 
 export const getDeerProfile = (id: number) =>
   operation('GET', path`/api/v1/deer-profiles/${id}`, { responseSchema: DeerDetailedProfile })

@@ -3,11 +3,11 @@ import {
   DeviceSettingsErrorModel,
   DeviceSettingsResponseModel,
   type DeviceValues,
-  foldValues,
   ListValuesModel,
+  mergeSettingValues,
 } from '../../models/camera/device_settings'
 import { FirmwareModel } from '../../models/camera/firmware_model'
-import { answeredList, optional, whole, withDefault } from '../../models/json'
+import { optional, responseListOf, whole, withDefault } from '../../models/json'
 import { operation, path } from '../operation'
 
 type SettingsJson = Readonly<Record<string, unknown>>
@@ -20,7 +20,7 @@ export const getDeviceSettings = (id: string) =>
   operation('GET', path`/api/v2/device-management/devices/${id}/settings`, {
     responseSchema: z.pipe(
       optional(ListValuesModel),
-      z.transform(answer => foldValues(answer?.deviceSettings ?? [])),
+      z.transform(answer => mergeSettingValues(answer?.deviceSettings ?? [])),
     ),
   })
 
@@ -51,7 +51,7 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
       DeviceSettingsResponseModel,
       z.transform(
         ({ deviceSettings }) =>
-          new Map(deviceSettings.map(each => [each.physicalDeviceIdentifier, foldValues(each.deviceSettings)])),
+          new Map(deviceSettings.map(each => [each.physicalDeviceIdentifier, mergeSettingValues(each.deviceSettings)])),
       ),
     ),
   })
@@ -68,7 +68,7 @@ export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, no
       return [...sent].every(([id, { isThere }]) => isThere(told.get(id)))
     },
     responseSchema: z.pipe(
-      optional(answeredList(DeviceSettingsErrorModel, 'refusing device')),
+      optional(responseListOf(DeviceSettingsErrorModel, 'refusing device')),
       z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier)),
     ),
   })

@@ -5,10 +5,10 @@ import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/
 import { DeviceStatusesModel } from '../../models/camera/device_status'
 import { DeviceSyncErrorModel, type DeviceSyncModel, deviceSyncToJson } from '../../models/camera/device_sync_model'
 import { CameraStateModel, isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/on_demand'
-import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
+import { isMediaRequestPending, isTimeout } from '../../models/camera/on_demand_rules'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
-import { answeredList, optional } from '../../models/json'
-import { charging, operation, path } from '../operation'
+import { optional, responseListOf } from '../../models/json'
+import { chargeOptions, operation, path } from '../operation'
 
 // `id` is a device's physical identifier, `cloudId` its number on the server.
 
@@ -17,7 +17,7 @@ export const getCameras = () =>
   operation('POST', '/api/v2/device-management/devices', {
     body: {},
     isReadOnly: true,
-    responseSchema: answeredList(CameraModel, 'device'),
+    responseSchema: responseListOf(CameraModel, 'device'),
   })
 
 /**
@@ -44,7 +44,7 @@ export const getCameraById = (id: string) => ({
 export const getCameraStates = (ids: readonly string[]) =>
   operation('GET', '/api/v2/device-management/devices/state', {
     query: { 'physicalDeviceIdentifier[]': ids },
-    responseSchema: answeredList(CameraStateModel, 'device state'),
+    responseSchema: responseListOf(CameraStateModel, 'device state'),
   })
 
 /** Battery, signal, storage and so on of cameras and weather stations. For feeders, use `getFeederStatuses`. */
@@ -57,13 +57,13 @@ export const getCameraStatuses = (ids: readonly string[]) =>
 /** Active events of the user's devices, such as a full memory card. */
 export const getActiveChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/active-status-changed-events', {
-    responseSchema: answeredList(ActiveChangedEventModel, "device's events"),
+    responseSchema: responseListOf(ActiveChangedEventModel, "device's events"),
   })
 
 /** All types of events, and how long each is shown. */
 export const getChangedEvents = () =>
   operation('GET', '/api/v1/device-management/devices/status-changed-events', {
-    responseSchema: answeredList(ChangedEventModel, 'kind of event'),
+    responseSchema: responseListOf(ChangedEventModel, 'kind of event'),
   })
 
 /** The day on which the device was set up, as an ISO string. */
@@ -87,13 +87,13 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
   const isForced = force && isVideoRequest(type)
   return operation('POST', path`/api/v1/device-management/iot/${id}/ondemand`, {
     body: { type: OnDemandType.toWire(type), force: isForced },
-    ...(isForced && charging),
+    ...(isForced && chargeOptions),
     keepalive: true,
     ifOutcomeUnknown: async ask => {
       const [state] = await ask(getCameraStates([id]))
       const current = state?.deviceState?.onDemandState
       const hasEnded = current === 'photoUploaded' || isTimeout(current)
-      if (isAwaited(current) || (hasEnded && current !== former)) return true
+      if (isMediaRequestPending(current) || (hasEnded && current !== former)) return true
       // Later, an idle camera may have delivered the photo already. Requesting another one could be charged again.
       return ageMs(askedAt) < minResponseMs ? false : 'unclear'
     },
@@ -113,5 +113,5 @@ export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
     body: actions.map(deviceSyncToJson),
     ifOutcomeUnknown: 'repeat',
     keepalive: true,
-    responseSchema: answeredList(DeviceSyncErrorModel, 'refused action'),
+    responseSchema: responseListOf(DeviceSyncErrorModel, 'refused action'),
   })

@@ -4,14 +4,14 @@ import {
   type FeederProgramTimeSlot,
   timeSlotToJson,
 } from '../../models/feeders/feeder_program'
-import { answeredList, optional } from '../../models/json'
+import { optional, responseListOf } from '../../models/json'
 import { operation, path } from '../operation'
 
 // Feeders are identified by their cloud IDs.
 
 /** All programs of the user, on any feeder. */
 export const getFeederPrograms = () =>
-  operation('GET', '/api/v1/feeder/programs', { responseSchema: answeredList(FeederProgramModel, 'feeding program') })
+  operation('GET', '/api/v1/feeder/programs', { responseSchema: responseListOf(FeederProgramModel, 'feeding program') })
 
 export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
 
@@ -23,7 +23,7 @@ export const getFeederProgramStatuses = (
 ) =>
   operation('GET', '/api/v1/feeder/program/status', {
     query: { 'deviceId[]': feederIds.map(String), range, date: date.toString({ fractionalSecondDigits: 3 }) },
-    responseSchema: answeredList(FeederProgramStatus, 'feeding status'),
+    responseSchema: responseListOf(FeederProgramStatus, 'feeding status'),
   })
 
 interface NewProgram {
@@ -40,10 +40,10 @@ export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, 
   operation('PUT', '/api/v1/feeder/program', {
     body: { name, timeSlots: timeSlots.map(timeSlotToJson), feederIds },
     responseSchema: optional(FeederProgramModel),
-    ifOutcomeUnknown: async ask => newProgram(await ask(getFeederPrograms()), name, known) !== undefined,
+    ifOutcomeUnknown: async ask => findNewFeederProgram(await ask(getFeederPrograms()), name, known) !== undefined,
   })
 
-export const newProgram = (
+export const findNewFeederProgram = (
   programs: readonly FeederProgramModel[],
   wanted: string,
   known: readonly FeederProgramModel[],

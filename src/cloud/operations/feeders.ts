@@ -1,6 +1,6 @@
 import { FeederStatusModel } from '../../models/camera/device_status'
 import { FeederStateModel } from '../../models/camera/feeder_state'
-import { answeredList } from '../../models/json'
+import { responseListOf } from '../../models/json'
 import { operation } from '../operation'
 
 // Feeders are identified by their cloud IDs. Pass at least one ID to these functions.
@@ -9,12 +9,12 @@ import { operation } from '../operation'
 export const getFeederStates = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/state', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    responseSchema: answeredList(FeederStateModel, 'feeder state'),
+    responseSchema: responseListOf(FeederStateModel, 'feeder state'),
   })
 
 /** Battery, signal, feed level and so on of the feeders. */
 export const getFeederStatuses = (cloudIds: readonly number[]) =>
   operation('GET', '/api/v1/feeder/status', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    responseSchema: answeredList(FeederStatusModel, 'feeder status'),
+    responseSchema: responseListOf(FeederStatusModel, 'feeder status'),
   })

@@ -1,7 +1,7 @@
 import { AppFailure } from '../../kernel/failure'
-import { isAtRest } from '../../models/camera/feeder_state'
+import { isFeederIdle } from '../../models/camera/feeder_state'
 import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
-import { FeederCalibrationStateModel, isMeasuring, isSameMoment } from '../../models/feeders/feeder_calibration'
+import { FeederCalibrationStateModel, isMeasuring, isSameMeasurement } from '../../models/feeders/feeder_calibration'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { type CameraTime, toIso8601 } from '../../utils/camera_time'
 import { operation, path } from '../operation'
@@ -16,7 +16,7 @@ export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =
     ifOutcomeUnknown: async ask => {
       const [feeder] = await ask(getFeederStates([cloudId]))
       // An idle feeder may have finished feeding already, or never have got the request: the outcome stays unknown.
-      if (!feeder || isAtRest(feeder.state)) throw new AppFailure('unclear', 'Nobody knows whether it has fed')
+      if (!feeder || isFeederIdle(feeder.state)) throw new AppFailure('unclear', 'Nobody knows whether it has fed')
       return true
     },
   })
@@ -50,7 +50,7 @@ const measure = (cloudId: number, how: string, former: FeederCalibrationStateMod
     query,
     ifOutcomeUnknown: async ask => {
       const current = await ask(getFeederCalibration(cloudId))
-      if (isMeasuring(current) || (former && !isSameMoment(current, former))) return true
+      if (isMeasuring(current) || (former && !isSameMeasurement(current, former))) return true
       if (current.updatedOn === undefined) throw new AppFailure('unclear', 'Nobody knows whether it has measured')
       return false
     },

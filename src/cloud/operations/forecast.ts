@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import { listOf, optional, whole, wireEnum } from '../../models/json'
 import { operation, path } from '../operation'
 
@@ -101,8 +101,8 @@ interface ForecastQuestion {
 
 export const getDeerForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
   operation('GET', '/predictor/api/v1/predict', {
-    host: { baseUrl: () => settings.forecastUrl },
-    headers: { 'X-Api-Key': settings.forecastKey },
+    host: { baseUrl: () => buildSettings.forecastUrl },
+    headers: { 'X-Api-Key': buildSettings.forecastKey },
     query: { latitude: lat, longitude: lon, estrousDate, forecastDays: 3 },
     responseSchema: ForecastResponse,
   })

@@ -2,8 +2,8 @@ import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
-import { answeredList, listOf, optional } from '../../models/json'
-import { charging, operation, path } from '../operation'
+import { listOf, optional, responseListOf } from '../../models/json'
+import { chargeOptions, operation, path } from '../operation'
 
 /** Selects versions of the file manager's endpoints. All options are off by default. */
 export interface FileManagerVersion {
@@ -35,7 +35,7 @@ const bulkLimitMs = 300_000
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
 /** Schema for short lists of media. Leaves out invalid items, even if none remains; `AllMediaItems` fails in that case. */
 export const MediaItems = listOf(MediaItem, 'media item')
-const AllMediaItems = answeredList(MediaItem, 'media item')
+const AllMediaItems = responseListOf(MediaItem, 'media item')
 /** Like `AllMediaItems`, but reads a missing list as an empty one instead of failing. */
 const MediaItemsIfAny = z.pipe(
   z.transform(items => items ?? []),
@@ -128,7 +128,7 @@ export const deleteUserImages = (request: FilterRequestModel) =>
 export const requestHq = (image: ImageIdModel, force: boolean, version: FileManagerVersion = {}) =>
   operation('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
     query: { force },
-    ...(force && charging),
+    ...(force && chargeOptions),
     ifOutcomeUnknown: async ask => {
       const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
       const isRequested = status === 'pending' || status === 'completed'
@@ -175,13 +175,13 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileMan
 
 /** Names of the animals that the server can recognize. */
 export const getSystemTags = () =>
-  operation('GET', '/api/v1/file-manager/animal-classes', { responseSchema: answeredList(z.string(), 'tag') })
+  operation('GET', '/api/v1/file-manager/animal-classes', { responseSchema: responseListOf(z.string(), 'tag') })
 
 /** Names of the user's own tags. */
 export const getUserTags = () =>
   operation('GET', '/api/v2/file-manager/tags', {
     responseSchema: z.pipe(
-      answeredList(ImageTagModel, 'tag'),
+      responseListOf(ImageTagModel, 'tag'),
       z.transform(tags => tags.map(tag => tag.name)),
     ),
   })

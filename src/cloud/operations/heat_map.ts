@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
-import { answeredList, listOf, optional, whole, wireEnum } from '../../models/json'
+import { listOf, optional, responseListOf, whole, wireEnum } from '../../models/json'
 import { operation } from '../operation'
 
 /** How the server groups detections. */
@@ -21,5 +21,5 @@ export const getTrackerGroupsPerDevice = (filter: FilterRequestModel) =>
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
     isReadOnly: true,
-    responseSchema: answeredList(HeatMapAggregationModel, 'camera’s counts'),
+    responseSchema: responseListOf(HeatMapAggregationModel, 'camera’s counts'),
   })

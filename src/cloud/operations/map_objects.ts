@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
-import { answeredList, listOf, optional } from '../../models/json'
+import { listOf, optional, responseListOf } from '../../models/json'
 import {
-  allObjects,
+  allMapObjectsFilter,
   MapObjectCategoryModel,
   type MapObjectsFilter,
 } from '../../models/map_objects/map_object_categories'
 import { MapToolModel, mapToolToJson, ShapeSoilData } from '../../models/map_objects/map_tool_model'
 import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
 import { sameValue } from '../../utils/same_value'
-import { operation, path, type Send } from '../operation'
+import { operation, path, type SendOperation } from '../operation'
 
 // Markers, lines and areas are identified by a "marker ID". Each change gives the object a new one.
 
@@ -30,7 +30,7 @@ export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
 
 export const getMapObjectCategories = () =>
   operation('GET', `${base}/categories`, {
-    responseSchema: answeredList(MapObjectCategoryModel, 'map object category'),
+    responseSchema: responseListOf(MapObjectCategoryModel, 'map object category'),
   })
 
 const Stats = z.object({ oldestMarker: optional(z.object({ createdDateTime: z.string() })) })
@@ -46,8 +46,8 @@ export const getMarker = (markerId: string, ownerId?: number) =>
 
 type IsIt<T> = (listed: T) => boolean
 
-const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: Send) =>
-  (await ask(filterMapObjects(allObjects)))[kind].some(isIt as IsIt<unknown>)
+const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: SendOperation) =>
+  (await ask(filterMapObjects(allMapObjectsFilter)))[kind].some(isIt as IsIt<unknown>)
 
 /**
  * Creates a marker. After a lost response, `isIt` recognizes the new marker in the list of all markers. This then resolves
@@ -71,7 +71,7 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
     body: markerToJson(marker),
     responseSchema: NewId,
     ifOutcomeUnknown: async ask => {
-      const listed = (await ask(filterMapObjects(allObjects))).markers.find(isIt)
+      const listed = (await ask(filterMapObjects(allMapObjectsFilter))).markers.find(isIt)
       if (!listed || !marker.rainStationInfo) return listed !== undefined
       // Load the marker itself to compare its rain station: the list doesn't include the station's days.
       const { rainStationInfo } = await ask(getMarker(listed.markerId))
@@ -86,7 +86,7 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
  */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   operation('DELETE', path`/api/v1/marker-management/marker/${markerId}`, {
-    ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allObjects))),
+    ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allMapObjectsFilter))),
     alreadyAppliedCodes: ['MarkerNotFound'],
   })
 
@@ -102,7 +102,7 @@ const upload = (form: FormData) =>
     body: form,
     idleTimeoutMs: uploadMs,
     ifOutcomeUnknown: 'repeat',
-    responseSchema: answeredList(MarkerImageModel, 'marker photo'),
+    responseSchema: responseListOf(MarkerImageModel, 'marker photo'),
   })
 
 export function uploadMarkerImage(photo: File, markerId?: string) {

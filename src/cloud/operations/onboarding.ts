@@ -2,7 +2,7 @@ import { CameraModel } from '../../models/camera/camera_model'
 import { DeviceReplacementRecord, type TransferFlags } from '../../models/camera/device_replacement'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { SimInformationModel } from '../../models/camera/sim_information'
-import { answeredList } from '../../models/json'
+import { responseListOf } from '../../models/json'
 import { type CheckApplied, operation, path } from '../operation'
 import { getCameraById } from './devices'
 
@@ -81,7 +81,7 @@ export const startOnboarding = (category: string, device: OnboardModel) =>
 /** Devices that can be replaced by a new one. */
 export const getReplaceableDevices = () =>
   operation('GET', '/api/v1/device-management/devices/replaceable', {
-    responseSchema: answeredList(CameraModel, 'device'),
+    responseSchema: responseListOf(CameraModel, 'device'),
   })
 
 const replacements = '/api/v1/device-management/devices/replacement'

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
-import { answeredList, listOf, optional, whole, wireEnum } from '../../models/json'
+import { listOf, optional, responseListOf, whole, wireEnum } from '../../models/json'
 import { operation } from '../operation'
 
 /** How the server groups photos when it counts them. */
@@ -34,5 +34,5 @@ export const getTrackerGroups = (filter: FilterRequestModel) =>
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
     isReadOnly: true,
-    responseSchema: answeredList(TrackerGroupModel, 'group of photo counts'),
+    responseSchema: responseListOf(TrackerGroupModel, 'group of photo counts'),
   })

@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import { listOf, optional } from '../../models/json'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { operation, path } from '../operation'
 
 // Searches places by name with the maps service. All requests of one search page share a session token.
 
-const host = { baseUrl: () => settings.mapHosts.maps }
-const access_token = settings.mapBoxAccessToken
+const host = { baseUrl: () => buildSettings.mapHosts.maps }
+const access_token = buildSettings.mapBoxAccessToken
 const types = 'region,district,postcode,locality,neighborhood,address,poi,street,country,place'
 const idleTimeoutMs = 30_000
 

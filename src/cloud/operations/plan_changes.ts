@@ -1,7 +1,7 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
 import { optional } from '../../models/json'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { type CheckApplied, charging, operation, path } from '../operation'
+import { type CheckApplied, chargeOptions, operation, path } from '../operation'
 
 // Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem to
 // expect a subscription's ID.
@@ -31,7 +31,7 @@ const planBody = ({ liveViewSeconds, ...plan }: AddCameraPlanModel) => ({
 /** Buys a plan for a device. A successful response without payment details still means that the plan was bought. */
 export const addCameraPlan = (plan: AddCameraPlanModel) =>
   operation('PUT', '/api/v2/subscription-management/camera-subscriptions', {
-    ...charging,
+    ...chargeOptions,
     body: planBody(plan),
     responseSchema: optional(SubscriptionPaymentResultModel),
   })
@@ -45,7 +45,7 @@ interface AddBundlePlanModel {
 
 export const addBundlePlan = (bundle: AddBundlePlanModel) =>
   operation('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
-    ...charging,
+    ...chargeOptions,
     body: bundle,
     responseSchema: optional(BundlePaymentResultModel),
   })
@@ -53,7 +53,7 @@ export const addBundlePlan = (bundle: AddBundlePlanModel) =>
 /** Buys additional transmissions. Never repeat this request: each one buys another package. */
 export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissions: number) =>
   operation('PUT', '/api/v1/user-management/buy-additional-package', {
-    ...charging,
+    ...chargeOptions,
     body: { paymentCardId, additionalTransmissions },
   })
 
@@ -65,7 +65,7 @@ export const addFeatureSubscription = (device: string, featureId: number, wasAdd
   operation(
     'POST',
     path`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
-    wasAdded ? { ifOutcomeUnknown: wasAdded } : charging,
+    wasAdded ? { ifOutcomeUnknown: wasAdded } : chargeOptions,
   )
 
 export const removeFeatureSubscription = (device: string, featureId: number) =>

@@ -1,4 +1,4 @@
-import { answeredList } from '../../models/json'
+import { responseListOf } from '../../models/json'
 import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { BillingDateModel, SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { operation, path } from '../operation'
@@ -8,7 +8,7 @@ import { operation, path } from '../operation'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
 export const getBasicCameraPlans = () =>
-  operation('GET', basic, { responseSchema: answeredList(BasicCameraPlanModel, 'plan of the catalogue') })
+  operation('GET', basic, { responseSchema: responseListOf(BasicCameraPlanModel, 'plan of the catalogue') })
 
 export const getBasicCameraPlanById = (id: number) =>
   operation('GET', `${basic}${path`/${id}`}`, { responseSchema: BasicCameraPlanModel })

@@ -1,12 +1,12 @@
 import { CameraPlanModel, ListedPlanModel } from '../../models/camera/camera_plan_model'
-import { answeredList } from '../../models/json'
+import { responseListOf } from '../../models/json'
 import { operation, path } from '../operation'
 
 /** Current plans of devices. `includeReactivations` adds paused ones. */
 export const getCamerasPlan = (ids: readonly string[], includeReactivations?: boolean) =>
   operation('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
-    responseSchema: answeredList(ListedPlanModel, 'plan'),
+    responseSchema: responseListOf(ListedPlanModel, 'plan'),
   })
 
 export const getCameraPlanById = (id: string, includeReactivations: boolean) =>
@@ -19,5 +19,5 @@ export const getCameraPlanById = (id: string, includeReactivations: boolean) =>
 export const getCameraPlans = (ids: readonly string[], includeReactivations: boolean) =>
   operation('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
-    responseSchema: answeredList(CameraPlanModel, 'plan'),
+    responseSchema: responseListOf(CameraPlanModel, 'plan'),
   })

@@ -1,4 +1,4 @@
-import { answeredList } from '../../models/json'
+import { responseListOf } from '../../models/json'
 import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
 import { type CheckApplied, operation, path } from '../operation'
 
@@ -47,6 +47,6 @@ export const applyPromoCodes = (device: string, codes: readonly string[], ifOutc
 export const getEventParticipation = (device: string) =>
   operation('PUT', `${subscriptions}/events-participation`, {
     body: { physicalDeviceIdentifier: device },
-    responseSchema: answeredList(EventParticipationModel, 'promotion'),
+    responseSchema: responseListOf(EventParticipationModel, 'promotion'),
     isReadOnly: true,
   })

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { settings } from '../../kernel/settings'
-import { answeredList } from '../../models/json'
+import { buildSettings } from '../../kernel/settings'
+import { responseListOf } from '../../models/json'
 import { InboxMessage } from '../../platform/push_service'
 import { operation, path, type ThirdPartyHost } from '../operation'
 
-const host: ThirdPartyHost = { baseUrl: () => settings.pushUrl }
+const host: ThirdPartyHost = { baseUrl: () => buildSettings.pushUrl }
 
 /** State of a phone's channel at the push service. An update only changes the fields it contains. */
 export interface PushChannelState {
@@ -24,7 +24,7 @@ export const sendPushEvent = (channel: string, name: string, properties: Readonl
   operation('POST', path`/channels/${channel}/events`, { host, body: { name, properties } })
 
 export const getInbox = (channel: string) =>
-  operation('GET', path`/channels/${channel}/inbox`, { host, responseSchema: answeredList(InboxMessage, 'message') })
+  operation('GET', path`/channels/${channel}/inbox`, { host, responseSchema: responseListOf(InboxMessage, 'message') })
 
 export const markInboxMessageRead = (channel: string, id: string) =>
   operation('PATCH', path`/channels/${channel}/inbox/${id}`, {
@@ -44,4 +44,4 @@ export const getMessageContent = (channel: string, id: string) =>
 
 /** WebSocket URL for messages to an open app. */
 export const pushMessagesUrl = (channel: string) =>
-  settings.pushUrl.replace(/^http/, 'ws') + path`/channels/${channel}/news`
+  buildSettings.pushUrl.replace(/^http/, 'ws') + path`/channels/${channel}/news`

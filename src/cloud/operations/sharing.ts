@@ -2,7 +2,7 @@ import { AccessRightsType } from '../../models/camera/access_rights'
 import { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { CameraModel } from '../../models/camera/camera_model'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { answeredList } from '../../models/json'
+import { responseListOf } from '../../models/json'
 import { operation, path } from '../operation'
 
 // Users are identified by their email addresses, devices by their physical identifiers.
@@ -10,7 +10,7 @@ import { operation, path } from '../operation'
 /** Devices that others have offered to share with the user. */
 export const getShareInvites = () =>
   operation('GET', '/api/v1/device-management/share/awaited', {
-    responseSchema: answeredList(CameraModel, 'offered device'),
+    responseSchema: responseListOf(CameraModel, 'offered device'),
   })
 
 export const acceptShare = (id: string) =>
@@ -35,7 +35,7 @@ export const refuseMultipleShares = (users: readonly string[], ids: readonly str
 
 export const getSharingStates = () =>
   operation('GET', '/api/v2/device-management/share/state', {
-    responseSchema: answeredList(SharingStateModel, 'sharing state'),
+    responseSchema: responseListOf(SharingStateModel, 'sharing state'),
   })
 
 /** Shares devices with users, or changes their rights. */
@@ -58,7 +58,7 @@ export const unshareMultiple = (ids: readonly string[], users: readonly string[]
   })
 
 export const getGroups = () =>
-  operation('GET', '/api/v1/device-management/group', { responseSchema: answeredList(CameraGroupModel, 'group') })
+  operation('GET', '/api/v1/device-management/group', { responseSchema: responseListOf(CameraGroupModel, 'group') })
 
 /**
  * Creates a group. Its name must be unique: after a lost response, the app looks for this name to check whether the group

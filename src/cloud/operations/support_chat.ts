@@ -16,7 +16,7 @@ export const ChatSourceModel = z.object({
 })
 
 /** Parses an ISO 8601 string into milliseconds since 1970. */
-export const instant = z.pipe(
+export const isoToEpochMs = z.pipe(
   z.string(),
   z.transform((text, context): number => {
     const ms = Date.parse(text)
@@ -65,7 +65,7 @@ const ConversationMessageModel = z.object({
   message_id: z.string(),
   sender_type: ConversationSenderType.or('unknown'),
   content: z.string(),
-  timestamp: instant,
+  timestamp: isoToEpochMs,
   agent_name: optional(z.string()),
   sources: listOf(ChatSourceModel, 'chat source'),
 })
@@ -73,7 +73,7 @@ const ConversationMessageModel = z.object({
 const ConversationEventModel = z.object({
   event_id: z.string(),
   event_subtype: requiredMember(ConversationEventSubtype),
-  timestamp: instant,
+  timestamp: isoToEpochMs,
   details: optional(z.object({ agent_name: optional(z.string()) })),
 })
 

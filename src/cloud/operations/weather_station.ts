@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { answeredList, listOf, optional, wireEnum } from '../../models/json'
+import { listOf, optional, responseListOf, wireEnum } from '../../models/json'
 import { type CameraTime, toIso8601 } from '../../utils/camera_time'
 import { operation } from '../operation'
 
@@ -87,7 +87,7 @@ export const getRwsStatusHistory = ({ stationId, start, end, granularity }: Hist
       'aggregations[]': RwsStatusAggregation.members.map(RwsStatusAggregation.toWire),
     },
     responseSchema: z.pipe(
-      answeredList(RwsStatusAggregationModel, 'history of a weather station'),
+      responseListOf(RwsStatusAggregationModel, 'history of a weather station'),
       z.transform((histories): StationHistory => {
         const known = histories.flatMap(({ aggregation, pwsStatusHistoriesInfo: readings }) =>
           aggregation ? [[aggregation, readings] as const] : [],

@@ -8,8 +8,8 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import { devicesTexts as texts } from './devices_texts'
+import { ListOrderSaver } from './list_order_saver'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
-import { OrderQueue } from './order_queue'
 
 /** Moves an item in front of the one at index `to`, or to the end if `to` is the length of the list. */
 export function moveItem<T>(items: readonly T[], from: number, to: number): readonly T[] {
@@ -38,15 +38,15 @@ export class DeviceOrderBloc {
       ),
   )
 
-  readonly #cameras = new OrderQueue<string>(
+  readonly #cameras = new ListOrderSaver<string>(
     order => this.#sendCameras(order),
     order => this.local.cameras.order(order),
   )
-  readonly #groups = new OrderQueue<string>(
+  readonly #groups = new ListOrderSaver<string>(
     order => this.groups.setGroupsOrder(order.map(Number)),
     order => this.local.groups.order(order),
   )
-  readonly #members = new Map<number, OrderQueue<string>>()
+  readonly #members = new Map<number, ListOrderSaver<string>>()
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -85,10 +85,10 @@ export class DeviceOrderBloc {
     return this.#report(failure, texts.groupsOrderingErrorMessage, 'Group Reorder', typeOfView)
   }
 
-  #membersOf(group: number): OrderQueue<string> {
+  #membersOf(group: number): ListOrderSaver<string> {
     const existing = this.#members.get(group)
     if (existing) return existing
-    const queue = new OrderQueue<string>(
+    const queue = new ListOrderSaver<string>(
       order =>
         this.groups.setGroupDevicesOrder(
           group,

@@ -13,7 +13,7 @@ import { isSameAs, type LocationCoordinates } from '../../models/location_coordi
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Changes of a device's record on the server. Unlike settings, they aren't sent to the device. */
-export interface RecordChange {
+export interface DeviceRecordChange {
   readonly name?: string | undefined
   readonly timezone?: string | undefined
   readonly coordinates?: LocationCoordinates | undefined
@@ -36,13 +36,13 @@ export const StoredRecordChange = z.partial(
 /** A change that is sent some time after the user has made it. */
 interface LateRecordChange {
   readonly ids: readonly string[]
-  readonly change: RecordChange
+  readonly change: DeviceRecordChange
   readonly madeAtMs: number
   /**
    * The values that the user may have seen before the change, by device ID. If the server has others by now, somebody else
    * has changed the record, and this change isn't applied.
    */
-  readonly seen: Readonly<Record<string, readonly RecordChange[]>>
+  readonly seen: Readonly<Record<string, readonly DeviceRecordChange[]>>
 }
 
 /** Changes device records on the server, and then in the app. */
@@ -60,13 +60,13 @@ export class DeviceRecordUseCase {
   ) {}
 
   /** Changes the record of one device. Rejects if the server refuses the change. */
-  async save(id: string, change: RecordChange): Promise<void> {
+  async save(id: string, change: DeviceRecordChange): Promise<void> {
     const refused = await this.saveAll([id], change)
     if (refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
   }
 
   /** Makes the same change to several devices. Resolves to the IDs of the devices whose change was refused. */
-  async saveAll(ids: readonly string[], change: RecordChange, madeAtMs = Date.now()): Promise<readonly string[]> {
+  async saveAll(ids: readonly string[], change: DeviceRecordChange, madeAtMs = Date.now()): Promise<readonly string[]> {
     const actions = ids.flatMap(id => actionsOf(id, change, madeAtMs))
     const refusals = actions.length > 0 ? await this.cloud.send(syncDevice(actions)) : []
     if (refusals.length > 0)
@@ -107,7 +107,7 @@ export class DeviceRecordUseCase {
   }
 
   /** The values of a device's record that the app currently shows. */
-  getShown(id: string): RecordChange {
+  getShown(id: string): DeviceRecordChange {
     const device = this.local.cameras.find(id)
     return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
   }
@@ -116,7 +116,7 @@ export class DeviceRecordUseCase {
    * Shows these values in the app until the next call, whatever the server's responses contain. Used for changes that
    * haven't been sent yet.
    */
-  setOverrides(changes: ReadonlyMap<string, RecordChange>): void {
+  setOverrides(changes: ReadonlyMap<string, DeviceRecordChange>): void {
     this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
   }
 
@@ -146,7 +146,7 @@ const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel)
 
 const recordFields = ['name', 'timezone', 'coordinates', 'angle', 'hopperSize'] as const
 
-function actionsOf(id: string, { name, timezone, coordinates, angle }: RecordChange, madeAtMs: number) {
+function actionsOf(id: string, { name, timezone, coordinates, angle }: DeviceRecordChange, madeAtMs: number) {
   const action = { physicalDeviceIdentifier: id, actionHappenedMs: madeAtMs }
   const actions: DeviceSyncModel[] = []
   if (name !== undefined) actions.push({ ...action, actionType: 'renamed', syncContent: { name } })
@@ -159,7 +159,7 @@ function actionsOf(id: string, { name, timezone, coordinates, angle }: RecordCha
   return actions
 }
 
-const fieldsOf = ({ name, timezone, coordinates, angle }: RecordChange): Partial<AppCameraModel> => ({
+const fieldsOf = ({ name, timezone, coordinates, angle }: DeviceRecordChange): Partial<AppCameraModel> => ({
   ...(name !== undefined && { name }),
   ...(timezone !== undefined && { timezone }),
   ...(coordinates && { lat: coordinates.lat, lon: coordinates.lon }),
@@ -168,16 +168,17 @@ const fieldsOf = ({ name, timezone, coordinates, angle }: RecordChange): Partial
 
 type RecordSource = Pick<AppCameraModel, 'name' | 'timezone' | 'lat' | 'lon' | 'rotateAngle'>
 
-const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): RecordChange => ({
+const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): DeviceRecordChange => ({
   name,
   timezone,
   coordinates: lat === undefined || lon === undefined ? undefined : { lat, lon },
   angle: rotateAngle,
 })
 
-const isSameIn = (member: (typeof recordFields)[number], current: RecordChange) => (other: RecordChange) => {
-  if (member !== 'coordinates') return current[member] === other[member]
-  const [here, there] = [current.coordinates, other.coordinates]
-  // Compare rounded coordinates, since the server may store fewer decimals than the map returns.
-  return here && there ? isSameAs(here, there) : here === there
-}
+const isSameIn =
+  (member: (typeof recordFields)[number], current: DeviceRecordChange) => (other: DeviceRecordChange) => {
+    if (member !== 'coordinates') return current[member] === other[member]
+    const [here, there] = [current.coordinates, other.coordinates]
+    // Compare rounded coordinates, since the server may store fewer decimals than the map returns.
+    return here && there ? isSameAs(here, there) : here === there
+  }

@@ -6,7 +6,7 @@ import { inHome } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
-import { isAwaited, isTimeout } from '../../models/camera/on_demand_offer'
+import { isMediaRequestPending, isTimeout } from '../../models/camera/on_demand_rules'
 import { Choices, userChoice } from '../../storage/choices'
 import { GalleryBloc } from '../gallery/gallery_bloc'
 import { autoBuysMedia } from '../plans/additional_media'
@@ -121,9 +121,12 @@ export class OnDemandBloc {
     this.#states.set(id, onDemandState)
     if (isNew || previous === onDemandState) return
     const hasTimedOut = isTimeout(onDemandState) || onDemandState === 'disconnect'
-    if (hasTimedOut && isAwaited(previous)) this.#showTimeout(camera)
+    if (hasTimedOut && isMediaRequestPending(previous)) this.#showTimeout(camera)
     // The camera may have passed through several states since the last response.
-    else if (onDemandState === 'photoUploaded' || (isAwaited(previous) && !isAwaited(onDemandState)))
+    else if (
+      onDemandState === 'photoUploaded' ||
+      (isMediaRequestPending(previous) && !isMediaRequestPending(onDemandState))
+    )
       void this.#showResult(id)
   }
 

@@ -7,7 +7,7 @@ import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { inHome } from '../../kernel/scope'
 import { deviceStateFields } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
-import { isAwaited, isFollowed, isStreaming } from '../../models/camera/on_demand_offer'
+import { isMediaRequestPending, isStreaming, shouldPollDeviceState } from '../../models/camera/on_demand_rules'
 import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
@@ -98,16 +98,17 @@ export class OnDemandUseCase {
   #everyMs(isWatched: boolean): number | undefined {
     const cameras = this.local.cameras.records.value ?? []
     for (const { id, onDemandState } of cameras) {
-      if (isAwaited(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
+      if (isMediaRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
     }
     // A live view is polled only while a page shows the camera: nobody waits for its end elsewhere.
-    if (cameras.some(camera => isAwaited(camera.onDemandState) && isFollowed(camera))) return pendingIntervalMs
+    if (cameras.some(camera => isMediaRequestPending(camera.onDemandState) && shouldPollDeviceState(camera)))
+      return pendingIntervalMs
     if (!isWatched || this.#polledIds.length === 0) return undefined
     return this.#busyIds.length > 0 ? pendingIntervalMs : idleIntervalMs
   }
 
   get #polledIds(): readonly string[] {
-    return (this.local.cameras.records.value ?? []).filter(isFollowed).map(({ id }) => id)
+    return (this.local.cameras.records.value ?? []).filter(shouldPollDeviceState).map(({ id }) => id)
   }
 
   get #busyIds(): readonly string[] {

@@ -16,7 +16,7 @@ import {
   type FeederCalibrationStateModel,
   isCalibrating,
   isMeasuring,
-  isSameMoment,
+  isSameMeasurement,
 } from '../../models/feeders/feeder_calibration'
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, userChoice } from '../../storage/choices'
@@ -215,7 +215,7 @@ export class CalibrationUseCase {
       if (signal.aborted) return 'done'
       this.#isConnectionLost.next(false)
       const polled = this.#polled.get(cloudId)
-      const hasStarted = !polled?.previousState || !isSameMoment(polled.previousState, state)
+      const hasStarted = !polled?.previousState || !isSameMeasurement(polled.previousState, state)
       if (!hasStarted && ageMs(polled?.startedAtMs ?? 0) < startLimitMs) return 'again'
       // From now on every response is about this measurement, even if it equals the previous state and has no date.
       if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, previousState: undefined })

@@ -8,10 +8,10 @@ import { Feedback } from '../../kernel/feedback'
 import { inHome } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_state'
+import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { Choices, userChoice } from '../../storage/choices'
-import { withPatience } from '../../utils/with_patience'
+import { withTimeLimit } from '../../utils/with_time_limit'
 import { BreadCrumbProvider } from '../devices/bread_crumb_provider'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
@@ -117,7 +117,7 @@ export class FeedNowBloc {
     this.#setPending(id, { sentAt, seconds, is: 'unclear' })
     const request = this.requests.feedNow(feeder, seconds, speed)
     // Sent after the feeding request, which is more urgent. The feeder needs some seconds before it dispenses anything.
-    const dispensed = withPatience(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
+    const dispensed = withTimeLimit(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {
       await request
@@ -157,7 +157,7 @@ export class FeedNowBloc {
       }
       const result = this.#inFlight.has(id) ? undefined : resultOf(feeding, state)
       if (result) void this.#finish(feeder, result, feeding)
-      else if (state && !isAtRest(state.state) && feeding.is !== 'seen') this.#changePending(id, { is: 'seen' })
+      else if (state && !isFeederIdle(state.state) && feeding.is !== 'seen') this.#changePending(id, { is: 'seen' })
     }
   }
 
@@ -171,7 +171,7 @@ export class FeedNowBloc {
     this.#setPending(id, undefined)
     this.#track(feeder, result === 'success' ? 'Success' : 'Failed')
     if (result === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
-    await withPatience(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), detailsLimitMs)
+    await withTimeLimit(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), detailsLimitMs)
     if (result === 'success' || this.#disposables.isClosed) return
     const events = this.crumbs.eventsByDevice.value.get(id) ?? []
     const isEmpty = this.local.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
@@ -184,7 +184,7 @@ export class FeedNowBloc {
   async #hasDispensed(feeder: AppCameraModel, { sentAt, thrownBefore }: PendingFeeding): Promise<boolean> {
     if (thrownBefore === undefined) return false
     this.#inFlight.add(feeder.id)
-    const dispensed = await withPatience(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
+    const dispensed = await withTimeLimit(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     this.#inFlight.delete(feeder.id)
     return dispensed !== undefined && dispensed > thrownBefore
   }
@@ -213,7 +213,7 @@ function resultOf(
   const { state, lastFeedStatus } = reported ?? {}
   const age = ageMs(sentAt)
   const hasTimeLeft = age < resultLimitMs
-  if (!isAtRest(state)) return hasTimeLeft ? undefined : 'unknown'
+  if (!isFeederIdle(state)) return hasTimeLeft ? undefined : 'unknown'
   if (is === 'unseen') return 'unknown'
   if (is === 'unclear') return age < deliveryLimitMs ? undefined : age < unobservedLimitMs ? 'notTaken' : 'unknown'
   // A result that is reported before the feeding's duration has passed belongs to an earlier feeding.

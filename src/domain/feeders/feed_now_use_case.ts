@@ -10,7 +10,7 @@ import { inHome } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { type FeederStateModel, isAtRest } from '../../models/camera/feeder_state'
+import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import { feederStateFields } from '../../models/camera/from_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { LifeCycle } from '../../platform/life_cycle'
@@ -126,4 +126,4 @@ const isPollable = (camera: AppCameraModel): boolean =>
   deviceTypeOf(camera.model) === 'feeder' && hasPermission(camera, 'requestOnDemand')
 
 const isBusy = ({ feederDeviceState, onDemandState }: AppCameraModel): boolean =>
-  !isAtRest(feederDeviceState) || onDemandState === 'onDemandPending'
+  !isFeederIdle(feederDeviceState) || onDemandState === 'onDemandPending'

@@ -18,7 +18,7 @@ export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?:
 })
 
 /** Analytics properties for the alerts about a low or empty hopper. */
-export const alertProperties = (feeder: AppCameraModel, action?: boolean) => ({
+export const hopperAlertProperties = (feeder: AppCameraModel, action?: boolean) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
   network_status: '',

@@ -81,7 +81,7 @@ export class FeederProgramUseCase {
     before?: Programs,
   ): Promise<FeederProgramModel> {
     const existing = before ?? this.#list.records.value ?? (await this.#fetchPrograms())
-    const earlier = before && operations.newProgram(await this.#fetchPrograms(), name, before)
+    const earlier = before && operations.findNewFeederProgram(await this.#fetchPrograms(), name, before)
     if (earlier) {
       await this.#updateEarlierAttempt(earlier.id, earlier.timeSlots[0], timeSlots[0])
       return earlier
@@ -94,7 +94,7 @@ export class FeederProgramUseCase {
       return created
     }
     await listed
-    const listedProgram = operations.newProgram(this.#list.records.value ?? [], name, existing)
+    const listedProgram = operations.findNewFeederProgram(this.#list.records.value ?? [], name, existing)
     if (!listedProgram) throw new AppFailure('unclear', 'The new program isn’t in the list')
     return listedProgram
   }

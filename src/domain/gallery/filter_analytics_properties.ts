@@ -1,4 +1,4 @@
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import {
   isPressureRestricted,
   isSetRestricted,
@@ -9,7 +9,7 @@ import type { FilterModel } from '../../models/gallery/filter_model'
 import { twoDigits } from '../../utils/date_formats'
 
 /** Analytics properties of a filter. Contains active restrictions only. */
-export function filterAnalyticsProperties(filter: FilterModel): Properties {
+export function filterAnalyticsProperties(filter: FilterModel): AnalyticsProperties {
   const appliedIf = (isOn: boolean) => isOn && 'Applied'
   const listed = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
     isSetRestricted(filter, name) && [...filter[name]].sort().join(', ')

@@ -1,4 +1,4 @@
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -11,7 +11,7 @@ export function mediaAnalyticsProperties(
   item: GalleryItemModel,
   camera: AppCameraModel | undefined,
   set: 'short' | 'extended' = 'short',
-): Properties {
+): AnalyticsProperties {
   const device = deviceInfoProperties(camera)
   const common = {
     'Device IMEI': device['Device IMEI'],

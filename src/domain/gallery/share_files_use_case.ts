@@ -2,10 +2,17 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { makeGif } from '../../media/make_gif'
-import { isExpiredStatus } from '../../media/media_address'
+import { isExpiredStatus } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { downloadExtension, isNeverPlayed, isSeries, isVideo, mediaUrl, videoUrl } from '../../models/gallery/media_url'
+import {
+  downloadExtension,
+  isSeries,
+  isUnsupportedVideoUrl,
+  isVideo,
+  mediaUrl,
+  videoUrl,
+} from '../../models/gallery/media_url'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -86,7 +93,7 @@ export class ShareFilesUseCase {
     if (isSeries(item)) return [toFile(await makeGif(blobs), name, '.gif')]
     return blobs.map((blob, at) => {
       const { url, suffix } = parts[at] as Part
-      return toFile(blob, name + suffix, isNeverPlayed(url) ? '.avi' : downloadExtension(item, url))
+      return toFile(blob, name + suffix, isUnsupportedVideoUrl(url) ? '.avi' : downloadExtension(item, url))
     })
   }
 }

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { inHome } from '../../kernel/scope'
-import { type Choice, Choices, phoneChoice } from '../../storage/choices'
+import { type Choice, Choices, phoneWideChoice } from '../../storage/choices'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /** The parts of the tour, with the stored keys that tell whether they are finished. */
@@ -18,10 +18,10 @@ const finishedKeys = {
 
 export type TourSegment = keyof typeof finishedKeys
 
-const isFirstRun = phoneChoice('onboarding_coachmarks_is_initial_run', z.boolean(), true)
-const isAllowed = phoneChoice('onboarding_coachmarks_allowed', z.boolean(), false)
+const isFirstRun = phoneWideChoice('onboarding_coachmarks_is_initial_run', z.boolean(), true)
+const isAllowed = phoneWideChoice('onboarding_coachmarks_allowed', z.boolean(), false)
 export const finishedSegment = (segment: TourSegment): Choice<boolean> =>
-  phoneChoice(finishedKeys[segment], z.boolean(), false)
+  phoneWideChoice(finishedKeys[segment], z.boolean(), false)
 
 const devicesTimeoutMs = 3000
 

@@ -1,7 +1,7 @@
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { type Get, inHome } from '../../kernel/scope'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import type { LinkSource } from '../../platform/incoming_links'
 
 /**
@@ -25,8 +25,10 @@ export const appLink = <Found>(link: AppLink<Found>): AppLink => link as AppLink
  * web host of any environment or on the current one.
  */
 export function isOpenAppLink({ href }: URL): boolean {
-  const hosts = [...Object.values(settings.webHosts), globalThis.location?.origin]
-  return href.startsWith(`${settings.appId}:`) || hosts.some(host => host && href.startsWith(`${host}${openAppPath}`))
+  const hosts = [...Object.values(buildSettings.webHosts), globalThis.location?.origin]
+  return (
+    href.startsWith(`${buildSettings.appId}:`) || hosts.some(host => host && href.startsWith(`${host}${openAppPath}`))
+  )
 }
 
 export const openAppPath = '/open-app'
@@ -35,13 +37,14 @@ export const openAppPath = '/open-app'
 export const notificationScheme = 'quarrowcam:'
 
 /** Whether a link has opened the app. Then no other page opens by itself. */
-export class LinkArrival {
-  static readonly provided = inHome(() => new LinkArrival())
+export class LinkLaunchState {
+  static readonly provided = inHome(() => new LinkLaunchState())
   hasOpenedApp = false
 }
 
 /** Whether a page or dialog is open on top of the tab, so that the user is in the middle of something. */
-export const isBusy = (get: Get): boolean => get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
+export const hasOpenPageOrDialog = (get: Get): boolean =>
+  get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
 
 /**
  * Closes the pages one by one like the back button, so that each can save or ask first. Resolves to whether only a tab is

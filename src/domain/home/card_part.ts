@@ -32,7 +32,7 @@ interface DrawnPart extends Part {
 }
 
 /** A strip above or below the main part of a card, for example a replacement in progress or a feeder's week. */
-export interface StripPart extends DrawnPart {
+export interface CardStripPart extends DrawnPart {
   readonly place: 'above' | 'below'
   /** The exact height of the strip. `textScale` is 1 for normal text and 1.9 for the largest. */
   readonly heightPx: (textScale: number, widthPx: number) => number
@@ -42,19 +42,19 @@ export interface StripPart extends DrawnPart {
  * A `Button` on the card of a device that doesn't work, or not fully. It leads to the next step, such as finishing the
  * setup. If several features offer a button, the card only shows the first.
  */
-export interface ButtonPart extends DrawnPart {
+export interface CardButtonPart extends DrawnPart {
   readonly place: 'button'
   /**
-   * Replaces the card's `TapPart`, so that a tap on the card does the same as the button. For devices that have nothing else
+   * Replaces the card's `CardTapPart`, so that a tap on the card does the same as the button. For devices that have nothing else
    * to open.
    */
-  readonly tap?: Pick<TapPart, 'label' | 'open' | 'load'>
+  readonly tap?: Pick<CardTapPart, 'label' | 'open' | 'load'>
 }
 
 export const actionRanks = ['first', 'usual', 'last'] as const
 
 /** A `Button` in an expanded card. */
-export interface ActionPart extends DrawnPart {
+export interface CardActionPart extends DrawnPart {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
   readonly rank: (typeof actionRanks)[number]
@@ -63,7 +63,7 @@ export interface ActionPart extends DrawnPart {
 }
 
 /** Opens a page when the user taps the card. */
-export interface TapPart extends Part {
+export interface CardTapPart extends Part {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
@@ -77,4 +77,4 @@ export interface TapPart extends Part {
  * `card_parts.ts`, where the list finds it. That file is loaded together with the list, so large components should be loaded
  * on demand.
  */
-export type CardPart = StripPart | ButtonPart | ActionPart | TapPart
+export type CardPart = CardStripPart | CardButtonPart | CardActionPart | CardTapPart

@@ -11,19 +11,19 @@ export type CamerasPageCommandArg =
  * problems of devices, and whatever is running out. News and questions to the user can wait, so at most one of them is shown
  * a day.
  */
-export const entryPlaces = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
+export const entryStepOrder = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 
 /** Opens the page or dialog that `EntryStep.find` has found. Resolves when the user has closed it. */
-export type OpenEntryPage = () => Promise<unknown>
+export type ShowEntryPage = () => Promise<unknown>
 
 /**
  * A page or dialog of a feature that opens by itself when the home opens. Export it as `entryStep` from a file whose name
  * ends with `entry_step.ts`, anywhere in the feature's folder, where the home finds it.
  */
 export interface EntryStep {
-  readonly place: (typeof entryPlaces)[number]
+  readonly place: (typeof entryStepOrder)[number]
   /** Checks whether there is something to show, and loads it. Resolves to a function that opens it, or undefined. */
-  readonly find: (get: Get, from: CamerasPageCommandArg | undefined) => Promise<OpenEntryPage | undefined>
+  readonly find: (get: Get, from: CamerasPageCommandArg | undefined) => Promise<ShowEntryPage | undefined>
 }
 
 /**
@@ -34,7 +34,7 @@ export async function prepareEntryPage<Argument>(
   get: Get,
   route: Route<Argument>,
   argument: Argument,
-): Promise<OpenEntryPage> {
+): Promise<ShowEntryPage> {
   await route.load()
   return () => get(Router).push(route as Route<unknown>, argument)
 }

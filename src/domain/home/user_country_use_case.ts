@@ -2,7 +2,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { sendUserCountry } from '../../cloud/operations/account'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inHome } from '../../kernel/scope'
-import { isLineGood } from '../../platform/good_line'
+import { isConnectionFast } from '../../platform/connection_speed'
 import { PositionSensor } from '../../platform/position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
@@ -46,7 +46,7 @@ export class UserCountryUseCase {
   async #byPosition(): Promise<UserCountryModel | undefined> {
     try {
       // Don't load the borders of all countries over a slow connection: the file is large.
-      if (!isLineGood() || !(await this.sensor.isAllowed())) return undefined
+      if (!isConnectionFast() || !(await this.sensor.isAllowed())) return undefined
       const { lat, lon } = await this.sensor.current({ isExact: false })
       const { iso1A2Code } = await import('@rapideditor/country-coder')
       const code = iso1A2Code([lon, lat])

@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { inHome } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
@@ -11,7 +11,7 @@ export class LiveViewAnalyticsUseCase {
 
   constructor(private readonly analytics: Pick<AnalyticsUseCase, 'track'>) {}
 
-  track(name: string, camera: AppCameraModel, properties: Properties = {}, status?: CameraStatusModel): void {
+  track(name: string, camera: AppCameraModel, properties: AnalyticsProperties = {}, status?: CameraStatusModel): void {
     const measured = { battery: status?.batteryLevel, freeSpace: status?.sdCardFreeSpace }
     this.analytics.track(name, { ...deviceInfoProperties(camera, measured), ...properties })
   }

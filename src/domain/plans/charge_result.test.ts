@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { pause } from '../../utils/pause'
-import { resultOfCharge } from './charge_result'
+import { waitForChargeResult } from './charge_result'
 
 const lost = new AppFailure('unreachable', 'the connection broke')
 const outage = new AppFailure('outage', 'a gateway gave up', { status: 504 })
@@ -27,9 +27,12 @@ it.each<[string, number, readonly [number, unknown?], string, number]>([
     if (passedS() >= paidAtS) return 'paid'
     return isPending ? undefined : 'notPaid'
   }
-  const ended = resultOfCharge({ sentAt: startedAt, request, checkPayment, signal: new AbortController().signal }).then(
-    result => ({ result, endedAtS: passedS() }),
-  )
+  const ended = waitForChargeResult({
+    sentAt: startedAt,
+    request,
+    checkPayment,
+    signal: new AbortController().signal,
+  }).then(result => ({ result, endedAtS: passedS() }))
   await vi.advanceTimersByTimeAsync(150_000)
   const { result, endedAtS } = await ended
   expect(result.kind === 'found' ? result.found : result.kind.replace('accepted', 'paid')).toBe(expected)

@@ -33,7 +33,7 @@ interface Charge<T> {
  * Resolves when the result of a request that charges a card is clear. Never retries such a request: the bank may still be
  * processing the first one. Rejects only if the signal is aborted.
  */
-export async function resultOfCharge<T>({
+export async function waitForChargeResult<T>({
   sentAt,
   request,
   checkPayment,

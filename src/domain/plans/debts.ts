@@ -9,7 +9,7 @@ import type { CardModel } from '../../models/plans/card_model'
 import { Choices, lastingChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from './cards_use_case'
-import { resultOfCharge } from './charge_result'
+import { waitForChargeResult } from './charge_result'
 import { DevicePlans } from './device_plans'
 
 interface Debt {
@@ -114,7 +114,7 @@ export class Debts {
         return undefined
       }
     }
-    const result = await resultOfCharge<RepaymentResult>({
+    const result = await waitForChargeResult<RepaymentResult>({
       sentAt: at,
       request,
       checkPayment,

@@ -2,8 +2,8 @@ import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
   type CameraPlanModel,
+  catalogPriceOf,
   hasLiveViewFeature,
-  presentPrice,
   priceForPeriod,
 } from '../../models/camera/camera_plan_model'
 import { liveViewFeature } from '../../models/plans/basic_plan_model'
@@ -45,7 +45,7 @@ export function cardChargeOn(
 /** Price of one billing period, including VAT. */
 export function periodPrice(plan: CameraPlanModel, category: string): number | undefined {
   const price = priceForPeriod(plan)
-  const entry = presentPrice(plan, category)
+  const entry = catalogPriceOf(plan, category)
   return price === undefined || !entry ? price : withVat(price, plan.cameraPlan?.duration || 1, entry)
 }
 

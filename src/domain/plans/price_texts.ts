@@ -19,7 +19,7 @@ export function planPriceText({ currencyCode, cameraPlan }: CameraPlanModel, pri
 }
 
 /** Like `planPriceText`, for a plan on offer. */
-export function cardPriceText(card: PlanCardModel): string {
+export function planCardPriceText(card: PlanCardModel): string {
   const price = displayPrice(card)
   if (price === 0) return priceTexts.free
   return priceTexts[card.duration === 'annual' ? 'aYear' : 'aMonth'](formatMoney(price, card.currencyCode))

@@ -6,7 +6,7 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { MemoryPreferences } from '../../platform/preferences'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { pause } from '../../utils/pause'
-import { outcomeOf, type PendingPurchase, type PurchaseOrder, Purchases } from './purchases'
+import { type PendingPurchase, type PurchaseOrder, Purchases, purchaseOutcomeOf } from './purchases'
 
 const order: PurchaseOrder = { devices: ['cam'], planId: 3, months: 1 }
 const on = (basicSubscriptionId: number, more = {}) =>
@@ -250,5 +250,5 @@ it.each<[string, Partial<PurchaseOrder>, object, string]>([
     'untraceable',
   ],
 ])('derives the result of a purchase from the plan: %s', (_, ordered, plan, outcome) => {
-  expect(outcomeOf({ devices: ['cam'], ...ordered }, CameraPlanModel.parse(plan))).toBe(outcome)
+  expect(purchaseOutcomeOf({ devices: ['cam'], ...ordered }, CameraPlanModel.parse(plan))).toBe(outcome)
 })

@@ -12,7 +12,7 @@ import type { ReadonlyValue } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { Choices, lastingChoice } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { resultOfCharge } from './charge_result'
+import { waitForChargeResult } from './charge_result'
 import { DevicePlans } from './device_plans'
 import { isRefusedByServer, promoCodeErrorOf, subscriptionsErrorOf } from './plan_errors'
 
@@ -176,7 +176,7 @@ export class Purchases {
     }
     // Resets the purchase's time: removing live view may have taken long, and the bank's time limit starts now.
     const sent = this.#storePending(purchase)
-    const result = await resultOfCharge({
+    const result = await waitForChargeResult({
       sentAt: sent.at,
       request: this.cloud.send(operation),
       checkPayment: isPending => this.#checkPlans(sent, isPending),
@@ -200,7 +200,7 @@ export class Purchases {
       const isStillStored = this.choices.reload(pendingPurchases).some(({ at }) => at === purchase.at)
       return isStillStored ? this.#checkPlans(purchase, isPending) : 'closed'
     }
-    const result = await resultOfCharge({ sentAt: purchase.at, checkPayment, signal: this.#abort.signal })
+    const result = await waitForChargeResult({ sentAt: purchase.at, checkPayment, signal: this.#abort.signal })
     if (result.kind !== 'found' || result.found === 'closed') {
       throw new AppFailure('cancelled', 'The purchase was completed by another window, or the user signed out')
     }
@@ -211,7 +211,7 @@ export class Purchases {
   async #checkPlans({ order, at }: PendingPurchase, isPending: boolean): Promise<PurchaseOutcome | undefined> {
     try {
       const plans = await Promise.all(order.devices.map(device => this.plans.fetchCurrent(device)))
-      const outcomes = plans.map(plan => outcomeOf(order, plan))
+      const outcomes = plans.map(plan => purchaseOutcomeOf(order, plan))
       if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
       if (ageMs(at) > traceableMs) return 'untraceable'
       const unpaid = outcomes.find(outcome => outcome === 'notPaid' || outcome === 'untraceable')
@@ -228,7 +228,7 @@ export class Purchases {
   async #checkVideoCount(order: PurchaseOrder): Promise<PurchaseOutcome> {
     const [device = ''] = order.devices
     const plan = await this.plans.fetchCurrent(device).catch(() => undefined)
-    return plan && outcomeOf(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
+    return plan && purchaseOutcomeOf(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
   }
 
   /**
@@ -322,7 +322,7 @@ function rethrowIfCanceled(error: unknown): void {
  * Compares a device's plan with the order. The numbers of videos and minutes fall when some are used or a new month
  * starts: only a higher number than before proves that it was paid.
  */
-export function outcomeOf(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
+export function purchaseOutcomeOf(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
   if (!plan) return 'notPaid'
   const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
   const subscription = plan.cameraPlan

@@ -4,9 +4,9 @@ import { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
 import {
-  featureReceipt,
   hasSameCharges,
   liveViewReceipt,
+  receiptWithAddedLiveView,
   receiptWithFreeLiveView,
   receiptWithoutLiveView,
   summaryReceipt,
@@ -128,7 +128,7 @@ it.each([
       details: [{ ...planDetail, nextTransactionDate }, bought],
       nextTransaction: 13,
     })
-    const receipt = featureReceipt(price, undefined, 'SCOUT')
+    const receipt = receiptWithAddedLiveView(price, undefined, 'SCOUT')
     expect([String(receipt.nextBillingDate), receipt.nextBillingAmount, receipt.nextBillingPriceType]).toEqual([
       '2024-04-01',
       amount,

@@ -1,5 +1,5 @@
 import { AppFailure } from '../../kernel/failure'
-import { type CameraPlanModel, hasLiveViewFeature, presentPrice } from '../../models/camera/camera_plan_model'
+import { type CameraPlanModel, catalogPriceOf, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import type {
   DevicePaymentDetailsModel,
@@ -100,7 +100,7 @@ export function itemReceipt(
   category: string,
   item: ItemType,
 ): ReceiptData | undefined {
-  const price = plan && presentPrice(plan, category)
+  const price = plan && catalogPriceOf(plan, category)
   const [plain, withVat] = itemPrices[item]
   const vat = price?.[withVat]
   const total = vat?.grossAmount ?? price?.[plain]
@@ -264,7 +264,7 @@ export function liveViewReceipt(
 }
 
 /** Receipt for live view that is bought together with a plan change. */
-export function featureReceipt(
+export function receiptWithAddedLiveView(
   summary: SubscriptionPaymentSummaryModel,
   present: CameraPlanModel | undefined,
   category: string,

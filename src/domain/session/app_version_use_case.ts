@@ -4,10 +4,10 @@ import { getAppVersions } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inApp } from '../../kernel/scope'
 import { PackageInfo } from '../../platform/package_info'
-import { Choices, phoneChoice } from '../../storage/choices'
+import { Choices, phoneWideChoice } from '../../storage/choices'
 import { compareVersions } from '../../utils/versions'
 
-const lowestVersion = phoneChoice('lowest_app_version', z.string(), '')
+const lowestVersion = phoneWideChoice('lowest_app_version', z.string(), '')
 
 /** Checks whether the server still supports this version of the app. */
 export class AppVersionUseCase {

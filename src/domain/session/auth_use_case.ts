@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import type { UserRegion } from '../../kernel/app_config'
 import { AppFailure } from '../../kernel/failure'
-import { type Get, inApp, type Key } from '../../kernel/scope'
+import { type Get, type InstanceKey, inApp } from '../../kernel/scope'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { PictureCache } from '../../media/picture_cache'
 import { ChannelProvider } from '../../platform/channel_provider'
@@ -16,7 +16,7 @@ import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { measurementUnit } from '../../storage/view_choices'
-import { withPatience } from '../../utils/with_patience'
+import { withTimeLimit } from '../../utils/with_time_limit'
 import { LiveViewLogFiles } from '../live_view/live_view_log_files'
 import { AirshipUseCase } from '../messages/airship_use_case'
 import { AuthError, type AuthErrorReason } from './auth_error'
@@ -64,7 +64,7 @@ const dependenciesOf = (get: Get) => ({
  * Classes that store user data. Each registers with `ClearCacheUseCase` when it's created. So they are all created at
  * start-up: otherwise a sign-out wouldn't delete what an earlier session has stored.
  */
-const userDataStores: readonly Key<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
+const userDataStores: readonly InstanceKey<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
 
 /** How long the first page may wait for the session. After that, the home opens with cached cameras. */
 const sessionWaitMs = 1000
@@ -154,7 +154,7 @@ export class AuthUseCase {
         return false
       },
     )
-    return (await withPatience(restored, sessionWaitMs)) ?? true
+    return (await withTimeLimit(restored, sessionWaitMs)) ?? true
   }
 
   /**

@@ -7,7 +7,7 @@ import type { ReadonlyValue } from '../../kernel/state'
 import { mediaTokenKey } from '../../media/media_token_use_case'
 import { LockedKey, type LockRefusal, ScreenLock } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
-import { Choices, phoneChoice } from '../../storage/choices'
+import { Choices, phoneWideChoice } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { OtherWindows } from './other_windows'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -17,7 +17,7 @@ const lastOfferName = 'biometryRequestedKey'
 const dayMs = 24 * 60 * 60 * 1000
 
 /** The browser (user agent) in which creating a key failed although it claimed support. A newer version is tried again. */
-const browserWithoutKeys = phoneChoice('browser_without_keys', z.optional(z.string()), undefined)
+const browserWithoutKeys = phoneWideChoice('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
 interface BiometryModel {

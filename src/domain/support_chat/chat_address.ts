@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import type { SocketAddress } from '../../platform/text_sockets'
 import type { SessionUseCase } from '../session/session_use_case'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
@@ -22,11 +22,11 @@ interface ConnectionOptions {
  */
 export async function findChatAddress(parts: TokenParts, options: ConnectionOptions): Promise<SocketAddress> {
   const token = await findToken(parts, options.isTokenRefused)
-  const url = `${settings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
+  const url = `${buildSettings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
   return {
     url: options.isRestored ? `${url}?restore=true` : url,
-    headers: { Authorization: `Bearer ${token}`, 'X-API-Key': settings.supportChatKey },
-    protocols: ['support-chat.v4', `bearer.${toBase64Url(token)}`, `key.${toBase64Url(settings.supportChatKey)}`],
+    headers: { Authorization: `Bearer ${token}`, 'X-API-Key': buildSettings.supportChatKey },
+    protocols: ['support-chat.v4', `bearer.${toBase64Url(token)}`, `key.${toBase64Url(buildSettings.supportChatKey)}`],
   }
 }
 

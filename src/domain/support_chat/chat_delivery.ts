@@ -3,7 +3,7 @@ import type { ChatHandoverState } from '../../cloud/operations/support_chat'
 import { AppFailure } from '../../kernel/failure'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
-import type { ChatMessageModel, Delivery } from './chat_message'
+import type { ChatMessageModel, MessageDeliveryStatus } from './chat_message'
 import type { Conversation } from './conversation'
 import { mergeHistory } from './merge_history'
 import type { SupportChatStreamingHandler } from './support_chat_streaming_handler'
@@ -220,7 +220,7 @@ export class ChatDelivery {
     this.#scheduleCheck()
   }
 
-  #changeDelivery(from: Delivery, to: Delivery): void {
+  #changeDelivery(from: MessageDeliveryStatus, to: MessageDeliveryStatus): void {
     if (!this.#messages.some(({ delivery }) => delivery === from)) return
     this.parts.conversation.change(messages =>
       messages.map(message => (message.delivery === from ? { ...message, delivery: to } : message)),

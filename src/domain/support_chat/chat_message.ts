@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { ChatSourceModel, instant } from '../../cloud/operations/support_chat'
+import { ChatSourceModel, isoToEpochMs } from '../../cloud/operations/support_chat'
 import { listOf, optional, requiredMember, wireEnum } from '../../models/json'
 import type { JsonRecord } from '../../storage/key_value_store'
 
@@ -43,7 +43,7 @@ export const UiElementModel = z.object({
  * Status of a message of the user. It `waits` for a connection, was `sent` over the current one, or `mayBeLost` because the
  * connection broke afterwards. Undefined once the support service certainly has it.
  */
-export type Delivery = (typeof Delivery.members)[number]
+export type MessageDeliveryStatus = (typeof Delivery.members)[number]
 const Delivery = literalEnum('waits', 'sent', 'mayBeLost')
 
 export interface ChatMessageModel {
@@ -61,13 +61,13 @@ export interface ChatMessageModel {
   /** 5 for thumbs up, 1 for thumbs down. */
   readonly feedbackRating?: number | undefined
   readonly uiElements?: readonly UiElementModel[]
-  readonly delivery?: Delivery | undefined
+  readonly delivery?: MessageDeliveryStatus | undefined
 }
 
 const StoredMessage = z.object({
   id: z.string(),
   text: z.string(),
-  timestamp: instant,
+  timestamp: isoToEpochMs,
   sender: requiredMember(ChatMessageSender),
   sources: listOf(ChatSourceModel, 'chat source'),
   metadata: optional(z.record(z.string(), z.unknown())),

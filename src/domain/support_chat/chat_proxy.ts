@@ -1,18 +1,18 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inApp } from '../../kernel/scope'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import type { ReadonlyValue } from '../../kernel/state'
-import { ChannelProvider, hostCall } from '../../platform/channel_provider'
-import { Choices, phoneChoice } from '../../storage/choices'
+import { ChannelProvider, nativeCall } from '../../platform/channel_provider'
+import { Choices, phoneWideChoice } from '../../storage/choices'
 
-const proxyAddress = phoneChoice('support_chat_proxy_address', z.string(), '')
+const proxyAddress = phoneWideChoice('support_chat_proxy_address', z.string(), '')
 
 /**
  * Asks the native app to route all traffic to `url` through a proxy ("host:port"); an empty address ends this. Resolves to
  * false in a plain browser, where a page can't do it.
  */
-const routeThrough = hostCall<{ readonly url: string; readonly proxy: string }, boolean>(
+const routeThrough = nativeCall<{ readonly url: string; readonly proxy: string }, boolean>(
   'routeThrough',
   z.catch(z.boolean(), false),
   () => false,
@@ -45,7 +45,7 @@ export class ChatProxy {
   /** Routes the chat's traffic through the current proxy. Resolves to whether the native app supports this. */
   async apply(): Promise<boolean> {
     try {
-      return await this.channel.call(routeThrough, { url: settings.supportChatUrl, proxy: this.address.value })
+      return await this.channel.call(routeThrough, { url: buildSettings.supportChatUrl, proxy: this.address.value })
     } catch (error) {
       AppLogger.i(`Failed to set the chat’s proxy: ${error}`)
       return false

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { instant } from '../../cloud/operations/support_chat'
+import { isoToEpochMs } from '../../cloud/operations/support_chat'
 import { inApp } from '../../kernel/scope'
 import { optional } from '../../models/json'
-import { phoneChoice } from '../../storage/choices'
+import { phoneWideChoice } from '../../storage/choices'
 import { DbProvider } from '../../storage/db_provider'
 import { type JsonRecord, KeyValueStore } from '../../storage/key_value_store'
 import { type ChatMessageModel, StoredChatMessage, toStored } from './chat_message'
@@ -10,7 +10,7 @@ import { type ChatMessageModel, StoredChatMessage, toStored } from './chat_messa
 export const dayMs = 86_400_000
 
 /** How long a conversation is kept after its last activity. Can be changed in the debug panel. */
-export const sessionLifetimeMs = phoneChoice('support_chat_session_ttl_ms', z.number(), dayMs)
+export const sessionLifetimeMs = phoneWideChoice('support_chat_session_ttl_ms', z.number(), dayMs)
 
 const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.timestampMs
 
@@ -52,8 +52,8 @@ const StoredChatSession = z.pipe(
   z.object({
     session_id: z.string(),
     user_id: z.string(),
-    created_at: instant,
-    last_activity_at: instant,
+    created_at: isoToEpochMs,
+    last_activity_at: isoToEpochMs,
     handover_id: optional(z.string()),
   }),
   z.transform(

@@ -2,9 +2,9 @@ import { ChangeSender } from '../../cloud/change_sender'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
 import type { Connection } from '../../cloud/idle_timeout_fetch'
-import type { Operation, Send } from '../../cloud/operation'
+import type { Operation, SendOperation } from '../../cloud/operation'
 import { inHome } from '../../kernel/scope'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import { SessionUseCase } from '../session/session_use_case'
 
 /**
@@ -24,14 +24,15 @@ export class SupportChatApiProvider {
     line: Connection,
     private readonly token: () => string | undefined,
   ) {
-    this.#client = new HttpClient(() => settings.supportChatUrl, line)
+    this.#client = new HttpClient(() => buildSettings.supportChatUrl, line)
     this.#changes = new ChangeSender(line)
   }
 
-  readonly send: Send = <T>(operation: Operation<T>): Promise<T> => {
+  readonly send: SendOperation = <T>(operation: Operation<T>): Promise<T> => {
     const { signal } = this.#closed
-    const headers = { 'X-API-Key': settings.supportChatKey }
-    const ask: Send = question => this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
+    const headers = { 'X-API-Key': buildSettings.supportChatKey }
+    const ask: SendOperation = question =>
+      this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
     return operation.ifOutcomeUnknown ? this.#changes.send(operation, ask, signal) : ask(operation)
   }
 

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation, Send } from '../../cloud/operation'
+import type { Operation, SendOperation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import type { LifeCycleState } from '../../platform/life_cycle'
 import { MemoryPreferences } from '../../platform/preferences'
@@ -71,7 +71,7 @@ function openChat({
       connections.push(connection)
       return { send: text => connection.sent.push(JSON.parse(text).message), close: () => {} }
     },
-    send: ask as Send,
+    send: ask as SendOperation,
     messages: {
       getMessages: async () => [...phone.messages.values()],
       save: async saved => saved.every(message => phone.messages.set(message.id, message)),

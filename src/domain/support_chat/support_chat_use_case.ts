@@ -1,6 +1,6 @@
 import { BehaviorSubject, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import type { Send } from '../../cloud/operation'
+import type { SendOperation } from '../../cloud/operation'
 import {
   type ChatHandoverState,
   cancelHandover,
@@ -17,7 +17,7 @@ import { inHome } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type OpenSocket, type SocketAddress, TextSockets } from '../../platform/text_sockets'
-import { WindowTurn } from '../../platform/window_turn'
+import { WindowLock } from '../../platform/window_lock'
 import { Choices } from '../../storage/choices'
 import { SessionUseCase } from '../session/session_use_case'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
@@ -48,7 +48,7 @@ export type SupportChatErrorType =
 
 interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs' | 'returnUnsentText'> {
   readonly openSocket: OpenSocket
-  readonly send: Send
+  readonly send: SendOperation
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read' | 'getExpiration'>
   readonly online: ReadonlyValue<boolean>
@@ -57,7 +57,7 @@ interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifeti
   readonly lifeCycle: Pick<LifeCycle, 'state'>
   readonly choices: Choices
   /** Lets only one window use the chat: two of them would send waiting messages twice. */
-  readonly windowLock: Pick<WindowTurn, 'take' | 'giveBack'>
+  readonly windowLock: Pick<WindowLock, 'take' | 'giveBack'>
   readonly eventLog: ChatLog
   readonly proxy: Pick<ChatProxy, 'applyStored'>
 }
@@ -84,7 +84,7 @@ export class SupportChatUseCase {
         hasNetwork: get(ConnectivityUseCase).networkStatus,
         lifeCycle: get(LifeCycle),
         choices: get(Choices),
-        windowLock: new WindowTurn('support chat'),
+        windowLock: new WindowLock('support chat'),
         proxy: get(ChatProxy),
         eventLog: new ChatLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
       }),

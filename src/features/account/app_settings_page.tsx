@@ -9,7 +9,7 @@ import { AppFailure } from '../../kernel/failure'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useOnVisible } from '../../kernel/use_on_visible'
-import { galleryModes, measurementUnits } from '../../models/view_choices'
+import { measurementUnits, panoramaAnimations } from '../../models/view_choices'
 import { useChoice } from '../../storage/choices'
 import { areBoxesShown, galleryMode, isGroupedByDay, measurementUnit } from '../../storage/view_choices'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -130,7 +130,7 @@ function DisplayTab() {
           <ChoiceRow
             name={texts.appSettingsGalleryModeTitle}
             value={mode}
-            options={galleryModes}
+            options={panoramaAnimations}
             textOf={each => texts.appSettingsGalleryModes[each]}
             onStep={step => {
               if (step === 'opened') trackMode('Gallery Mode', mode)

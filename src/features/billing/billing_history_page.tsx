@@ -21,13 +21,13 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
-import { PayDebt, useDebt, useDebtPayment } from '../../widgets/payment/pay_debt'
+import { PayDebtButtons, useDebt, useDebtPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCard } from '../../widgets/payment/payment_card'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
-import { addCard } from '../plans/plans_doors'
+import { openAddCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 import { amountOwed, billLineAmount, billLineText, billTotal, sortBills } from './bills'
@@ -58,7 +58,7 @@ export default function BillingHistoryPage() {
   const pay = useDebtPayment()
   useBackEvent('Billing History_Back')
   const payWithOtherCard = async () => {
-    if ((await addCard(router, debt?.card?.cardId)) && (await pay())) void load()
+    if ((await openAddCardPage(router, debt?.card?.cardId)) && (await pay())) void load()
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
@@ -91,7 +91,7 @@ export default function BillingHistoryPage() {
             </p>
             {debt?.isOwed && (
               <div className={styles.debt}>
-                <PayDebt
+                <PayDebtButtons
                   formatAmount={formatBilledMoney}
                   onOtherCard={() => void payWithOtherCard()}
                   onPaid={() => void load()}

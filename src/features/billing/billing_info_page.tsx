@@ -21,7 +21,7 @@ import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
-import { addCard } from '../plans/plans_doors'
+import { openAddCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 
@@ -60,7 +60,7 @@ export default function BillingInfoPage() {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // Even in demo mode, the server's card form is the real one. Don't open it, so that nobody enters their card there.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    if (!(await addCard(router, cardId))) return
+    if (!(await openAddCardPage(router, cardId))) return
     void load()
     void offerToPay()
     if (cardId === undefined) {

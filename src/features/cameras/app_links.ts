@@ -1,6 +1,6 @@
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
 import { appLink, closeOpenPages, isOpenAppLink } from '../../domain/home/app_link'
-import { readPushLinkTo } from '../../domain/home/push_link'
+import { readPushLinkTo } from '../../domain/home/parse_push_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'

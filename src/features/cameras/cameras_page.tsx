@@ -24,13 +24,13 @@ import { Choices, useChoice } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { SkipList } from '../../widgets/frames/skip_list'
+import { SkipListButton } from '../../widgets/frames/skip_list_button'
 import { TourMarks } from '../../widgets/guidance/tour_marks'
 import { ShareInvites } from '../../widgets/sharing/share_invites'
 import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
-import { useAddDevice } from '../onboarding/onboarding_doors'
+import { useAddDevice } from '../onboarding/onboarding_api'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
@@ -38,7 +38,7 @@ import { EntrySequence } from './entry/entry_sequence'
 import { useEntrySequence } from './entry/use_entry_sequence'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
-import { DeerEntry } from './list/deer_entry'
+import { DeerProfilesSection } from './list/deer_profiles_section'
 import { defaultExpandedCard } from './list/expanded_cards'
 import { ListScrollPosition } from './list/list_scroll_position'
 import { collapsedGroups, viewModeOf } from './list/view_modes'
@@ -195,10 +195,10 @@ function Devices({ container }: { container: GroupContainer }) {
 
   return (
     <div className={styles.content}>
-      {container.cameras.length > 0 && <SkipList list={scroller} />}
+      {container.cameras.length > 0 && <SkipListButton list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <ShareInvites onHeight={setInvitesPx} />
-        <DeerEntry onHeight={setDeerPx} />
+        <DeerProfilesSection onHeight={setDeerPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
             <PlaceholderWidget

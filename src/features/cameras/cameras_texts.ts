@@ -1,5 +1,5 @@
 import { defineTexts, plural } from '../../kernel/texts'
-import { unbroken } from '../../utils/text'
+import { withNonBreakingSpaces } from '../../utils/text'
 
 export const camerasTexts = defineTexts({
   camerasLoadError: 'Your cameras didn’t load',
@@ -77,12 +77,12 @@ export const camerasTexts = defineTexts({
   noContact: (span: string) => `No contact for ${span}`,
 
   syncedNow: 'Synced just now',
-  syncedAgo: (span: string) => `Synced ${unbroken(`${span} ago`)}`,
+  syncedAgo: (span: string) => `Synced ${withNonBreakingSpaces(`${span} ago`)}`,
   syncedOn: (date: string) => `Synced on ${date}`,
   minutes: (count: number) => `${count} min`,
   hours: (count: number) => plural(count, 'hour', 'hours'),
   days: (count: number) => plural(count, 'day', 'days'),
-  statusOld: (span: string) => `Not updated for ${unbroken(span)}`,
+  statusOld: (span: string) => `Not updated for ${withNonBreakingSpaces(span)}`,
   statusMissing: 'Status didn’t load',
   neverSynced: 'Not synced yet',
 })

@@ -5,11 +5,11 @@ import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
 import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
-import { isAskable } from '../../models/camera/on_demand_offer'
+import { canRequestPhotos } from '../../models/camera/on_demand_rules'
 import { Choices } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
-import { canUpdate, FirmwareButton } from './actions/firmware_button'
+import { canUpdateFirmware, FirmwareButton } from './actions/firmware_button'
 import { LiveViewButton } from './actions/live_view_button'
 import { OnDemandButton } from './actions/on_demand_button'
 import { RemoveSharedButton } from './actions/remove_shared_button'
@@ -25,7 +25,7 @@ const place = 'action'
 
 export const cardParts: readonly CardPart[] = [
   { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
-  { place, key: 'onDemand', rank: 'first', isShown: isAskable, Content: OnDemandButton },
+  { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: OnDemandButton },
   {
     place,
     key: 'settings',
@@ -33,7 +33,7 @@ export const cardParts: readonly CardPart[] = [
     isShown: camera => hasPermission(camera, 'changeSettings'),
     Content: SettingsButton,
   },
-  { place, key: 'firmware', rank: 'last', isShown: canUpdate, Content: FirmwareButton },
+  { place, key: 'firmware', rank: 'last', isShown: canUpdateFirmware, Content: FirmwareButton },
   {
     place,
     key: 'removeShared',

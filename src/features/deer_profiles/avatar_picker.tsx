@@ -8,15 +8,15 @@ import { Icon } from '../../widgets/icons/icon'
 import { galleryPickerRoute } from '../gallery/gallery_routes'
 import styles from './avatar_picker.module.css'
 import { DeerAvatarView } from './deer_avatar_view'
-import type { AvatarChange } from './deer_profile_use_case'
+import type { DeerAvatarChange } from './deer_profile_use_case'
 import { deerProfileCropRoute } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 interface AvatarPickerProps {
   /** URL of the avatar on the server. */
   readonly stored: string | undefined
-  readonly change: AvatarChange
-  readonly onChange: (change: AvatarChange) => void
+  readonly change: DeerAvatarChange
+  readonly onChange: (change: DeerAvatarChange) => void
 }
 
 /**

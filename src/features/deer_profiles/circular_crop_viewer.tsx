@@ -1,18 +1,25 @@
 import { type KeyboardEvent, type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
 import { watchGestures } from '../../widgets/touch/gestures'
-import type { Pinch, Size, Zoom } from '../../widgets/touch/zoom'
+import type { ImageZoom, Pinch, Size } from '../../widgets/touch/zoom'
 import styles from './circular_crop_viewer.module.css'
-import { applyPinch, centerPhoto, fitPhoto, limitToWindow, windowSizeOf, zoomAround } from './crop_rules'
+import {
+  centerPhotoInView,
+  clampToCropWindow,
+  cropWindowDiameter,
+  fitPhotoToWindow,
+  zoomAfterPinch,
+  zoomAroundPoint,
+} from './crop_geometry'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
-export interface Cropper {
+export interface CropViewerHandle {
   /** Returns the part of the photo in the round window, as a small JPEG with white corners. */
   crop(): Promise<Blob>
 }
 
 interface CropViewerProps {
   readonly url: string
-  readonly cropper: RefObject<Cropper | null>
+  readonly cropper: RefObject<CropViewerHandle | null>
   readonly onShown: () => void
   readonly onBroken: () => void
 }
@@ -30,12 +37,12 @@ const zoomStep = 1.15
 export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropViewerProps) {
   const surface = useRef<HTMLDivElement>(null)
   const image = useRef<HTMLImageElement>(null)
-  const layout = useRef<{ view: Size; photo: Size; zoom: Zoom }>(undefined)
+  const layout = useRef<{ view: Size; photo: Size; zoom: ImageZoom }>(undefined)
 
-  const moveTo = (zoom: Zoom) => {
+  const moveTo = (zoom: ImageZoom) => {
     const { current } = layout
     if (!current || !image.current) return
-    current.zoom = limitToWindow(zoom, current.photo, current.view)
+    current.zoom = clampToCropWindow(zoom, current.photo, current.view)
     const { x, y, scale } = current.zoom
     image.current.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
   }
@@ -43,11 +50,14 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const [view, photo] = [surface.current, image.current]
     if (!view || !photo?.naturalWidth || view.clientWidth === 0) return
     const size = { width: view.clientWidth, height: view.clientHeight }
-    const fitted = fitPhoto({ width: photo.naturalWidth, height: photo.naturalHeight * heightWithoutInfoBar }, size)
+    const fitted = fitPhotoToWindow(
+      { width: photo.naturalWidth, height: photo.naturalHeight * heightWithoutInfoBar },
+      size,
+    )
     photo.style.width = `${fitted.width}px`
     photo.style.height = `${fitted.height / heightWithoutInfoBar}px`
-    view.style.setProperty('--window', `${windowSizeOf(size)}px`)
-    layout.current = { view: size, photo: fitted, zoom: centerPhoto(fitted, size) }
+    view.style.setProperty('--window', `${cropWindowDiameter(size)}px`)
+    layout.current = { view: size, photo: fitted, zoom: centerPhotoInView(fitted, size) }
     moveTo(layout.current.zoom)
   }
 
@@ -55,7 +65,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
   useEffect(() => {
     const element = surface.current
     if (!element) return
-    let startZoom: Zoom = { x: 0, y: 0, scale: 1 }
+    let startZoom: ImageZoom = { x: 0, y: 0, scale: 1 }
     let startPinch: Pinch = { x: 0, y: 0, spread: 1 }
     const start = () => {
       startZoom = layout.current?.zoom ?? startZoom
@@ -68,17 +78,17 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
         start()
         startPinch = pinch
       },
-      onPinch: pinch => moveTo(applyPinch(startZoom, startPinch, pinch)),
+      onPinch: pinch => moveTo(zoomAfterPinch(startZoom, startPinch, pinch)),
       onRelease: () => {},
       onTap: () => {},
       onDoubleTap: at =>
-        layout.current && moveTo(zoomAround(layout.current.zoom.scale > 1.01 ? 0 : 2.5, layout.current.zoom, at)),
+        layout.current && moveTo(zoomAroundPoint(layout.current.zoom.scale > 1.01 ? 0 : 2.5, layout.current.zoom, at)),
     })
     const onWheel = (event: WheelEvent) => {
       event.preventDefault()
       const { left, top } = element.getBoundingClientRect()
       const at = { x: event.clientX - left, y: event.clientY - top }
-      if (layout.current) moveTo(zoomAround(Math.exp(-event.deltaY / 400), layout.current.zoom, at))
+      if (layout.current) moveTo(zoomAroundPoint(Math.exp(-event.deltaY / 400), layout.current.zoom, at))
     }
     element.addEventListener('wheel', onWheel, { passive: false })
     const observer = new ResizeObserver(layOut)
@@ -95,14 +105,14 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     if (!current) return
     const { zoom, view } = current
     const middle = { x: view.width / 2, y: view.height / 2 }
-    const moves: Readonly<Record<string, Zoom>> = {
+    const moves: Readonly<Record<string, ImageZoom>> = {
       ArrowLeft: { ...zoom, x: zoom.x + stepPx },
       ArrowRight: { ...zoom, x: zoom.x - stepPx },
       ArrowUp: { ...zoom, y: zoom.y + stepPx },
       ArrowDown: { ...zoom, y: zoom.y - stepPx },
-      '+': zoomAround(zoomStep, zoom, middle),
-      '=': zoomAround(zoomStep, zoom, middle),
-      '-': zoomAround(1 / zoomStep, zoom, middle),
+      '+': zoomAroundPoint(zoomStep, zoom, middle),
+      '=': zoomAroundPoint(zoomStep, zoom, middle),
+      '-': zoomAroundPoint(1 / zoomStep, zoom, middle),
     }
     const zoomAfter = moves[event.key]
     if (!zoomAfter) return
@@ -146,14 +156,14 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
 /** Crops the original photo, not its view on the screen, so the result doesn't depend on the phone. */
 function cutOut(
   image: HTMLImageElement,
-  { view, photo, zoom }: { view: Size; photo: Size; zoom: Zoom },
+  { view, photo, zoom }: { view: Size; photo: Size; zoom: ImageZoom },
 ): Promise<Blob> {
   const canvas = document.createElement('canvas')
   canvas.width = picturePx
   canvas.height = picturePx
   const drawing = canvas.getContext('2d')
   if (!drawing) throw new Error('The browser has no canvas')
-  const size = windowSizeOf(view)
+  const size = cropWindowDiameter(view)
   const scale = picturePx / size
   drawing.fillStyle = '#fff'
   drawing.fillRect(0, 0, picturePx, picturePx)

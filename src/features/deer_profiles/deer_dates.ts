@@ -1,7 +1,7 @@
 import type { SightingTime } from '../../models/deer/sighting_time'
 import { shortMonthName } from '../../utils/date_formats'
-import { unbroken } from '../../utils/text'
+import { withNonBreakingSpaces } from '../../utils/text'
 
 /** "Mar 5, 2024" */
 export const formatDeerProfileDate = ({ wall }: SightingTime): string =>
-  unbroken(`${shortMonthName(wall)} ${wall.day}, ${wall.year}`)
+  withNonBreakingSpaces(`${shortMonthName(wall)} ${wall.day}, ${wall.year}`)

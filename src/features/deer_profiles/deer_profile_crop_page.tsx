@@ -14,18 +14,21 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadingView, PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
-import { CircularCropViewer, type Cropper } from './circular_crop_viewer'
+import { CircularCropViewer, type CropViewerHandle } from './circular_crop_viewer'
 import styles from './deer_profile_crop_page.module.css'
-import type { CropArgument } from './deer_profiles_routes'
+import type { DeerProfileCropArgument } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 /** Lets the user crop a photo to the deer's face. */
-export default function DeerProfileCropPage({ argument: { item, onCropped }, close }: PageProps<CropArgument>) {
+export default function DeerProfileCropPage({
+  argument: { item, onCropped },
+  close,
+}: PageProps<DeerProfileCropArgument>) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const feedback = useInstance(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
   const picture = usePicture(source, { group: 'mediaDetails', order: 0 })
-  const cropper = useRef<Cropper>(null)
+  const cropper = useRef<CropViewerHandle>(null)
   const [isShown, setIsShown] = useState(false)
   const [isCutting, setIsCutting] = useState(false)
   const cut = async () => {

@@ -15,21 +15,21 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
-import { cacheKey } from '../../media/media_address'
+import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import { ObjectUrls } from '../../media/object_urls'
 import {
   type DeerDetailedProfile,
   type DeerProfile,
   type DeerProfileModificationData,
-  modificationOf,
+  editableProfileOf,
 } from '../../models/deer/deer_profile'
 import { sightingNow } from '../../models/deer/sighting_time'
 
 /** What happens to a profile's avatar when the profile is saved. */
-export type AvatarChange = 'keep' | 'remove' | DeerAvatar
+export type DeerAvatarChange = 'keep' | 'remove' | DeerAvatar
 
-export interface SavedProfile {
+export interface DeerProfileSaveResult {
   readonly id: number
   /** Whether changing the avatar succeeded. If not, the other fields of the profile are saved nevertheless. */
   readonly avatar: 'done' | 'notSaved' | 'notRemoved'
@@ -45,7 +45,7 @@ interface SavedChange {
  * A profile that is being edited. Remembers attempts with an unknown outcome, so that the next one doesn't create a
  * duplicate.
  */
-export class ProfileDraft {
+export class DeerProfileDraft {
   constructor(
     readonly original?: DeerDetailedProfile,
     public id = original?.deerProfileId,
@@ -106,7 +106,11 @@ export class DeerProfileUseCase {
   }
 
   /** Saves a profile. If the previous attempt is still in progress, waits until it has ended. */
-  save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+  save(
+    draft: DeerProfileDraft,
+    data: DeerProfileModificationData,
+    avatar: DeerAvatarChange,
+  ): Promise<DeerProfileSaveResult> {
     const isNew = draft.original === undefined
     if (isNew) this.#creationCount++
     const saved = draft.lastSave
@@ -118,7 +122,11 @@ export class DeerProfileUseCase {
     return saved
   }
 
-  async #save(draft: ProfileDraft, data: DeerProfileModificationData, avatar: AvatarChange): Promise<SavedProfile> {
+  async #save(
+    draft: DeerProfileDraft,
+    data: DeerProfileModificationData,
+    avatar: DeerAvatarChange,
+  ): Promise<DeerProfileSaveResult> {
     const isNew = draft.id === undefined
     const merged = await this.#mergeWithServer(draft, data)
     if (draft.id === undefined) draft.id = await this.#create(draft, merged)
@@ -143,17 +151,17 @@ export class DeerProfileUseCase {
    * Merges the user's changes with the server's current profile. The server replaces the whole profile, so changes by
    * another phone would be lost otherwise.
    */
-  async #mergeWithServer({ original, changedFields }: ProfileDraft, data: DeerProfileModificationData) {
+  async #mergeWithServer({ original, changedFields }: DeerProfileDraft, data: DeerProfileModificationData) {
     if (!original) return data
-    const initial = new Map<string, unknown>(Object.entries(modificationOf(original, sightingNow())))
+    const initial = new Map<string, unknown>(Object.entries(editableProfileOf(original, sightingNow())))
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
     // Retries this request on a bad connection, like the change itself: without the current profile, nothing can be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
-    const current = modificationOf(await this.cloud.send(request), sightingNow())
+    const current = editableProfileOf(await this.cloud.send(request), sightingNow())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
   }
 
-  async #create(draft: ProfileDraft, data: DeerProfileModificationData): Promise<number> {
+  async #create(draft: DeerProfileDraft, data: DeerProfileModificationData): Promise<number> {
     const getAll = () => this.cloud.send(getDeerProfiles())
     const findCreatedId = (all: readonly DeerProfile[]) =>
       all.find(
@@ -178,7 +186,7 @@ export class DeerProfileUseCase {
    * Deletes duplicates of a new profile. They appear if the connection breaks before the response, because browsers may then
    * repeat the request by themselves.
    */
-  async #removeDuplicates(id: number, { lastAttempt }: ProfileDraft): Promise<void> {
+  async #removeDuplicates(id: number, { lastAttempt }: DeerProfileDraft): Promise<void> {
     const { data = [] } = this.#profiles.value
     const created = data.find(({ deerProfileId }) => deerProfileId === id)
     // By default, the deer was last seen when the form was opened. So only duplicates have exactly the same time.
@@ -194,9 +202,9 @@ export class DeerProfileUseCase {
 
   async #changeAvatar(
     id: number,
-    change: AvatarChange,
+    change: DeerAvatarChange,
     previousUrl: string | undefined,
-  ): Promise<SavedProfile['avatar']> {
+  ): Promise<DeerProfileSaveResult['avatar']> {
     if (change === 'keep') return 'done'
     try {
       await this.cloud.send(change === 'remove' ? deleteDeerAvatar(id) : uploadDeerAvatar(id, change))

@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { HttpClient } from '../../cloud/http_client'
-import { DeerDetailedProfile, DeerProfile, modificationOf, modificationToJson } from '../../models/deer/deer_profile'
+import { DeerDetailedProfile, DeerProfile, editableProfileOf, modificationToJson } from '../../models/deer/deer_profile'
 import { readRecord } from '../../models/json'
 import { formatDeerProfileDate } from './deer_dates'
-import { DeerProfileUseCase, ProfileDraft } from './deer_profile_use_case'
-import { isPartialNumber, numberText, parseNumber } from './number_input'
+import { DeerProfileDraft, DeerProfileUseCase } from './deer_profile_use_case'
+import { formatNumberInput, isPartialNumber, parseNumberInput } from './number_input'
 
 const now = { wall: Temporal.PlainDateTime.from('2024-06-14T09:30:00'), isUtc: false }
 const read = (json: object) =>
@@ -14,7 +14,7 @@ const read = (json: object) =>
 it('keeps dates as they were received when it sends them back', () => {
   const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
   expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar\u00a05,\u00a02024')
-  expect(modificationToJson({ ...modificationOf(crow, now), name: 'Old Crow' })).toEqual({
+  expect(modificationToJson({ ...editableProfileOf(crow, now), name: 'Old Crow' })).toEqual({
     name: 'Old Crow',
     dateFirstSeen: '2023-11-02T21:15:00.000',
     dateLastSeen: '2024-03-05T00:00:00.000Z',
@@ -35,9 +35,9 @@ it('parses profiles with only a name or with invalid dates', () => {
 })
 
 it('accepts numbers with a comma or period', () => {
-  expect(['2,5', '.5', '', ','].map(parseNumber)).toEqual([2.5, 0.5, undefined, undefined])
+  expect(['2,5', '.5', '', ','].map(parseNumberInput)).toEqual([2.5, 0.5, undefined, undefined])
   expect(['1.2', '1.2.3', '-1', '3a'].map(isPartialNumber)).toEqual([true, false, false, false])
-  expect([5.0, 2.5, undefined].map(numberText)).toEqual(['5', '2.5', ''])
+  expect([5.0, 2.5, undefined].map(formatNumberInput)).toEqual(['5', '2.5', ''])
 })
 
 /** A server that creates profiles, but whose responses to POST requests get lost. */
@@ -58,8 +58,8 @@ function setUp() {
 
 it('creates one profile if the first response is lost and the user saves again', async () => {
   const { herd, sent, useCase } = setUp()
-  const draft = new ProfileDraft()
-  const data = { ...modificationOf(undefined, now), name: 'Crow' }
+  const draft = new DeerProfileDraft()
+  const data = { ...editableProfileOf(undefined, now), name: 'Crow' }
   await expect(useCase.save(draft, data, 'keep')).rejects.toThrow()
   expect(await useCase.save(draft, data, 'keep')).toEqual({ id: 2, avatar: 'done' })
   expect(herd).toHaveLength(2)
@@ -95,15 +95,15 @@ function setUpShared({ isSentTwice = false } = {}) {
 
 it('keeps changes by another phone to fields that the user hasn’t edited', async () => {
   const { crow, bodies, useCase } = setUpShared()
-  await useCase.save(new ProfileDraft(crow), { ...modificationOf(crow, now), estimatedAge: 4 }, 'keep')
+  await useCase.save(new DeerProfileDraft(crow), { ...editableProfileOf(crow, now), estimatedAge: 4 }, 'keep')
   expect(bodies).toMatchObject([{ summary: 'Crosses the creek at dawn', estimatedAge: 4 }])
   useCase.dispose()
 })
 
 it('creates one profile if it is saved again while the first request is in flight', async () => {
   const { herd, useCase } = setUpShared()
-  const draft = new ProfileDraft()
-  const data = { ...modificationOf(undefined, now), name: 'Tines' }
+  const draft = new DeerProfileDraft()
+  const data = { ...editableProfileOf(undefined, now), name: 'Tines' }
   const saved = await Promise.all([useCase.save(draft, data, 'keep'), useCase.save(draft, data, 'keep')])
   expect(saved.map(({ id }) => id)).toEqual([8, 8])
   expect(herd).toHaveLength(2)
@@ -112,7 +112,7 @@ it('creates one profile if it is saved again while the first request is in fligh
 
 it('removes the duplicate if the browser has sent the request twice', async () => {
   const { herd, useCase } = setUpShared({ isSentTwice: true })
-  await useCase.save(new ProfileDraft(), { ...modificationOf(undefined, now), name: 'Tines' }, 'keep')
+  await useCase.save(new DeerProfileDraft(), { ...editableProfileOf(undefined, now), name: 'Tines' }, 'keep')
   await vi.waitFor(() => expect(herd.map(deer => deer?.deerProfileId)).toEqual([7, 8]))
   useCase.dispose()
 })
@@ -121,7 +121,7 @@ it('updates the list after saving and deleting, before the server’s list arriv
   const { useCase } = setUpShared()
   await useCase.refresh()
   const names = () => [useCase.profiles.value.status, ...(useCase.profiles.value.data ?? []).map(({ name }) => name)]
-  await useCase.save(new ProfileDraft(), { ...modificationOf(undefined, now), name: 'Tines' }, 'keep')
+  await useCase.save(new DeerProfileDraft(), { ...editableProfileOf(undefined, now), name: 'Tines' }, 'keep')
   expect(names()).toEqual(['loading', 'Crow', 'Tines'])
   await useCase.remove(7)
   expect(names()).toEqual(['loading', 'Tines'])

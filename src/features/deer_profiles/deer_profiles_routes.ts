@@ -22,10 +22,13 @@ export const editDeerProfileRoute = route<{ readonly profile?: DeerDetailedProfi
   () => import('./edit_deer_profile_page'),
 )
 
-export interface CropArgument {
+export interface DeerProfileCropArgument {
   readonly item: GalleryItemModel
   readonly onCropped: (picture: Blob) => void
 }
 
 /** Lets the user crop a deer's face from a photo. */
-export const deerProfileCropRoute = route<CropArgument>('/deer_profile_crop', () => import('./deer_profile_crop_page'))
+export const deerProfileCropRoute = route<DeerProfileCropArgument>(
+  '/deer_profile_crop',
+  () => import('./deer_profile_crop_page'),
+)

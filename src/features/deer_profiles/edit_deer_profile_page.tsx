@@ -8,7 +8,7 @@ import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context
 import type { PageProps } from '../../kernel/route'
 import { isShallowEqual } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { DeerDetailedProfile, modificationOf, modificationToJson } from '../../models/deer/deer_profile'
+import { DeerDetailedProfile, editableProfileOf, modificationToJson } from '../../models/deer/deer_profile'
 import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
 import { Choices, userChoice } from '../../storage/choices'
 import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
@@ -22,10 +22,15 @@ import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_d
 import { Button } from '../../widgets/touch/button'
 import { AvatarPicker } from './avatar_picker'
 import { formatDeerProfileDate } from './deer_dates'
-import { type AvatarChange, DeerProfileUseCase, ProfileDraft, type SavedProfile } from './deer_profile_use_case'
+import {
+  type DeerAvatarChange,
+  DeerProfileDraft,
+  type DeerProfileSaveResult,
+  DeerProfileUseCase,
+} from './deer_profile_use_case'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 import styles from './edit_deer_profile_page.module.css'
-import { isPartialNumber, numberText, parseNumber } from './number_input'
+import { formatNumberInput, isPartialNumber, parseNumberInput } from './number_input'
 
 type Argument = { readonly profile?: DeerDetailedProfile }
 
@@ -45,21 +50,21 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const choices = useInstance(Choices)
-  const [draft] = useState(() => new ProfileDraft(profile))
-  const [initialData] = useState(() => modificationOf(profile, sightingNow()))
+  const [draft] = useState(() => new DeerProfileDraft(profile))
+  const [initialData] = useState(() => editableProfileOf(profile, sightingNow()))
   // If another new profile is still being saved, the stored form belongs to that one, so this form starts empty.
   const [initialProfile] = useState(
     () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
   )
   const [data, setData] = useState(() =>
-    initialProfile ? modificationOf(initialProfile, initialData.dateLastSeen) : initialData,
+    initialProfile ? editableProfileOf(initialProfile, initialData.dateLastSeen) : initialData,
   )
-  const [age, setAge] = useState(() => numberText(initialProfile?.estimatedAge))
-  const [score, setScore] = useState(() => numberText(initialProfile?.estimatedScore))
-  const [avatar, setAvatar] = useState<AvatarChange>('keep')
+  const [age, setAge] = useState(() => formatNumberInput(initialProfile?.estimatedAge))
+  const [score, setScore] = useState(() => formatNumberInput(initialProfile?.estimatedScore))
+  const [avatar, setAvatar] = useState<DeerAvatarChange>('keep')
   const [isTouched, setIsTouched] = useState(false)
   const form = { data, age, score, avatar }
-  const dataWithNumbers = { ...data, estimatedAge: parseNumber(age), estimatedScore: parseNumber(score) }
+  const dataWithNumbers = { ...data, estimatedAge: parseNumberInput(age), estimatedScore: parseNumberInput(score) }
   const serialized = JSON.stringify(modificationToJson(dataWithNumbers))
   const hasChanges = serialized !== JSON.stringify(modificationToJson(initialData))
   useEffect(() => {
@@ -108,7 +113,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       if (sent.current === form) sent.current = undefined
     }
     saving.then(clearSent, clearSent)
-    const handleSaved = (saved: SavedProfile) => {
+    const handleSaved = (saved: DeerProfileSaveResult) => {
       // Deletes the stored form, unless the user has already started another new profile: then it belongs to that one.
       if (!profile && sameValue(choices.of(storedDraft).value, JSON.parse(serialized)))
         choices.set(storedDraft, undefined)
@@ -126,7 +131,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     } catch (error) {
       const isGone = AppFailure.from(error).code === 'DeerProfileNotFound'
       feedback.showFailure(error, isGone ? texts.goneElsewhere : texts.saveFailed(data.name))
-      const handleLateSuccess = (saved: SavedProfile) => {
+      const handleLateSuccess = (saved: DeerProfileSaveResult) => {
         handleSaved(saved)
         setSavedLate(form)
       }

@@ -6,9 +6,9 @@ import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
-import { monthName, spokenTimeOfDay } from '../../utils/date_formats'
+import { formatShortTimeOfDay, monthName } from '../../utils/date_formats'
 import { formatTexts, weekdayNames } from '../../utils/format_texts'
-import { unbroken } from '../../utils/text'
+import { withNonBreakingSpaces } from '../../utils/text'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
 import { Drop } from '../../widgets/icons/assets/vovariri'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../widgets/icons/assets/weather'
@@ -61,7 +61,7 @@ function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
       ? texts.tomorrow
       : weekdayNames[date.dayOfWeek - 1]
   const month = monthName(date)
-  return `${name} ${unbroken(`(${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`)}`
+  return `${name} ${withNonBreakingSpaces(`(${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`)}`
 }
 
 /** Maps icon names of the forecast service to those of the app's icons, where they differ. */
@@ -165,7 +165,7 @@ function Day({ day, today, coming }: DayProps) {
   )
 }
 
-const clockText = (time: ForecastTime | undefined): string => (time ? spokenTimeOfDay(time.wall) : texts.unknown)
+const clockText = (time: ForecastTime | undefined): string => (time ? formatShortTimeOfDay(time.wall) : texts.unknown)
 
 interface FactProps {
   readonly icon: IconShape

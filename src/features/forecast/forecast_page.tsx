@@ -6,7 +6,7 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { deviceTimeNow } from '../../domain/devices/device_clock'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useClock } from '../../kernel/use_clock'
@@ -204,7 +204,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   )
   const openProvider = () => {
     track('Powered By Vovariri')
-    openLink(settings.forecastPageUrl)
+    openLink(buildSettings.forecastPageUrl)
   }
   return (
     <>

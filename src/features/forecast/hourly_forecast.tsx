@@ -3,7 +3,7 @@ import { useMemo, useRef, useState } from 'react'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import type { MeasurementUnit } from '../../models/view_choices'
-import { tick } from '../../platform/haptics'
+import { vibrateBriefly } from '../../platform/haptics'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
@@ -46,7 +46,7 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
     track(chosen === 1 ? 'Hourly_One Day' : 'Hourly_Three Days')
   }
   const select = (index: number) => {
-    tick()
+    vibrateBriefly()
     setSelected(index)
   }
   const index = Math.min(selected, hours.length - 1)

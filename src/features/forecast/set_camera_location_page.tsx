@@ -17,10 +17,14 @@ import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { editLocationRoute, pickCameraRoute } from '../map/map_routes'
 import { AlignView } from './align_view'
+import {
+  createSetLocationTracker,
+  cameraLocationEventNames as events,
+  trackLocationStepLeft,
+} from './camera_location_events'
 import { CamerasWithoutLocation } from './cameras_without_location'
 import type { SetLocationArgument } from './forecast_routes'
 import { measureRearCameraHeading } from './rear_camera_compass'
-import { createSetLocationTracker, setLocationEvents as events, trackLeftStep } from './set_location_events'
 import { setLocationTexts as texts } from './set_location_texts'
 
 type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
@@ -53,7 +57,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
 
   useLeaveGuard(() => {
     const [{ kind, camera }, previous, ...earlier] = steps
-    trackLeftStep(track, kind, 'Back', camera)
+    trackLocationStepLeft(track, kind, 'Back', camera)
     if (previous) setSteps([previous, ...earlier])
     return !previous
   })
@@ -63,7 +67,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
       icon={X}
       label={commonTexts.actionClose}
       onTap={() => {
-        trackLeftStep(track, step.kind, 'Cancel', step.camera)
+        trackLocationStepLeft(track, step.kind, 'Cancel', step.camera)
         close()
       }}
     />

@@ -1,7 +1,7 @@
 import { findLinkedCamera } from '../../domain/devices/linked_camera'
-import { appLink, isBusy, isOpenAppLink } from '../../domain/home/app_link'
-import { NotificationPages } from '../../domain/home/notification_pages'
-import { type PushLink, readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
+import { appLink, hasOpenPageOrDialog, isOpenAppLink } from '../../domain/home/app_link'
+import { NotificationPageOpener } from '../../domain/home/notification_page_opener'
+import { type PushLink, readPushLinkTo, trackPushOpening } from '../../domain/home/parse_push_link'
 import { Router } from '../../kernel/router'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import { parseCameraLocal } from '../../utils/camera_time'
@@ -14,7 +14,7 @@ export const appLinks = [
       const camera = await findLinkedCamera(get, id)
       if (!camera) return
       // If the user is in the middle of something, open the gallery on top of it, so that nothing is lost.
-      if (isBusy(get)) get(NotificationPages).show(innerGalleryRoute, { camera })
+      if (hasOpenPageOrDialog(get)) get(NotificationPageOpener).show(innerGalleryRoute, { camera })
       else get(Router).navigate(galleryRoute, { camera })
     },
   }),
@@ -23,7 +23,8 @@ export const appLinks = [
     async open(get, link) {
       trackPushOpening(get, link)
       const camera = await findLinkedCamera(get, link.deviceId)
-      if (camera) get(NotificationPages).show(innerGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
+      if (camera)
+        get(NotificationPageOpener).show(innerGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
     },
   }),
 ]

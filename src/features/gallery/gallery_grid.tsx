@@ -26,11 +26,11 @@ import styles from './gallery_grid.module.css'
 import {
   dayHeadingWidthPx,
   type GridLayout,
-  gapPx,
   itemAtHeight,
   layOutGrid,
   nextRenderedRange,
   rowTopOfItem,
+  tileGapPx,
   tilesWithin,
   type VerticalRange,
 } from './grid_layout'
@@ -136,7 +136,7 @@ function sizesOf({ columns, tileWidthPx, tilePx }: GridLayout): CSSProperties {
     '--columns': columns,
     '--tile-width': `${tileWidthPx}px`,
     '--tile': `${tilePx}px`,
-    '--gap': `${gapPx}px`,
+    '--gap': `${tileGapPx}px`,
   }
   return sizes as CSSProperties
 }

@@ -18,7 +18,7 @@ import { useChoice } from '../../storage/choices'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { SkipList } from '../../widgets/frames/skip_list'
+import { SkipListButton } from '../../widgets/frames/skip_list_button'
 import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
@@ -193,7 +193,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
     <div className={styles.body} data-problem={state.status === 'failed'} {...longPress}>
-      {hasGrid && <SkipList list={scroller} />}
+      {hasGrid && <SkipListButton list={scroller} />}
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}

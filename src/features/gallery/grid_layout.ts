@@ -10,7 +10,7 @@ const phonePx = 400
 export const columnsFor = (mode: GalleryViewMode, widthPx: number): number =>
   columnsOf[mode] * Math.max(1, Math.round(widthPx / phonePx))
 
-export const gapPx = 8
+export const tileGapPx = 8
 const dayHeadingPx = 40
 const aspectRatio = 16 / 9
 
@@ -59,9 +59,9 @@ export function layOutGrid(
 ): GridLayout {
   const headerPx = isByDay ? dayHeadingPx : 0
   const columns = columnsFor(mode, widthPx)
-  const tileWidthPx = (widthPx - gapPx * (columns - 1)) / columns
+  const tileWidthPx = (widthPx - tileGapPx * (columns - 1)) / columns
   const tilePx = Math.round(tileWidthPx / aspectRatio)
-  const rowPx = tilePx + gapPx
+  const rowPx = tilePx + tileGapPx
   const all = isByDay ? withPlaceholders(sections, expectedNew) : asOneDay(sections, expectedNew)
   // Days can only share a row if each heading fits above a single tile. With large text, it may not.
   const mayShare = tileWidthPx >= nameWidthPx

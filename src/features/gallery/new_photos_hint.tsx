@@ -3,14 +3,14 @@ import * as z from 'zod/mini'
 import { BreadCrumbProvider, type EventsByDevice } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
-import { phoneChoice, useChoice } from '../../storage/choices'
+import { phoneWideChoice, useChoice } from '../../storage/choices'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { galleryTexts as texts } from './gallery_texts'
 
 export const hasNewPhotos = (events: EventsByDevice): boolean =>
   [...events.values()].some(active => active.includes('newPhotos'))
 
-const isHintShown = phoneChoice('is_coach_mark_shown', z.boolean(), false)
+const isHintShown = phoneWideChoice('is_coach_mark_shown', z.boolean(), false)
 
 /**
  * Explains once that a tap on the open gallery tab leads to new photos. Appears when photos arrive while the user has

@@ -3,7 +3,7 @@ import type { ContinualOperation } from '../../domain/gallery/continual_operatio
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import { useValue } from '../../kernel/state'
-import { withPatience } from '../../utils/with_patience'
+import { withTimeLimit } from '../../utils/with_time_limit'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { bulkTexts as texts } from './bulk_texts'
 import styles from './operation_progress.module.css'
@@ -48,7 +48,7 @@ export async function showOperationProgress(
     () => undefined,
     error => AppFailure.from(error),
   )
-  const isShort = await withPatience(
+  const isShort = await withTimeLimit(
     ended.then(() => true),
     progressDelayMs,
   )

@@ -8,8 +8,8 @@ import { useValue } from '../../kernel/state'
 import { IconButton } from '../../widgets/touch/button'
 import { galleryTexts as texts } from './gallery_texts'
 import { SelectionAppBar } from './selection_app_bar'
-import { useAddTags } from './use_add_tags'
 import { useSelectionActions } from './use_selection_actions'
+import { useAddTags } from './use_tag_selected_photos'
 
 /**
  * Whether the user can select photos. Not if only cached photos are available because loading has failed: these can't be

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { phoneChoice } from '../../storage/choices'
+import { phoneWideChoice } from '../../storage/choices'
 
 export const galleryViewModes = ['small', 'medium', 'large'] as const
 /** The size of a grid's tiles. */
 export type GalleryViewMode = (typeof galleryViewModes)[number]
 
-export const galleryViewMode = phoneChoice('galleryPageView', z.enum(galleryViewModes), 'small')
+export const galleryViewMode = phoneWideChoice('galleryPageView', z.enum(galleryViewModes), 'small')

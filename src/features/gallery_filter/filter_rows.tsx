@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { CheckRow } from '../../widgets/fields/option_row'
@@ -97,7 +97,7 @@ interface ChoicesFilterProps<T> {
   /** Analytics properties of a selection. */
   readonly analyticsOf?: (chosen: readonly T[]) => FilterRowProperties
   /** Analytics properties for opening the row on the heat map. */
-  readonly openingAnalytics?: Properties
+  readonly openingAnalytics?: AnalyticsProperties
   /** Called with an empty list if all options are selected. */
   readonly onChange: (chosen: readonly T[]) => void
 }

@@ -15,7 +15,7 @@ import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
-import { type FilterRestriction, restrictionsOf } from '../../widgets/filters/filter_restrictions'
+import { type FilterRestriction, listFilterRestrictions } from '../../widgets/filters/filter_restrictions'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
@@ -120,7 +120,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
       >
         <span className={text.bodyLarge}>{name}</span>
         <span className={`${styles.summary} ${text.bodyMedium}`} data-old={isOutOfDate || undefined}>
-          {isOutOfDate ? texts.outOfDate : <Summary parts={restrictionsOf(filter, unit)} />}
+          {isOutOfDate ? texts.outOfDate : <Summary parts={listFilterRestrictions(filter, unit)} />}
         </span>
       </button>
       <IconButton icon={Pencil} aria-label={texts.edit(name)} onClick={onEdit} />

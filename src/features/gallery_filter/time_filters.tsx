@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { formatDate, formatTimeOfDay, spokenTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
+import { formatDate, formatShortTimeOfDay, formatTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
 import { type FilterRowProperties, type FilterSource, trackFilterRow } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
@@ -112,7 +112,7 @@ function trackedTimes(
 }
 
 /** Formats a time of day as "7:05 PM". */
-const plainTime = (time: Temporal.PlainTime) => spokenTimeOfDay(time, true).toUpperCase()
+const plainTime = (time: Temporal.PlainTime) => formatShortTimeOfDay(time, true).toUpperCase()
 
 function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = ' - '): string {
   return [start, end].map(each => (each ? formatTimeOfDay(each) : '')).join(dash)

@@ -12,7 +12,7 @@ import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import { useValue } from '../../kernel/state'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { ShareSheet } from '../../platform/share_sheet'
@@ -25,7 +25,7 @@ import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../widgets/states/debug_mode_widget'
 import { Button } from '../../widgets/touch/button'
-import { licenseRoute } from '../terms/terms_routes'
+import { termsOfUseRoute } from '../terms/terms_routes'
 import styles from './help.module.css'
 import { bugReportRoute, faqRoute } from './help_routes'
 import { helpTexts as texts } from './help_texts'
@@ -47,7 +47,7 @@ export default function SupportPage() {
   }
   const openTerms = () => {
     analytics.track('Profile_Support_Terms')
-    void router.push(licenseRoute)
+    void router.push(termsOfUseRoute)
   }
   return (
     <PageFrame title={texts.supportMainTitle} banner={<ModeBanner />}>
@@ -71,7 +71,7 @@ export default function SupportPage() {
           <ContactRow
             icon={Mail}
             name={texts.supportHeatmapContact}
-            value={settings.heatMapEmail}
+            value={buildSettings.heatMapEmail}
             href={ContactInfo.heatmapMailUri}
           />
         )}

@@ -33,7 +33,7 @@ import { LiveViewVideo } from './live_view_video'
 import { RecordButton, RecordingTime } from './record_button'
 import { LiveVideo } from './session/live_video'
 import { LiveViewBloc } from './session/live_view_bloc'
-import { LiveViewLogger, type LogUploads } from './session/live_view_logger'
+import { LiveViewLogger, type LogUploadPolicy } from './session/live_view_logger'
 import { LiveViewMetrics } from './session/live_view_metrics'
 import type { LeaveMethod } from './session/live_view_session_analytics'
 import { LiveViewStatePoller } from './session/live_view_state_poller'
@@ -211,7 +211,7 @@ function useSaving(): SaveMedia {
   }
 }
 
-function uploadsFor(get: Get): LogUploads {
+function uploadsFor(get: Get): LogUploadPolicy {
   if (get(UserSettingsUseCase).settings.value?.isLogsUploadingEnabled) return 'all'
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }

@@ -1,7 +1,7 @@
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import { ChamomileWidget } from '../../widgets/drawn/chamomile_widget'
+import { ChamomileWidget } from '../../widgets/graphical_controls/chamomile_widget'
 import { HexagonSectionWidget } from './hexagon_section_widget'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewBloc } from './session/live_view_bloc'

@@ -80,7 +80,7 @@ export class CameraMapBloc {
     return (
       this.lastView?.center ??
       this.location.location.value ??
-      cameras.map(deviceLocationOf).find(isPlaced) ??
+      cameras.map(deviceLocationOf).find(isNotDefaultLocation) ??
       defaultPlace
     )
   }
@@ -164,4 +164,4 @@ export function deviceLocationOf({
   return isOnEarth({ lat, lon }) ? { lat, lon } : defaultPlace
 }
 
-export const isPlaced = (place: LocationCoordinates) => !isSameAs(place, defaultPlace, 6)
+export const isNotDefaultLocation = (place: LocationCoordinates) => !isSameAs(place, defaultPlace, 6)

@@ -21,12 +21,12 @@ import { feederPlannerRoute } from '../feeders/feeders_routes'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { settingsRoute } from '../settings/settings_routes'
 import { rwsDetailsRoute } from '../weather_station/weather_station_routes'
-import { CameraMapBloc, deviceLocationOf, isPlaced } from './camera_map_bloc'
+import { CameraMapBloc, deviceLocationOf, isNotDefaultLocation } from './camera_map_bloc'
 import { cardHeightPx } from './card_height'
 import { mapDeviceProperties } from './device_analytics'
 import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
-import { FeederSigns } from './feeder_signs'
+import { FeederStatusIcons } from './feeder_status_icons'
 import { editLocationRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
 import { DeviceWeatherButton } from './weather/device_weather_button'
@@ -120,8 +120,9 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const analytics = useInstance(AnalyticsUseCase)
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
-  const isFeederAtWork = type === 'feeder' && isPlaced(deviceLocationOf(camera)) && camera.statusIs === 'known'
-  const weather = isOpen && isPlaced(deviceLocationOf(camera)) && <DeviceWeatherButton camera={camera} />
+  const isFeederAtWork =
+    type === 'feeder' && isNotDefaultLocation(deviceLocationOf(camera)) && camera.statusIs === 'known'
+  const weather = isOpen && isNotDefaultLocation(deviceLocationOf(camera)) && <DeviceWeatherButton camera={camera} />
   const openFeeding = () => void router.push(feederPlannerRoute, { camera })
   const openPhotos = () => {
     analytics.track('Map_Camera_Gallery', mapDeviceProperties(camera))
@@ -156,7 +157,11 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
         )}
         <div className={styles.words}>
           <h2 className={text.titleMedium}>{name}</h2>
-          {isFeederAtWork ? <FeederSigns feeder={camera} /> : <p className={text.bodyMedium}>{statusText(camera)}</p>}
+          {isFeederAtWork ? (
+            <FeederStatusIcons feeder={camera} />
+          ) : (
+            <p className={text.bodyMedium}>{statusText(camera)}</p>
+          )}
           {!isFeederAtWork && weather}
         </div>
         {isFeederAtWork && weather}
@@ -206,7 +211,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
 /** Returns the device's direction or kind, or that it has no location. */
 function statusText(camera: AppCameraModel): string {
   const type = deviceTypeOf(camera.model)
-  if (!isPlaced(deviceLocationOf(camera))) return texts.notPlaced
+  if (!isNotDefaultLocation(deviceLocationOf(camera))) return texts.notPlaced
   if (type !== 'camera' || camera.rotateAngle === undefined) return texts.kinds[type]
   return texts.faces(compassTexts[windDirectionFromDegrees(camera.rotateAngle)].long)
 }

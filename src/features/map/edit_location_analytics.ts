@@ -1,5 +1,5 @@
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { deviceKindName } from '../../models/camera/device_kind'
 import type { EditLocationState } from './edit_location_bloc'
 import type { MapStyle } from './map_layers'
@@ -33,7 +33,7 @@ export class EditLocationAnalytics {
   }
 
   /** Reports a step to the page that opened the editor. During a device's setup, that page tracks its own events. */
-  trackSetupStep(step: EditLocationStep, properties?: Properties): void {
+  trackSetupStep(step: EditLocationStep, properties?: AnalyticsProperties): void {
     this.argument.onStep?.(step, properties)
   }
 
@@ -70,7 +70,7 @@ export class EditLocationAnalytics {
     if (mode === 'editLocation' || mode === 'editDirection') this.#send(names[mode], outcome)
   }
 
-  #send(name: string | undefined, properties: Properties = {}): void {
+  #send(name: string | undefined, properties: AnalyticsProperties = {}): void {
     const { imei = '', deviceModel } = this.argument
     if (name)
       this.analytics.track(name, { ...properties, 'IMEI Number': imei, 'Device Type': deviceKindName(deviceModel) })

@@ -10,7 +10,7 @@ import text from '../../theme/text.module.css'
 import { phoneToday } from '../../utils/periods'
 import { FilterChip, OpenerChip } from '../../widgets/filters/filter_chip'
 import styles from '../../widgets/filters/filter_chip.module.css'
-import { type FilterRestriction, restrictionsOf } from '../../widgets/filters/filter_restrictions'
+import { type FilterRestriction, listFilterRestrictions } from '../../widgets/filters/filter_restrictions'
 import { filterTexts as texts } from '../../widgets/filters/filter_texts'
 
 interface HeatmapFilterChipsProps {
@@ -42,7 +42,7 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
   const [unit] = useChoice(measurementUnit)
   // Updates names such as "Today" at midnight.
   useClock(phoneToday)
-  const parts = restrictionsOf(filter, unit, filters.defaultFilter)
+  const parts = listFilterRestrictions(filter, unit, filters.defaultFilter)
   const date = parts.find(({ kind }) => kind === 'date')
   const others = parts.filter(part => orderOf(part) >= 0).sort((one, other) => orderOf(one) - orderOf(other))
   const clear = () => {

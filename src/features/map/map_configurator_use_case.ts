@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/operations/map_configuration'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { inHome } from '../../kernel/scope'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_configuration'
 import { optional } from '../../models/json'
 import { Choices, userChoice } from '../../storage/choices'
@@ -59,7 +59,7 @@ export class MapConfiguratorUseCase {
   }
 }
 
-const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = settings
+const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = buildSettings
 
 /** Default configuration, used until the server's has been loaded for the first time. */
 const defaults: MapParameters = {
@@ -93,7 +93,7 @@ function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
       host: hosts.maps,
       accessToken: mapBoxAccessToken,
       rasterToken: mapRasterToken,
-      logoUrl: settings.mapLogoUrl,
+      logoUrl: buildSettings.mapLogoUrl,
     },
     features: [
       { type: 'cameras' },

@@ -1,4 +1,4 @@
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { route } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Model } from '../../models/camera/camera_type'
@@ -27,7 +27,7 @@ export interface EditLocationArgumentsModel {
   /** The device's IMEI, which is only used in analytics events. */
   readonly imei?: string | undefined
   /** Called for each step, for openers that track their own analytics events. */
-  readonly onStep?: ((step: EditLocationStep, more?: Properties) => void) | undefined
+  readonly onStep?: ((step: EditLocationStep, more?: AnalyticsProperties) => void) | undefined
   /**
    * Shows a progress bar if the editor is the end of a longer flow. Contains the flow's title, and the progress at each
    * step, from 0 to 1.

@@ -28,7 +28,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { isSameAs, metersBetween } from '../../models/location_coordinates'
 import type { MeasurementUnit } from '../../models/view_choices'
-import { type CameraMapBloc, type CompassState, deviceLocationOf, isPlaced } from './camera_map_bloc'
+import { type CameraMapBloc, type CompassState, deviceLocationOf, isNotDefaultLocation } from './camera_map_bloc'
 import { cardHeight, topBelowObjectButtons } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherTypes } from './map_layers'
@@ -134,7 +134,7 @@ export class MapUpdater {
     const { view } = this.map
     const start = view.cameraState.value.center
     const devices = property(this.bloc.state, 'cameras').pipe(
-      mapTo(cameras => cameras.map(deviceLocationOf).filter(isPlaced)),
+      mapTo(cameras => cameras.map(deviceLocationOf).filter(isNotDefaultLocation)),
     )
     const user = this.location.location.pipe(mapTo(position => (position ? [position] : [])))
     return merge(user, devices)

@@ -9,7 +9,7 @@ import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { innerGalleryRoute } from '../gallery/gallery_routes'
 import { trackerRoute } from '../trackers/trackers_routes'
-import { CameraMapBloc, isPlaced } from './camera_map_bloc'
+import { CameraMapBloc, isNotDefaultLocation } from './camera_map_bloc'
 import { heatMapSheetHeight } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
@@ -87,7 +87,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
           const cameras = bloc.takeNewSelection()
           // Doesn't interrupt a user who has opened something else meanwhile.
           if (!isMapIdle()) return
-          const places = cameras.filter(isPlaced)
+          const places = cameras.filter(isNotDefaultLocation)
           if (cameras.length === 1) void showSheet(cameras)
           else if (places.length > 0) view.fitToPoints(places, fitMarginPx)
         }),

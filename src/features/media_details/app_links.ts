@@ -1,7 +1,7 @@
 import { findLinkedPhoto } from '../../domain/gallery/linked_photo'
 import { appLink } from '../../domain/home/app_link'
-import { NotificationPages } from '../../domain/home/notification_pages'
-import { readPushLinkTo, trackPushOpening } from '../../domain/home/push_link'
+import { NotificationPageOpener } from '../../domain/home/notification_page_opener'
+import { readPushLinkTo, trackPushOpening } from '../../domain/home/parse_push_link'
 import { linkedMediaRoute } from './media_details_routes'
 
 export const appLinks = [
@@ -11,7 +11,7 @@ export const appLinks = [
       trackPushOpening(get, link)
       const photo = { guid: link.guid, deviceId: Number(link.deviceId) }
       const item = await findLinkedPhoto(get, photo, linkedMediaRoute)
-      if (item) get(NotificationPages).show(linkedMediaRoute, { item, position: 0 })
+      if (item) get(NotificationPageOpener).show(linkedMediaRoute, { item, position: 0 })
     },
   }),
 ]

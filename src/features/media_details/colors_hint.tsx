@@ -2,12 +2,12 @@ import type { RefObject } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useInstance } from '../../kernel/page_context'
-import { phoneChoice, useChoice } from '../../storage/choices'
+import { phoneWideChoice, useChoice } from '../../storage/choices'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 
 /** Whether the user knows the button for colors, from the hint or by having used it. */
-export const knowsColorsButton = phoneChoice('colorized_coachmark', z.boolean(), false)
+export const knowsColorsButton = phoneWideChoice('colorized_coachmark', z.boolean(), false)
 
 /** Explains the button for colors once, at the first photo that has them. */
 export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {

@@ -6,7 +6,7 @@ import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
+import { isUnsupportedVideoUrl, videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
@@ -95,9 +95,11 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
  */
 function useExists(url: string, isAsked: boolean): boolean | undefined {
   const source = useInstance(VideoSource)
-  const [isThere, setIsThere] = useState<boolean | undefined>(isNeverPlayed(url) || (isAsked ? undefined : false))
+  const [isThere, setIsThere] = useState<boolean | undefined>(
+    isUnsupportedVideoUrl(url) || (isAsked ? undefined : false),
+  )
   useEffect(() => {
-    if (isNeverPlayed(url) || !isAsked) return
+    if (isUnsupportedVideoUrl(url) || !isAsked) return
     let isOpen = true
     void source.isThere(url).then(result => isOpen && setIsThere(result))
     return () => {

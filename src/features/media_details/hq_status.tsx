@@ -14,7 +14,7 @@ import text from '../../theme/text.module.css'
 import { NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
-import { requestOrBuyMore } from '../plans/plans_doors'
+import { requestMediaOrOfferMore } from '../plans/plans_api'
 import styles from './hq_status.module.css'
 import { type HqOutcome, HqUseCase } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
@@ -103,7 +103,7 @@ function useRequests(item: GalleryItemModel) {
   const request = async () => {
     const isAtLimit = async (force?: boolean) => isPlanLimit(await run(() => actions.requestHq(item, force)))
     const itemType = item.type === 'animatedThumbnails' ? 'hqVideo' : 'hqPhoto'
-    if (camera) await requestOrBuyMore(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
+    if (camera) await requestMediaOrOfferMore(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
     else await isAtLimit()
   }
   return {

@@ -43,18 +43,18 @@ import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
-import { MediaPage, WaitingPage } from './media_page'
+import { LoadingMorePage, MediaPage } from './media_page'
 import { MediaTools } from './media_tools'
 import { OnDemandProgress } from './on_demand_progress'
 import { hasAnimalRecognition } from './recognition_boxes'
-import { ZoneInView } from './zone_in_view'
+import { ViewedPanoramaZone } from './viewed_panorama_zone'
 
 export function binds(scope: Scope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)
   scope.bind(ConvertVideoBloc, ConvertVideoBloc.of)
-  scope.bind(ZoneInView, () => new ZoneInView())
+  scope.bind(ViewedPanoramaZone, () => new ViewedPanoramaZone())
 }
 
 const barHeight = 56
@@ -104,7 +104,7 @@ function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: 
     const item = items[index + offset]
     if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, gestures, hasBoxes, isPortrait, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
-    return isBehindLast && <WaitingPage key="waiting" offset={offset} />
+    return isBehindLast && <LoadingMorePage key="waiting" offset={offset} />
   })
 }
 

@@ -3,9 +3,8 @@ import type { ReadonlyValue } from '../../kernel/state'
 import { type GestureHandlers, watchGestures } from '../../widgets/touch/gestures'
 import {
   adaptZoomToFrame,
-  afterDoubleTap,
-  afterPinch,
   fitInto,
+  type ImageZoom,
   isZoomed,
   limitZoom,
   notZoomed,
@@ -13,10 +12,17 @@ import {
   type Size,
   settleZoom,
   type TouchPoint,
-  type Zoom,
   type ZoomFrame,
+  zoomAfterDoubleTap,
+  zoomAfterPinch,
 } from '../../widgets/touch/zoom'
-import { defaultAspectRatio, offsetAfterPull, openOffset, pageAfterDrag, rubberBand } from './media_gesture_rules'
+import {
+  defaultAspectRatio,
+  informationOffsetAfterDrag,
+  offsetOfOpenInformation,
+  pageAfterDrag,
+  rubberBand,
+} from './media_gesture_rules'
 import { type ElementTransform, TransformAnimation } from './transform_animation'
 
 /** The pages that the user swipes through. */
@@ -76,7 +82,7 @@ export class MediaGestures implements GestureHandlers {
   #ratio = defaultAspectRatio
   #gesture: Gesture = 'nothing'
   /** The positions at the start of the current drag or pinch. */
-  #gestureStart = { x: 0, offset: 0, end: 0, zoom: notZoomed as Zoom, pinch: { x: 0, y: 0, spread: 1 } }
+  #gestureStart = { x: 0, offset: 0, end: 0, zoom: notZoomed as ImageZoom, pinch: { x: 0, y: 0, spread: 1 } }
 
   constructor(private readonly pages: Pages) {}
 
@@ -196,7 +202,7 @@ export class MediaGestures implements GestureHandlers {
 
   onPinch(pinch: Pinch): void {
     if (this.#gesture !== 'pinching') return
-    const zoom = afterPinch(this.#gestureStart.zoom, this.#gestureStart.pinch, pinch, this.pages.largestZoom())
+    const zoom = zoomAfterPinch(this.#gestureStart.zoom, this.#gestureStart.pinch, pinch, this.pages.largestZoom())
     this.#zoom.moveTo(zoom)
     this.#setZoomed(zoom)
   }
@@ -218,11 +224,11 @@ export class MediaGestures implements GestureHandlers {
 
   onDoubleTap(at: TouchPoint): void {
     if (this.#pull.at.offset > 0) return
-    this.#zoomTo(afterDoubleTap(this.#zoom.at, at, this.pages.largestZoom(), this.#frame), zoomMs)
+    this.#zoomTo(zoomAfterDoubleTap(this.#zoom.at, at, this.pages.largestZoom(), this.#frame), zoomMs)
   }
 
   get #openOffset(): number {
-    return this.#hasInformation ? openOffset(this.#size, this.#bar, this.#foot) : 0
+    return this.#hasInformation ? offsetOfOpenInformation(this.#size, this.#bar, this.#foot) : 0
   }
 
   /** How far the image moves up, to end directly below the bar. */
@@ -278,7 +284,7 @@ export class MediaGestures implements GestureHandlers {
     this.#setRevealed(offset)
   }
 
-  #panBy(start: Zoom, x: number, y: number): void {
+  #panBy(start: ImageZoom, x: number, y: number): void {
     const wanted = { x: start.x + x, y: start.y + y, scale: start.scale }
     const inside = limitZoom(wanted, this.#frame)
     const { width, height } = this.#size
@@ -305,7 +311,10 @@ export class MediaGestures implements GestureHandlers {
     const { offset: to } = this.#pull.at
     if (speed === undefined && (to === 0 || to >= this.#openOffset)) return
     const { offset: from, end } = this.#gestureStart
-    this.#pullTo(offsetAfterPull({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }), pullMs)
+    this.#pullTo(
+      informationOffsetAfterDrag({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }),
+      pullMs,
+    )
   }
 
   /** Gives the image its own layer while fingers move it. At rest, the layer would make it blurry. */
@@ -322,13 +331,13 @@ export class MediaGestures implements GestureHandlers {
     this.#zoomTo(settleZoom(thrown, pinch, this.pages.largestZoom(), this.#frame), zoomMs)
   }
 
-  #zoomTo(zoom: Zoom, durationMs: number): void {
+  #zoomTo(zoom: ImageZoom, durationMs: number): void {
     if (durationMs > 0) this.#zoom.glideTo({ ...zoom }, durationMs)
     else this.#zoom.moveTo({ ...zoom })
     this.#setZoomed(zoom)
   }
 
-  #setZoomed(zoom: Zoom): void {
+  #setZoomed(zoom: ImageZoom): void {
     if (isZoomed(zoom) !== this.#isZoomed.value) this.#isZoomed.next(isZoomed(zoom))
   }
 

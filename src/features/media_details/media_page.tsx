@@ -156,7 +156,7 @@ function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps &
 }
 
 /** The page after the last item while more are loading. */
-export function WaitingPage({ offset }: { offset: number }) {
+export function LoadingMorePage({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
       <div className={styles.waiting} {...testAttributes('mediaDetails_waiting')}>

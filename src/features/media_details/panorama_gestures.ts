@@ -1,21 +1,21 @@
 import type { GestureHandlers } from '../../widgets/touch/gestures'
 import {
-  afterPinch,
+  type ImageZoom,
   isZoomed,
   notZoomed,
   type Pinch,
   type Size,
   type TouchPoint,
-  type Zoom,
+  zoomAfterPinch,
 } from '../../widgets/touch/zoom'
 import { rubberBand } from './media_gesture_rules'
 import {
-  copyCount,
   limitPosition,
-  maxGlide,
+  maxPanoramaGlide,
   type PanoramaLayout,
+  panoramaCopyCount,
+  panoramaPartWidth,
   partPositions,
-  partWidth,
   zoomAtPoint,
 } from './panorama_rules'
 import { TransformAnimation } from './transform_animation'
@@ -34,7 +34,7 @@ export class PanoramaGestures implements GestureHandlers {
   #strip: HTMLElement | undefined
   #around: PanoramaLayout
   #places: readonly number[] = []
-  #gestureStart: Zoom = notZoomed
+  #gestureStart: ImageZoom = notZoomed
   #pinch: Pinch | undefined
   /** The part at the left edge when the panorama opens. Undefined after the first layout. */
   #start: number | undefined
@@ -57,20 +57,20 @@ export class PanoramaGestures implements GestureHandlers {
 
   /** Adapts to the size of the view. Returns how many copies of the parts are necessary. */
   layOut(view: Size): number {
-    const previousWidth = partWidth(this.#around)
+    const previousWidth = panoramaPartWidth(this.#around)
     const { x, scale } = this.#motion.at
     this.#around = { ...this.#around, view }
     const parts = this.#start ?? -x / (previousWidth * scale)
     this.#start = undefined
     this.#places = []
-    this.#moveTo(limitPosition({ x: -parts * partWidth(this.#around), y: 0, scale: 1 }, this.#around))
-    return copyCount(this.#around)
+    this.#moveTo(limitPosition({ x: -parts * panoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around))
+    return panoramaCopyCount(this.#around)
   }
 
   /** Turns the panorama by a number of parts when the user presses an arrow key. */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
-    this.#glideTo({ x: x - by * partWidth(this.#around) * scale, y, scale }, settleMs)
+    this.#glideTo({ x: x - by * panoramaPartWidth(this.#around) * scale, y, scale }, settleMs)
   }
 
   onDown(): void {
@@ -94,7 +94,7 @@ export class PanoramaGestures implements GestureHandlers {
   }
 
   onPinch(pinch: Pinch): void {
-    if (this.#pinch) this.#moveTo(afterPinch(this.#gestureStart, this.#pinch, pinch, this.largest))
+    if (this.#pinch) this.#moveTo(zoomAfterPinch(this.#gestureStart, this.#pinch, pinch, this.largest))
   }
 
   onRelease(speed: TouchPoint): void {
@@ -116,14 +116,14 @@ export class PanoramaGestures implements GestureHandlers {
     this.#glideTo(zoomAtPoint(current, at, isZoomed(current) ? 1 : this.largest), settleMs)
   }
 
-  #moveTo(at: Zoom): void {
+  #moveTo(at: ImageZoom): void {
     this.#positionParts(at, at)
     this.#motion.moveTo({ ...at })
   }
 
-  #glideTo(target: Zoom, durationMs: number): void {
+  #glideTo(target: ImageZoom, durationMs: number): void {
     const from = this.#motion.at
-    const maxDistance = maxGlide(this.#around, Math.min(from.scale, target.scale))
+    const maxDistance = maxPanoramaGlide(this.#around, Math.min(from.scale, target.scale))
     const x =
       from.scale === target.scale ? from.x + Math.min(Math.max(target.x - from.x, -maxDistance), maxDistance) : target.x
     const to = limitPosition({ ...target, x }, this.#around)
@@ -133,7 +133,7 @@ export class PanoramaGestures implements GestureHandlers {
   }
 
   /** Positions the parts. Updates only those that have moved to the other side. */
-  #positionParts(from: Zoom, to: Zoom): void {
+  #positionParts(from: ImageZoom, to: ImageZoom): void {
     const places = partPositions(this.#around, from, to)
     const parts = this.#strip?.children ?? []
     places.forEach((place, index) => {

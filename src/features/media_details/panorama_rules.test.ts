@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest'
-import { copyCount, limitPosition, maxGlide, type PanoramaLayout, partPositions, partWidth } from './panorama_rules'
+import {
+  limitPosition,
+  maxPanoramaGlide,
+  type PanoramaLayout,
+  panoramaCopyCount,
+  panoramaPartWidth,
+  partPositions,
+} from './panorama_rules'
 
 const phone = { width: 844, height: 390 }
 const full: PanoramaLayout = { view: phone, parts: 6, isEndless: true }
@@ -8,7 +15,7 @@ const flat: PanoramaLayout = { view: { width: 1900, height: 90 }, parts: 6, isEn
 
 /** Returns the visible parts from left to right. Fails if there is a gap. */
 function seen(around: PanoramaLayout, x: number, scale: number, places: readonly number[]): readonly number[] {
-  const width = partWidth(around) * scale
+  const width = panoramaPartWidth(around) * scale
   const visible = places
     .map((place, at) => ({ part: at % around.parts, left: place * scale + x }))
     .filter(({ left }) => left < around.view.width && left + width > 0)
@@ -23,25 +30,25 @@ it.each([
   ['a phone, zoomed in', full, 4],
   ['a very low window', flat, 1],
 ])('turns endlessly without a gap: %s', (_, around, scale) => {
-  const width = partWidth(around) * scale
+  const width = panoramaPartWidth(around) * scale
   for (let turned = -30.25; turned <= 30; turned += 0.5) {
     const at = { x: -turned * width, y: 0, scale }
     const parts = seen(around, at.x, scale, partPositions(around, at, at))
     expect(parts[0]).toBe(((Math.floor(turned) % 6) + 6) % 6)
     expect(parts).toEqual(parts.map((_, index) => ((parts[0] ?? 0) + index) % 6))
     // Even if it glides as far as possible, the same parts cover the view at the start and at the end.
-    const thrown = { ...at, x: at.x - maxGlide(around, scale) }
+    const thrown = { ...at, x: at.x - maxPanoramaGlide(around, scale) }
     const places = partPositions(around, at, thrown)
     seen(around, at.x, scale, places)
     seen(around, thrown.x, scale, places)
   }
-  expect(copyCount(full)).toBe(1)
+  expect(panoramaCopyCount(full)).toBe(1)
 })
 
 it('stops a 180° panorama at both ends, and centers one that is narrower than the view', () => {
-  const end = phone.width - 3 * partWidth(half)
+  const end = phone.width - 3 * panoramaPartWidth(half)
   expect(limitPosition({ x: 50, y: 0, scale: 1 }, half).x).toBe(0)
   expect(limitPosition({ x: -9000, y: 10, scale: 1 }, half)).toEqual({ x: end, y: 0, scale: 1 })
   const wide = { ...half, view: { width: 3000, height: 390 } }
-  expect(limitPosition({ x: 0, y: 0, scale: 1 }, wide).x).toBeCloseTo((3000 - 3 * partWidth(half)) / 2)
+  expect(limitPosition({ x: 0, y: 0, scale: 1 }, wide).x).toBeCloseTo((3000 - 3 * panoramaPartWidth(half)) / 2)
 })

@@ -1,4 +1,4 @@
-import type { Size, TouchPoint, Zoom } from '../../widgets/touch/zoom'
+import type { ImageZoom, Size, TouchPoint } from '../../widgets/touch/zoom'
 import { defaultAspectRatio } from './media_gesture_rules'
 
 // Calculations for a panorama that fills the height of the screen and moves sideways.
@@ -11,13 +11,13 @@ export interface PanoramaLayout {
   readonly isEndless: boolean
 }
 
-export const partWidth = ({ view }: PanoramaLayout): number => view.height * defaultAspectRatio
+export const panoramaPartWidth = ({ view }: PanoramaLayout): number => view.height * defaultAspectRatio
 
 /** The displayed width of all parts. */
-const turnWidth = (around: PanoramaLayout, scale: number): number => partWidth(around) * around.parts * scale
+const turnWidth = (around: PanoramaLayout, scale: number): number => panoramaPartWidth(around) * around.parts * scale
 
 /** Limits the position so that there is no gap at the ends. A panorama that is narrower than the view is centered. */
-export function limitPosition({ x, y, scale }: Zoom, around: PanoramaLayout): Zoom {
+export function limitPosition({ x, y, scale }: ImageZoom, around: PanoramaLayout): ImageZoom {
   const { view, isEndless } = around
   const spare = view.width - turnWidth(around, scale)
   const inside = spare > 0 ? spare / 2 : Math.min(Math.max(x, spare), 0)
@@ -25,26 +25,29 @@ export function limitPosition({ x, y, scale }: Zoom, around: PanoramaLayout): Zo
 }
 
 /** Changes the zoom. The point `at` stays in its place. */
-export function zoomAtPoint(zoom: Zoom, at: TouchPoint, scale: number): Zoom {
+export function zoomAtPoint(zoom: ImageZoom, at: TouchPoint, scale: number): ImageZoom {
   const factor = scale / zoom.scale
   return { x: at.x - (at.x - zoom.x) * factor, y: at.y - (at.y - zoom.y) * factor, scale }
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const copyCount = (around: PanoramaLayout): number =>
+export const panoramaCopyCount = (around: PanoramaLayout): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
 /** The maximum distance of a glide. It is limited because the parts are positioned before the animation starts. */
-export const maxGlide = (around: PanoramaLayout, scale: number): number =>
-  Math.max(0, turnWidth(around, scale) * copyCount(around) - around.view.width - 2 * partWidth(around) * scale)
+export const maxPanoramaGlide = (around: PanoramaLayout, scale: number): number =>
+  Math.max(
+    0,
+    turnWidth(around, scale) * panoramaCopyCount(around) - around.view.width - 2 * panoramaPartWidth(around) * scale,
+  )
 
 /**
  * The position of each part, in pixels of the unzoomed strip, while the view moves from one position to another. Parts that
  * have left the view on one side come in again on the other. Visible parts never jump.
  */
-export function partPositions(around: PanoramaLayout, from: Zoom, to: Zoom): readonly number[] {
-  const width = partWidth(around)
-  const count = around.parts * copyCount(around)
+export function partPositions(around: PanoramaLayout, from: ImageZoom, to: ImageZoom): readonly number[] {
+  const width = panoramaPartWidth(around)
+  const count = around.parts * panoramaCopyCount(around)
   const places = Array.from({ length: count }, (_, part) => part * width)
   if (!around.isEndless) return places
   const middle = (around.view.width / 2 - (from.x + to.x) / 2) / to.scale

@@ -14,8 +14,8 @@ import styles from './panorama.module.css'
 import { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
 import { RecognitionBoxes } from './recognition_boxes'
-import { useMissingPart } from './use_missing_part'
-import { ZoneInView } from './zone_in_view'
+import { useMissingPartPlaceholder } from './use_missing_part_placeholder'
+import { ViewedPanoramaZone } from './viewed_panorama_zone'
 
 interface PanoramaViewProps {
   readonly item: GalleryItemModel
@@ -29,7 +29,7 @@ interface PanoramaViewProps {
 
 /** Each page has its own panorama position. Neighbors follow the current page. */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
-  const view = useInstance(ZoneInView)
+  const view = useInstance(ViewedPanoramaZone)
   const count = item.imageUrls.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
   const scroller = useMemo(() => new PanoramaScroller(count, view.partOf(item)), [item.imageGuid, count, view])
@@ -46,7 +46,7 @@ export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean):
 export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
   const settled = useValue(scroller.settled)
   const version = useColorization(item)
-  const missingPart = useMissingPart(item)
+  const missingPart = useMissingPartPlaceholder(item)
   return (
     <div className={styles.window}>
       <div className={styles.track} ref={scroller.refs.track}>

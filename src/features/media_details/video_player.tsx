@@ -6,7 +6,7 @@ import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { VideoSource } from '../../media/video_source'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isNeverPlayed, videoUrl } from '../../models/gallery/media_url'
+import { isUnsupportedVideoUrl, videoUrl } from '../../models/gallery/media_url'
 import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { FailedVideo } from './failed_video'
@@ -116,7 +116,7 @@ function useFindAddress(item: GalleryItemModel): FindVideoUrl {
       if (converted) return converted
       const url = videoUrl(latest.current) ?? ''
       // No browser can play this format. Without a URL, the video is converted at once instead of trying to play it first.
-      if (isNeverPlayed(url)) return ''
+      if (isUnsupportedVideoUrl(url)) return ''
       if (!wasRefused || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)
       return source.open(videoUrl(fresh ?? latest.current) ?? '', signal)

@@ -11,15 +11,15 @@ import { hasPermission } from '../../models/camera/access_rights'
 import { modelFromCode } from '../../models/camera/camera_type'
 import { is360Camera, supportsOnDemand } from '../../models/camera/device_kind'
 import { isVideoRequest, type OnDemandType } from '../../models/camera/on_demand'
-import { isAwaited, takesRequests } from '../../models/camera/on_demand_offer'
+import { isMediaRequestPending, takesRequests } from '../../models/camera/on_demand_rules'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { OndemandPhoto } from '../../widgets/icons/assets/common'
 import { Button } from '../../widgets/touch/button'
-import { requestOrBuyMore } from '../plans/plans_doors'
+import { requestMediaOrOfferMore } from '../plans/plans_api'
 import styles from './hq_status.module.css'
-import { ZoneInView } from './zone_in_view'
+import { ViewedPanoramaZone } from './viewed_panorama_zone'
 import { zoneMenuTexts as texts } from './zone_menu_texts'
 
 const zoneTypes = [
@@ -52,7 +52,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   const onDemand = useInstance(OnDemandUseCase)
   const requests = useInstance(OnDemandBloc)
   const router = useRouter()
-  const view = useInstance(ZoneInView)
+  const view = useInstance(ViewedPanoramaZone)
   const camera = useValue(useInstance(LocalCamerasUseCase).cameras.records)?.find(record => record.id === id)
   const isSending = useValue(requests.requestStates).get(id) === 'sending'
   useValue(view.zone)
@@ -68,7 +68,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
     const isAtLimit = async (force?: boolean) => (await requests.request(camera, type, force)) !== undefined
     void feedback.runIfConnected(
-      () => void requestOrBuyMore(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit),
+      () => void requestMediaOrOfferMore(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit),
     )
   }
   return (
@@ -79,7 +79,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
           look="outlined"
           className={styles.action}
           icon={OndemandPhoto}
-          isWorking={isSending || isAwaited(camera?.onDemandState)}
+          isWorking={isSending || isMediaRequestPending(camera?.onDemandState)}
           disabled={isSending || !takesRequests(camera?.onDemandState)}
           {...testAttributes('mediaDetails_on_demand')}
         >

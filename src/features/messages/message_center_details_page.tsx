@@ -15,21 +15,21 @@ import { IconButton } from '../../widgets/touch/button'
 import { MessageBody } from './message_body'
 import styles from './message_center_details_page.module.css'
 import { formatMessageTime } from './message_time'
-import { messageIconOf } from './message_type_icons'
-import type { MessageArgument } from './messages_routes'
+import { iconForMessageType } from './message_type_icons'
+import type { MessageDetailsArgument } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
 import { useMessageActions } from './use_message_actions'
-import { useMessageLinks } from './use_message_links'
+import { useOpenMessageLink } from './use_message_links'
 
 /** The page of a single message. */
-export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageArgument>) {
+export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageDetailsArgument>) {
   const { id, title, preview, type, isRead, sentAtMs } = message
   const center = useInstance(MessageCenterUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const push = useInstance(PushService)
   const [content, load] = useLoaded(() => push.loadContent(id))
   const { remove } = useMessageActions()
-  const follow = useMessageLinks()
+  const follow = useOpenMessageLink()
 
   const trackAccount = (step: string) => {
     if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
@@ -54,7 +54,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
       </AppBar>
       <div className={styles.content}>
         <header className={styles.head}>
-          <Icon of={messageIconOf(type)} />
+          <Icon of={iconForMessageType(type)} />
           <div>
             <h2 className={text.headlineSmall}>{title}</h2>
             <p className={`${styles.date} ${text.bodySmall}`}>{formatMessageTime(sentAtMs)}</p>

@@ -11,4 +11,4 @@ const icons: Readonly<Record<InboxMessageType, IconShape>> = {
 }
 
 /** Returns the icon for a type of message, or a letter if the message has no type. */
-export const messageIconOf = (type: InboxMessageType | undefined): IconShape => (type ? icons[type] : Mail)
+export const iconForMessageType = (type: InboxMessageType | undefined): IconShape => (type ? icons[type] : Mail)

@@ -3,11 +3,11 @@ import { route } from '../../kernel/route'
 
 export const messageCenterRoute = route('/messageCenter', () => import('./message_center_page'))
 
-export interface MessageArgument {
+export interface MessageDetailsArgument {
   readonly message: LocalMessageModel
 }
 
-export const messageDetailsRoute = route<MessageArgument>(
+export const messageDetailsRoute = route<MessageDetailsArgument>(
   '/messageCenterDetails',
   () => import('./message_center_details_page'),
 )

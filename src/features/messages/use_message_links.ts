@@ -19,7 +19,7 @@ import { settingsRoute } from '../settings/settings_routes'
  * Returns a function that opens a link of a message: a photo, a camera's settings, another page of the app, or a page
  * outside of it.
  */
-export function useMessageLinks(): (address: string) => void {
+export function useOpenMessageLink(): (address: string) => void {
   const scope = useContext(ScopeContext)
   return address => {
     if (!scope) return

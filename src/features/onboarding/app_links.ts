@@ -1,5 +1,5 @@
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { appLink, closeOpenPages, isBusy } from '../../domain/home/app_link'
+import { appLink, closeOpenPages, hasOpenPageOrDialog } from '../../domain/home/app_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { ActivationModel } from '../../models/camera/activation_model'
@@ -25,7 +25,7 @@ export const appLinks = [
       try {
         const activation = await feedback.whileLoading(get(CheckImeiUseCase).check(imei, false), texts.checking)
         if (source === 'outside' && !(await feedback.dialog(ConfirmationDialog, confirmationFor(activation)))) return
-        if (isBusy(get) && !(await closeOpenPages(get))) return
+        if (hasOpenPageOrDialog(get) && !(await closeOpenPages(get))) return
         const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
         openActivation(get(Router), activation, listedDevice)
       } catch (error) {

@@ -7,10 +7,10 @@ import { onboardingCardTexts as texts } from './card/card_texts'
 import { ReplacementProgress } from './card/replacement_progress'
 import {
   ActivationButton,
+  canImportOldPlan,
   canResume,
   ImportPlanButton,
   lacksLocation,
-  lacksOldPlan,
   resumeActivation,
   SetLocationButton,
 } from './card/setup_buttons'
@@ -46,6 +46,6 @@ export const cardParts: readonly CardPart[] = [
       load: () => activationRoute.load(),
     },
   },
-  { place: 'button', key: 'oldPlan', isShown: lacksOldPlan, Content: ImportPlanButton },
+  { place: 'button', key: 'oldPlan', isShown: canImportOldPlan, Content: ImportPlanButton },
   { place: 'button', key: 'place', isShown: lacksLocation, Content: SetLocationButton },
 ]

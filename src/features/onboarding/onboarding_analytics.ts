@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   PaymentCardStep,
   PurchaseReporter,
@@ -16,15 +16,20 @@ import type { ActivationEvent } from './activation/activation_use_case'
 import { isResumeMode, resumeButtonNames } from './card/resume_button_names'
 import {
   type DeviceProblem,
-  type EventNames,
   type OnboardingEvent,
+  type OnboardingEventNames,
   onboardingEvents,
-  type ProblemStep,
+  type ProblemEventSuffix,
   problemEventNames,
   resumedEventName,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
-import { isCardSave, liveViewEventNames, paymentCardEventNames, purchaseEventNames } from './purchase_events'
+import {
+  isPaymentCardSaveEvent,
+  liveViewEventNames,
+  paymentCardEventNames,
+  purchaseEventNames,
+} from './purchase_events'
 
 /** How the user started the setup of the device. */
 export const flowTypeOf = (device: ActivationModel | undefined): string =>
@@ -70,8 +75,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     this.#isImeiTyped = isTyped
   }
 
-  track(event: OnboardingEvent | EventNames, more: Properties = {}): void {
-    const names: EventNames = typeof event === 'string' ? onboardingEvents[event] : event
+  track(event: OnboardingEvent | OnboardingEventNames, more: AnalyticsProperties = {}): void {
+    const names: OnboardingEventNames = typeof event === 'string' ? onboardingEvents[event] : event
     this.#send(names, { ...this.#flowProperties(names), ...more })
   }
 
@@ -105,7 +110,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   /** Tracks that the activation has stopped because of a problem, and what the user does about it. */
-  trackProblem(problem: DeviceProblem, step: ProblemStep, { isNewPage, isReactivation }: ProblemPage): void {
+  trackProblem(problem: DeviceProblem, step: ProblemEventSuffix, { isNewPage, isReactivation }: ProblemPage): void {
     if (step === '_Ok' && isReactivation && !isNewPage) {
       this.#trackReactivation('Reactivate_Success')
       return
@@ -140,12 +145,12 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   reportCard(step: PaymentCardStep, isNew: boolean): boolean {
     const mode = this.#device?.activationMode
     for (const names of paymentCardEventNames(step, isNew, mode)) {
-      this.track(names, isCardSave(names) ? { 'Add Card Status': step } : {})
+      this.track(names, isPaymentCardSaveEvent(names) ? { 'Add Card Status': step } : {})
     }
     return this.#isNewFlow || isNew || isResumeMode(mode)
   }
 
-  #send(names: EventNames, properties: Properties): void {
+  #send(names: OnboardingEventNames, properties: AnalyticsProperties): void {
     const name = this.gatekeeper.isOn('mixpanel') ? this.#nameOf(names) : undefined
     if (!name) return
     const device = this.#device
@@ -159,7 +164,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(name, fromCard)
   }
 
-  #stepProperties(step: PurchaseStep, { card, isCodeAccepted }: PurchaseStepDetails): Properties {
+  #stepProperties(step: PurchaseStep, { card, isCodeAccepted }: PurchaseStepDetails): AnalyticsProperties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
       const isResumed = (this.#device?.activationMode ?? '') in resumeButtonNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
@@ -174,7 +179,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     return isChosen ? { 'Plan Selected': planNameOf(card) } : {}
   }
 
-  #nameOf({ now, scanned, typed, resumed }: EventNames): string | undefined {
+  #nameOf({ now, scanned, typed, resumed }: OnboardingEventNames): string | undefined {
     if (this.#isNewFlow && now) return now
     const buttonName = resumeButtonNames[this.#device?.activationMode as ResumeMode]
     if (!buttonName) return this.#isImeiTyped ? typed : scanned
@@ -182,7 +187,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   /** Replaces the usual device type in events that only distinguish 360° cameras from other devices. */
-  get #cameraShape(): Properties {
+  get #cameraShape(): AnalyticsProperties {
     return { 'Device Type': is360Camera(this.#device?.model ?? 'other') ? '360 degree' : 'Non 360 degree' }
   }
 
@@ -194,7 +199,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     return this.gatekeeper.isOn('newOnboardingFlow')
   }
 
-  #flowProperties({ now, hasSource }: EventNames): Properties {
+  #flowProperties({ now, hasSource }: OnboardingEventNames): AnalyticsProperties {
     const device = this.#device
     if (!this.#isNewFlow || !now) {
       const mode = device?.activationMode
@@ -207,4 +212,4 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 }
 
-const fromCard: Properties = { Source: 'Device Card' }
+const fromCard: AnalyticsProperties = { Source: 'Device Card' }

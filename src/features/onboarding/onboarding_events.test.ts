@@ -6,9 +6,9 @@ import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import {
   codeSupportEventNames,
   type DeviceProblem,
-  type EventNames,
   type OnboardingEvent,
-  type ProblemStep,
+  type OnboardingEventNames,
+  type ProblemEventSuffix,
   problemEventNames,
 } from './onboarding_events'
 
@@ -17,7 +17,11 @@ const typed = { ...device, isManualEntry: true }
 const continued: ActivationModel = { ...device, activationMode: 'onboardResumeContinueActivation' }
 const resumed: ActivationModel = { ...device, activationMode: 'onboardResumeActivation' }
 
-function namesOf(event: OnboardingEvent | EventNames, of: ActivationModel, isNewFlow = false): readonly string[] {
+function namesOf(
+  event: OnboardingEvent | OnboardingEventNames,
+  of: ActivationModel,
+  isNewFlow = false,
+): readonly string[] {
   const names: string[] = []
   const flags = { isOn: (flag: string) => flag === 'mixpanel' || isNewFlow }
   const analytics = new DeviceOnboardingAnalyticsUseCase({ track: name => void names.push(name) }, flags)
@@ -66,7 +70,7 @@ const replacing: ActivationModel = {
 }
 type TrackCall = (analytics: DeviceOnboardingAnalyticsUseCase) => void
 const problem =
-  (of: DeviceProblem, step: ProblemStep, isReactivation = false): TrackCall =>
+  (of: DeviceProblem, step: ProblemEventSuffix, isReactivation = false): TrackCall =>
   analytics =>
     analytics.trackProblem(of, step, { isNewPage: !isReactivation, isReactivation })
 const hidden =

@@ -5,7 +5,7 @@ import { resumeButtonNames } from './card/resume_button_names'
 // they are.
 
 /** The names of an event, depending on how the setup was started. If a name is missing, no event is sent. */
-export interface EventNames {
+export interface OnboardingEventNames {
   /** The name in the new onboarding flow. If it's missing, the new flow uses the old names. */
   readonly now?: string
   readonly scanned?: string
@@ -129,7 +129,7 @@ export const onboardingEvents = {
   placeWanted: { now: 'Go to Home_Trigger to Set Location_Set' },
   placeDeclined: { now: 'Go to Home_Trigger to Set Location_Cancel' },
   home: { now: 'Go to Home' },
-} satisfies Readonly<Record<string, EventNames>>
+} satisfies Readonly<Record<string, OnboardingEventNames>>
 
 export type OnboardingEvent = keyof typeof onboardingEvents
 
@@ -194,9 +194,9 @@ export function resumedEventName(card: string, name: string | undefined): string
 }
 
 /** What the user does in the support dialog, as the end of an event name. */
-export type SupportStep = '' | '_Call' | '_Email' | '_Cancel'
+export type SupportEventSuffix = '' | '_Call' | '_Email' | '_Cancel'
 
-export function codeSupportEventNames(step: SupportStep): EventNames {
+export function codeSupportEventNames(step: SupportEventSuffix): OnboardingEventNames {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
@@ -221,17 +221,22 @@ const problems: Partial<Record<DeviceProblem, string>> = {
 }
 
 /** The end of an event name: empty when the problem is shown, otherwise what the user does about it. */
-export type ProblemStep = '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportStep}`
+export type ProblemEventSuffix =
+  '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportEventSuffix}`
 
 const alreadyAdded = 'Device Already Activated in Your Account Error_Got It'
 const linkedError = 'Device Linked to Another Account Error'
-const scannedProblems: Partial<Record<ProblemStep, string>> = {
+const scannedProblems: Partial<Record<ProblemEventSuffix, string>> = {
   _Cancel: `Scan QR Device Onboarding_Carrier Activation_${linkedError} _Cancel`,
   '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Call`,
 }
 
 /** `isNewPage`: whether the page belongs to the new onboarding flow, which only cameras have. */
-export function problemEventNames(problem: DeviceProblem, step: ProblemStep, isNewPage: boolean): EventNames {
+export function problemEventNames(
+  problem: DeviceProblem,
+  step: ProblemEventSuffix,
+  isNewPage: boolean,
+): OnboardingEventNames {
   if (step === '_Ok') {
     return {
       now: 'Device Already Activated_Ok',

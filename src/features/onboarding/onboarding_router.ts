@@ -6,7 +6,7 @@ import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { inFlow } from '../../kernel/scope'
 import type { ActivationModel } from '../../models/camera/activation_model'
-import { isAtWork } from '../../models/camera/activation_state'
+import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Model } from '../../models/camera/camera_type'
@@ -55,6 +55,8 @@ export class OnboardingRouter {
   }
 
   get #hasReplaceableCamera(): boolean {
-    return this.local.cameras.records.value?.some(each => isOwnCamera(each, each.model) && isAtWork(each)) ?? false
+    return (
+      this.local.cameras.records.value?.some(each => isOwnCamera(each, each.model) && isDeviceActivated(each)) ?? false
+    )
   }
 }

@@ -1,13 +1,13 @@
 import { route } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
-import type { Flow } from '../../kernel/scope'
+import type { PageFlow } from '../../kernel/scope'
 import { type ActivationModel, hasSimTrouble, type ReplacedDevice } from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Carrier } from '../../models/camera/sim_card'
 
 /** The pages for adding a device, from its QR code to the end of its setup. */
-export const onboardingFlow: Flow = { name: 'onboarding' }
+export const onboardingFlow: PageFlow = { name: 'onboarding' }
 
 const flow = { flow: onboardingFlow }
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type { PaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
@@ -15,7 +15,7 @@ const included: PurchaseStepDetails = { card: live, hasLiveView: true }
 function setUp(activationMode: ResumeMode | 'onboard', isNewFlow: boolean) {
   const names: string[] = []
   const events: (readonly [string, object])[] = []
-  const track = (name: string, { 'IMEI Number': _, 'Device Type': __, ...properties }: Properties = {}) => {
+  const track = (name: string, { 'IMEI Number': _, 'Device Type': __, ...properties }: AnalyticsProperties = {}) => {
     names.push(name)
     events.push([name, properties])
   }

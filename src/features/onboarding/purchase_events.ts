@@ -1,7 +1,7 @@
 import type { PaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/activation_model'
 import { isResumeMode } from './card/resume_button_names'
-import { type EventNames, newDeviceNames, oldFlowNames } from './onboarding_events'
+import { newDeviceNames, type OnboardingEventNames, oldFlowNames } from './onboarding_events'
 
 /**
  * How the names of purchase events begin: first in the new onboarding flow, then in setups resumed from the device card.
@@ -24,8 +24,8 @@ const irregularNames: Readonly<Record<string, string>> = {
 export const liveViewChoiceOf = ({ card, hasLiveView }: PurchaseStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
-const completed: EventNames = { now: 'Onboarding_Completed', ...newDeviceNames('Completed') }
-const completedNames: Readonly<Record<keyof typeof nameStarts, EventNames>> = {
+const completed: OnboardingEventNames = { now: 'Onboarding_Completed', ...newDeviceNames('Completed') }
+const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNames>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
   without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
   included: {
@@ -40,7 +40,7 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, EventNames>> = {
  * Event names for the purchase of a plan during the setup. Undefined if the setup has no event of its own for the step, so
  * that only the usual purchase event is sent.
  */
-export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetails): EventNames | undefined {
+export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetails): OnboardingEventNames | undefined {
   const [now, resumed] = nameStarts[liveViewChoiceOf(choice)]
   const newName = `${now}_${step}`
   const newNames = { now: irregularNames[newName] ?? newName }
@@ -114,7 +114,7 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
 }
 
 /** Names of an additional event for the result of buying a plan with live view. Undefined for other steps and plans. */
-export function liveViewEventNames(step: PurchaseStep, choice: PurchaseStepDetails): EventNames | undefined {
+export function liveViewEventNames(step: PurchaseStep, choice: PurchaseStepDetails): OnboardingEventNames | undefined {
   if ((step !== 'Success' && step !== 'Failed') || !choice.card || liveViewChoiceOf(choice) !== 'included')
     return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
@@ -125,13 +125,15 @@ const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
 const newCardCancelled = newDeviceNames(`${payment}_Add Card_Cancel`)
-const saved: EventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
+const saved: OnboardingEventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
  * Payment card events while a new device is added. `first`: the user's first payment card; `other`: a card that replaces one
  * that can't be charged.
  */
-const cardNames: Readonly<Record<PaymentCardStep, Readonly<Record<'first' | 'other', readonly EventNames[]>>>> = {
+const cardNames: Readonly<
+  Record<PaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNames[]>>>
+> = {
   asked: {
     first: [{ now: 'Setup Payment', ...newDeviceNames(payment) }],
     other: [{ now: 'Update Payment Method', ...newDeviceNames(payment) }],
@@ -160,7 +162,7 @@ const cardNames: Readonly<Record<PaymentCardStep, Readonly<Record<'first' | 'oth
 }
 
 /** Events for adding the user's first payment card in a setup that was resumed from the device card. */
-const resumedCardNames: Readonly<Record<PaymentCardStep, readonly EventNames[]>> = {
+const resumedCardNames: Readonly<Record<PaymentCardStep, readonly OnboardingEventNames[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
   declined: [{ now: 'Setup Payment_Cancel', resumed: `*_${payment}_Cancel` }],
@@ -199,7 +201,7 @@ export function paymentCardEventNames(
   step: PaymentCardStep,
   isNew: boolean,
   mode: ActivationMode | undefined,
-): readonly EventNames[] {
+): readonly OnboardingEventNames[] {
   if (!isResumeMode(mode)) return cardNames[step][isNew ? 'first' : 'other']
   if (isNew) return resumedCardNames[step]
   return updateSteps[step].map(([usual, continued]) => {
@@ -211,4 +213,4 @@ export function paymentCardEventNames(
 }
 
 /** Whether the event tracks that the user saves a payment card. Only this event has a property with the result. */
-export const isCardSave = (names: EventNames): boolean => names === saved
+export const isPaymentCardSaveEvent = (names: OnboardingEventNames): boolean => names === saved

@@ -6,7 +6,7 @@ import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Icon } from '../../widgets/icons/icon'
-import type { SupportStep } from './onboarding_events'
+import type { SupportEventSuffix } from './onboarding_events'
 import { onboardingTexts as texts } from './onboarding_texts'
 import styles from './support_dialog.module.css'
 
@@ -14,7 +14,7 @@ import styles from './support_dialog.module.css'
  * Shows the phone number and email address of support, since not every phone opens such links by itself. The result tells
  * which of the two the user has tapped.
  */
-function SupportDialog({ close }: DialogProps<void, SupportStep>) {
+function SupportDialog({ close }: DialogProps<void, SupportEventSuffix>) {
   const { phone, supportPhoneUri, email, mainEmailUri } = ContactInfo
   const contacts = [
     { icon: Phone, label: texts.supportCall, value: phone, href: supportPhoneUri, step: '_Call' },
@@ -39,7 +39,7 @@ function SupportDialog({ close }: DialogProps<void, SupportStep>) {
 }
 
 /** Returns a function that opens the support dialog. `onStep` is called when it opens, and with what the user does. */
-export function useSupportDialog(): (onStep: (step: SupportStep) => void) => Promise<void> {
+export function useSupportDialog(): (onStep: (step: SupportEventSuffix) => void) => Promise<void> {
   const feedback = useInstance(Feedback)
   return async onStep => {
     onStep('')

@@ -3,13 +3,13 @@ import { useFlag } from '../../diagnostics/use_flag'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
-import { isAtWork } from '../../models/camera/activation_state'
+import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import { Button } from '../../widgets/touch/button'
 import { planButtonTexts as texts } from './plan_button_texts'
 import { planRenewalAction } from './plan_renewal_action'
-import { changePlan } from './plans_doors'
+import { openPlanChange } from './plans_api'
 import { cameraPlanActionsRoute, cameraPlanInfoRoute } from './plans_routes'
 
 const isUnpaid = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus === 'activeNotPaid'
@@ -18,7 +18,8 @@ type PlanNeed = keyof typeof texts.planActions
 
 /** The action that a device's plan needs so that the device keeps sending. Undefined if it needs none. */
 function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
-  if (!camera.isPlanKnown || !isAtWork(camera) || !hasPermission(camera, 'changeSubscription')) return undefined
+  if (!camera.isPlanKnown || !isDeviceActivated(camera) || !hasPermission(camera, 'changeSubscription'))
+    return undefined
   if (!camera.hasSubscription) {
     return camera.subscription?.subscriptionStatus === 'reactivation' ? 'reactivateSuspended' : 'subscribe'
   }
@@ -48,7 +49,7 @@ export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
     else if (!camera.isLimitReached || camera.canBeReactivated) {
       analytics.track('Subscribe to Plan', { ...(hasNewOnboarding && { 'Onboarding Type': 'New Device' }), ...device })
     }
-    void changePlan(router, { camera, action })
+    void openPlanChange(router, { camera, action })
   }
   return (
     <Button

@@ -1,14 +1,14 @@
 import type { ItemType, ReceiptData } from '../../domain/plans/receipt'
 import { route } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
-import type { Flow } from '../../kernel/scope'
+import type { PageFlow } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** The pages of a purchase, from the choice of a plan to its payment. All of them close when it is done. */
-export const purchaseFlow: Flow = { name: 'purchase' }
+export const purchaseFlow: PageFlow = { name: 'purchase' }
 
 /** `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying. */
 export type PurchaseResult = 'done' | 'setUp'

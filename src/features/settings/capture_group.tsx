@@ -1,10 +1,10 @@
+import { isOfSecondBrand } from '../../domain/devices/settings/setting_factory'
 import {
   photoBurstOptions,
-  sensitivityAt,
+  sensitivityForLevel,
   sensitivityLevel,
   sensitivityOptions,
-} from '../../domain/devices/settings/setting_choices'
-import { isOfSecondBrand } from '../../domain/devices/settings/setting_factory'
+} from '../../domain/devices/settings/setting_options'
 import { CaptureMode, PhotoResolution, PirRange, ReduceBlur } from '../../domain/devices/settings/settings_model'
 import { timeLapseDelayRange } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
@@ -171,7 +171,7 @@ function SensitivityRow() {
     name: texts.sensitivity,
     members: ['sensitivity'],
     read: settings => sensitivityLevel(settings.sensitivity),
-    write: level => ({ sensitivity: sensitivityAt(level, options) }),
+    write: level => ({ sensitivity: sensitivityForLevel(level, options) }),
     textOf,
     copiedAs: 'sensitivity',
   })

@@ -1,7 +1,7 @@
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
-import { changeSim } from '../onboarding/onboarding_doors'
+import { openSimChange } from '../onboarding/onboarding_api'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsView } from './use_setting'
 
@@ -11,7 +11,7 @@ export function CarrierRow() {
   const cameras = useInstance(CamerasBloc)
   const { camera } = useSettingsView()
   const change = async () => {
-    if (await changeSim(router, camera)) await cameras.refreshItem(camera.id)
+    if (await openSimChange(router, camera)) await cameras.refreshItem(camera.id)
   }
   return (
     <ActionRow

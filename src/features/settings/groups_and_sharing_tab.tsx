@@ -39,7 +39,7 @@ export function GroupsAndSharingTab() {
 }
 
 /** Returns a function that tracks that the user opens this tab, or one of the pages behind it. */
-export function useAccessTracking() {
+export function useSharingTabTracking() {
   const analytics = useInstance(AnalyticsUseCase)
   const { groups } = useInstance(LocalCamerasUseCase)
   const { camera } = useSettingsView()
@@ -51,7 +51,7 @@ function GroupsSection() {
   const useCase = useInstance(CamerasGroupUseCase)
   const local = useInstance(LocalCamerasUseCase)
   const router = useRouter()
-  const track = useAccessTracking()
+  const track = useSharingTabTracking()
   const groups = useValue(local.groups.records)
   const { camera, canChange } = useSettingsView()
   const [{ status }, load] = useLoaded(() => useCase.getGroups())
@@ -141,7 +141,7 @@ function SharedSection() {
   const feedback = useInstance(Feedback)
   const router = useRouter()
   const cloud = useInstance(CloudProvider)
-  const track = useAccessTracking()
+  const track = useSharingTabTracking()
   const { camera, canChange } = useSettingsView()
   const share = () => {
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)

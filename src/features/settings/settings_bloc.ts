@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import type { DeviceRecordUseCase, RecordChange } from '../../domain/devices/device_record_use_case'
+import type { DeviceRecordChange, DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { CameraSettingsModel, CopyTargets, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { withRequiredChanges } from '../../domain/devices/settings/setting_choices'
-import { type Settings, settingDevice } from '../../domain/devices/settings/settings'
+import { withRequiredChanges } from '../../domain/devices/settings/setting_options'
+import { type Settings, toSettingDevice } from '../../domain/devices/settings/settings'
 import type { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
 import type { SettingsMember, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
@@ -49,7 +49,7 @@ export class SettingsBloc {
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #disposables = new Disposables()
-  readonly #unsentOnRecord: BehaviorSubject<RecordChange>
+  readonly #unsentOnRecord: BehaviorSubject<DeviceRecordChange>
   readonly #closed = new AbortController()
   #refused: readonly SettingsMember[] = []
   readonly #storedSettingsRead: Promise<void>
@@ -102,7 +102,7 @@ export class SettingsBloc {
   }
 
   /** Changes of the device's record, such as its name or location, that wait on the phone for a connection. */
-  get unsentOnRecord(): ReadonlyValue<RecordChange> {
+  get unsentOnRecord(): ReadonlyValue<DeviceRecordChange> {
     return this.#unsentOnRecord
   }
 
@@ -146,7 +146,7 @@ export class SettingsBloc {
   }
 
   /** Like `save`, but for the device's record, such as its name or location. */
-  saveRecord(change: RecordChange): Promise<void> {
+  saveRecord(change: DeviceRecordChange): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       await this.changes.saveRecord(this.#camera.value, change)
       if (change.hopperSize !== undefined) this.#hopperSize.next(ready(change.hopperSize))
@@ -208,7 +208,7 @@ export class SettingsBloc {
     if (value?.data) {
       const candidates = value.data.map(each => {
         if (!acceptedIds.has(each.camera.id)) return each
-        const device = settingDevice(each.camera, each.settings)
+        const device = toSettingDevice(each.camera, each.settings)
         const camera = this.local.cameras.find(each.camera.id) ?? each.camera
         return { camera, settings: { ...each.settings, ...withRequiredChanges(change, device) } }
       })

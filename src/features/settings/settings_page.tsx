@@ -6,7 +6,7 @@ import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { isSettingShown, type Settings, settingDevice } from '../../domain/devices/settings/settings'
+import { isSettingShown, type Settings, toSettingDevice } from '../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { Feedback } from '../../kernel/feedback'
@@ -26,12 +26,12 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/state_views'
-import { AboutGroup, IdentityGroup } from './about_group'
 import { CaptureGroup } from './capture_group'
-import { ConnectionGroup } from './connection_group'
+import { ConnectionSettingsGroup } from './connection_settings_group'
 import { DetectionGroup } from './detection_group'
-import { FeederGroup } from './feeder_group'
-import { GroupsAndSharingTab, useAccessTracking } from './groups_and_sharing_tab'
+import { DeviceDetailsGroup, IdentityGroup } from './device_details_group'
+import { FeederSettingsGroup } from './feeder_settings_group'
+import { GroupsAndSharingTab, useSharingTabTracking } from './groups_and_sharing_tab'
 import { ReadOnlyRow } from './setting_rows'
 import { settingsAnalyticsProperties } from './settings_analytics'
 import { SettingsBloc, type ShownSettings } from './settings_bloc'
@@ -98,7 +98,7 @@ function Content() {
   const unsentOnRecord = useValue(bloc.unsentOnRecord)
   const canChange = useValue(useInstance(ConnectivityUseCase).networkStatus)
   const view = useMemo(() => {
-    const device = settingDevice(camera, shown?.settings ?? {})
+    const device = toSettingDevice(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
     return { camera, shown, unsentOnRecord, canChange, device, shows }
   }, [camera, shown, unsentOnRecord, canChange])
@@ -116,7 +116,7 @@ function Content() {
 
 function Tabs() {
   const { camera } = useSettingsView()
-  const track = useAccessTracking()
+  const track = useSharingTabTracking()
   const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   const show = (next: typeof tab) => {
     if (next === 'extras') track()
@@ -176,7 +176,7 @@ function DeviceSettings() {
       {!shown && status === 'loading' && <Skeleton />}
       {shown && canChange && bloc.canCopy && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.copyHint}</p>}
       {shown && <UploadGroup />}
-      {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederGroup />}
+      {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederSettingsGroup />}
       {hasRenderedFirst && <FurtherGroups />}
     </>
   )
@@ -189,9 +189,9 @@ function FurtherGroups() {
     <>
       {shown && <CaptureGroup />}
       {shown && <DetectionGroup />}
-      {shown && <ConnectionGroup />}
+      {shown && <ConnectionSettingsGroup />}
       <TimeAndLocationGroup />
-      <AboutGroup />
+      <DeviceDetailsGroup />
     </>
   )
 }

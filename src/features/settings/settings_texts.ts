@@ -1,9 +1,9 @@
 import { feedingTypeTexts } from '../../domain/devices/settings/feeding_type_texts'
 import {
   carrierNames,
-  settingAmounts,
+  settingAmountTexts,
   settingNames,
-  settingStates,
+  settingStateTexts,
   settingValues,
   unknownValueText,
 } from '../../domain/devices/settings/setting_names'
@@ -11,7 +11,7 @@ import { defineTexts, plural } from '../../kernel/texts'
 
 export const settingsTexts = defineTexts({
   ...settingNames,
-  ...settingStates,
+  ...settingStateTexts,
   title: 'Settings',
   settingsLoadFailed: 'The settings didn’t load.',
   onlyToLookAt: (device: string) => `Only the owner can change this ${device}.`,
@@ -182,7 +182,7 @@ export const settingsTexts = defineTexts({
 
   values: {
     ...settingValues,
-    ...settingAmounts,
+    ...settingAmountTexts,
     carrier: carrierNames,
     uploadFrequencyHint: {
       instant: 'You see each photo within minutes. Uses the most battery.',

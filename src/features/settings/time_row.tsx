@@ -3,7 +3,7 @@ import type { Settings } from '../../domain/devices/settings/settings'
 import type { SettingsMember, SettingsModel } from '../../domain/devices/settings/settings_model'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { spokenTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
+import { formatShortTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
 import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_texts'
 import { TimePickerDialog } from '../../widgets/pickers/time_picker_dialog'
 import { EditRow } from '../../widgets/setting_rows/edit_row'
@@ -22,7 +22,7 @@ interface TimeRowProps {
 
 /** Returns the time as "08:05". Unlike time objects, such texts can be compared with `===`. */
 export const timeSettingText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
-export const spokenTime = (text: string): string => spokenTimeOfDay(parseTimeOfDay(text))
+export const spokenTime = (text: string): string => formatShortTimeOfDay(parseTimeOfDay(text))
 
 /** Returns a function that opens the time picker. */
 export function useTimePicker() {

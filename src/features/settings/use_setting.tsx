@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useRef } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { RecordChange } from '../../domain/devices/device_record_use_case'
+import type { DeviceRecordChange } from '../../domain/devices/device_record_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf } from '../../domain/devices/settings/setting_factory'
 import type { SettingDevice, Settings } from '../../domain/devices/settings/settings'
@@ -27,7 +27,7 @@ interface SettingsView {
   readonly device: SettingDevice
   /** The device's settings. Undefined until they are loaded; `shows` returns false until then. */
   readonly shown: ShownSettings | undefined
-  readonly unsentOnRecord: RecordChange
+  readonly unsentOnRecord: DeviceRecordChange
   /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
   /** Whether the user can change settings now. False without a connection. */
@@ -117,7 +117,7 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
 }
 
 /** Returns a hint if a change of this field of the device's record is still unsent. */
-export function useUnsentRecordHint(member: keyof RecordChange): string | undefined {
+export function useUnsentRecordHint(member: keyof DeviceRecordChange): string | undefined {
   const unsentText = useUnsentText()
   return useSettingsView().unsentOnRecord[member] === undefined ? undefined : unsentText
 }

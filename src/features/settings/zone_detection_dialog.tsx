@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { allCells } from '../../domain/devices/settings/settings_validation'
+import { allDetectionCells } from '../../domain/devices/settings/settings_validation'
 import type { DialogProps } from '../../kernel/feedback'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import text from '../../theme/text.module.css'
@@ -43,7 +43,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
   const toggle = (cell: number) =>
     set(cells.includes(cell) ? cells.filter(each => each !== cell) : [...cells, cell].toSorted((a, b) => a - b))
   const reset = () => {
-    set(allCells)
+    set(allDetectionCells)
     onReset(shown)
   }
   const show = (zone: number) => {
@@ -56,7 +56,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
       <div className={styles.picture}>
         <Picture source={pictures[shown]} />
         <div className={styles.cells}>
-          {allCells.map(cell => (
+          {allDetectionCells.map(cell => (
             <button
               key={cell}
               type="button"
@@ -71,7 +71,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
         <span className={isLastCell ? styles.warning : undefined} role="status">
           {isLastCell ? texts.lastCell : texts.cells(cells.length)}
         </span>
-        <Button disabled={cells.length === allCells.length} onClick={reset}>
+        <Button disabled={cells.length === allDetectionCells.length} onClick={reset}>
           {texts.watchAll}
         </Button>
       </div>

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
 import { detectionZoneCount } from '../../domain/devices/settings/setting_factory'
-import { allCells } from '../../domain/devices/settings/settings_validation'
+import { allDetectionCells } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -17,7 +17,7 @@ import { type DetectionZones, ZoneDetectionDialog } from './zone_detection_dialo
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
 
 const zonesText = (zones: DetectionZones): string =>
-  zones.every(cells => cells.length === allCells.length)
+  zones.every(cells => cells.length === allDetectionCells.length)
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
 
@@ -36,7 +36,7 @@ export function ZoneDetectionRow() {
     copiedAs: 'zoneDetection',
   })
   const edit = async (
-    value: DetectionZones = Array.from({ length: count }, () => allCells),
+    value: DetectionZones = Array.from({ length: count }, () => allDetectionCells),
     panel?: EditorPanel<DetectionZones>,
   ) => {
     const onReset = (zone: number) =>

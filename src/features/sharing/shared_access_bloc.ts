@@ -9,7 +9,7 @@ import { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { Choices } from '../../storage/choices'
-import { withPatience } from '../../utils/with_patience'
+import { withTimeLimit } from '../../utils/with_time_limit'
 
 const reloadLimitMs = 2000
 
@@ -133,7 +133,7 @@ export class SharedAccessBloc {
       }
     } finally {
       // On a slow connection, don't keep the user waiting for the updated list.
-      await withPatience(this.load(), reloadLimitMs)
+      await withTimeLimit(this.load(), reloadLimitMs)
     }
   }
 

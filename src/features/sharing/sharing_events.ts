@@ -23,4 +23,5 @@ export const rightsProperty = (rights: AccessRightsType) => ({
 })
 
 /** Last part of the analytics event's name when the user confirms that a device is no longer shared. */
-export const confirmedSuffix = (source: SharedAccessSource): string => (source === 'profile' ? 'Confirm' : 'Remove')
+export const removalConfirmedSuffix = (source: SharedAccessSource): string =>
+  source === 'profile' ? 'Confirm' : 'Remove'

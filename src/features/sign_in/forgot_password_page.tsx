@@ -8,7 +8,7 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
@@ -86,7 +86,7 @@ function SentMessage({ email }: { email: string }) {
     <div className={`${styles.form} ${text.bodyLarge}`}>
       <p className={styles.text}>
         {title(email)}
-        <u>{settings.resetSenderEmail}</u>.
+        <u>{buildSettings.resetSenderEmail}</u>.
       </p>
       <p className={styles.text}>{body}</p>
       <p className={styles.text}>

@@ -3,11 +3,11 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { useInstance } from '../../kernel/page_context'
 import { Menu, MenuLink, MenuNote } from '../../widgets/frames/menu'
-import { type HelpPage, helpEvents } from './pop_up_help_action'
+import { helpEventNames, type PageWithHelpMenu } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
 export interface HelpMenuProps {
-  readonly page: HelpPage
+  readonly page: PageWithHelpMenu
   readonly button: ReactElement
 }
 
@@ -17,9 +17,9 @@ export interface HelpMenuProps {
  */
 export default function HelpMenu({ page, button }: HelpMenuProps) {
   const analytics = useInstance(AnalyticsUseCase)
-  const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpEvents[page]}_${channel}`)
+  const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpEventNames[page]}_${channel}`)
   return (
-    <Menu button={button} isInitiallyOpen onOpen={() => analytics.track(helpEvents[page])}>
+    <Menu button={button} isInitiallyOpen onOpen={() => analytics.track(helpEventNames[page])}>
       <MenuLink
         href={ContactInfo.supportPhoneUri}
         label={texts.supportPopUpCallUsAction}

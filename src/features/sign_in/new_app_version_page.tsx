@@ -1,7 +1,7 @@
 import { Smartphone } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { settings } from '../../kernel/settings'
+import { buildSettings } from '../../kernel/settings'
 import { LaunchScreen } from '../../platform/launch_screen'
 import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
@@ -15,7 +15,7 @@ export default function NewAppVersionPage() {
   const [hasTried, setHasTried] = useState(false)
   useEffect(() => LaunchScreen.release(), [])
   const gotoAppMarket = () => {
-    if (!openLink(settings.storeUrl)) AppLogger.d('Failed to open market')
+    if (!openLink(buildSettings.storeUrl)) AppLogger.d('Failed to open market')
     // The page can't find out whether the store has opened, so it also shows the address.
     setHasTried(true)
   }
@@ -27,7 +27,7 @@ export default function NewAppVersionPage() {
       <p className={`${styles.hint} ${text.bodyLarge}`}>{texts.newAppVersionMessage}</p>
       {hasTried && (
         <p className={text.bodyMedium}>
-          {texts.newAppVersionAddress} <a href={settings.storeWebUrl}>{settings.storeWebUrl}</a>
+          {texts.newAppVersionAddress} <a href={buildSettings.storeWebUrl}>{buildSettings.storeWebUrl}</a>
         </p>
       )}
       <div className={styles.below} />

@@ -1,8 +1,8 @@
 import { route } from '../../kernel/route'
-import type { Flow } from '../../kernel/scope'
+import type { PageFlow } from '../../kernel/scope'
 
 /** The pages for users who aren't signed in. */
-export const signInFlow: Flow = { name: 'sign-in' }
+export const signInFlow: PageFlow = { name: 'sign-in' }
 
 export const launchRoute = route('/launch', () => import('./launch_page'), { enter: 'none', flow: signInFlow })
 export const newAppVersionRoute = route('/new_app_version', () => import('./new_app_version_page'), { enter: 'fade' })

@@ -13,7 +13,7 @@ import type { PhoneProblem } from '../../widgets/fields/phone_number'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
-import { licenseRoute } from '../terms/terms_routes'
+import { termsOfUseRoute } from '../terms/terms_routes'
 import styles from './form_page.module.css'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
@@ -169,7 +169,7 @@ function PasswordHints({ password }: { readonly password: string }) {
 function TermsLabel() {
   const router = useRouter()
   const link = (label: string) => (
-    <button type="button" className={signUpStyles.link} onClick={() => void router.push(licenseRoute)}>
+    <button type="button" className={signUpStyles.link} onClick={() => void router.push(termsOfUseRoute)}>
       {label}
     </button>
   )

@@ -1,6 +1,6 @@
 import { Lexer, type MarkedToken, type Token, type Tokens } from 'marked'
 import { memo, type ReactNode, useMemo } from 'react'
-import { Boundary } from '../../kernel/boundary'
+import { ErrorBoundary } from '../../kernel/error_boundary'
 import styles from './markdown_view.module.css'
 
 const maxDepth = 10
@@ -14,12 +14,12 @@ export function MarkdownView({ text }: { readonly text: string }) {
   const blocks = useMemo(() => lex(text), [text])
   return (
     <div className={styles.text}>
-      <Boundary where="a chat message" failed={() => <p>{text}</p>}>
+      <ErrorBoundary where="a chat message" failed={() => <p>{text}</p>}>
         {blocks?.map((block, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: an answer only grows at its end
           <Block key={at} block={block} />
         )) ?? <p>{text}</p>}
-      </Boundary>
+      </ErrorBoundary>
     </div>
   )
 }

@@ -4,7 +4,7 @@ import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import unseen from '../../theme/screen_reader_only.module.css'
 import text from '../../theme/text.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { spokenTimeOfDay } from '../../utils/date_formats'
+import { formatShortTimeOfDay } from '../../utils/date_formats'
 import { Icon } from '../../widgets/icons/icon'
 import { Spinner } from '../../widgets/touch/spinner'
 import { Avatar, FeedbackRow, SystemMessage, TypingDots } from './chat_parts'
@@ -40,7 +40,7 @@ export function MessageBubble({ message, onFeedback, children }: MessageBubblePr
               {texts.waits}
             </>
           ) : (
-            spokenTimeOfDay(localDateTime(fromMillisecondsSinceEpoch(message.timestampMs)))
+            formatShortTimeOfDay(localDateTime(fromMillisecondsSinceEpoch(message.timestampMs)))
           )}
           {onFeedback && !isStreaming && <FeedbackRow rating={message.feedbackRating} onFeedback={onFeedback} />}
         </div>

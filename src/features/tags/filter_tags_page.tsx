@@ -8,8 +8,8 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Button } from '../../widgets/touch/button'
-import { ChosenTags, TagLists } from './tag_lists'
-import { addTag, offeredTags } from './tag_rules'
+import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
+import { getOfferedTags, withTag } from './tag_selection'
 import type { FilterTagsArgument } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -46,15 +46,15 @@ export default function FilterTagsPage({ argument, close }: PageProps<FilterTags
         </>
       }
     >
-      <ChosenTags
+      <ChosenTagsList
         title={texts.tagsSelected}
         tags={chosen}
         onRemove={tag => setChosen(chosen.filter(each => each !== tag))}
       />
-      <TagLists
-        offered={available => offeredTags(available, { isUsedOnly: true })}
+      <UnchosenTagLists
+        offered={available => getOfferedTags(available, { isUsedOnly: true })}
         chosen={chosen}
-        onAdd={tag => setChosen(addTag(chosen, tag))}
+        onAdd={tag => setChosen(withTag(chosen, tag))}
       />
     </PageFrame>
   )

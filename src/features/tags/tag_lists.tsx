@@ -7,7 +7,7 @@ import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/state_views'
 import styles from './tag_lists.module.css'
-import { isChosen, type OfferedTags } from './tag_rules'
+import { isTagChosen, type OfferedTags } from './tag_selection'
 import { tagsTexts as texts } from './tags_texts'
 
 interface ChosenTagsProps {
@@ -18,7 +18,7 @@ interface ChosenTagsProps {
 }
 
 /** The tags that the user has chosen so far. */
-export function ChosenTags({ title, tags, note, onRemove }: ChosenTagsProps) {
+export function ChosenTagsList({ title, tags, note, onRemove }: ChosenTagsProps) {
   return (
     <section className={styles.list}>
       <h2 className={text.titleMedium}>{title}</h2>
@@ -37,10 +37,10 @@ interface TagListsProps {
 }
 
 /** The available tags that aren't chosen yet. */
-export function TagLists({ offered, chosen, onAdd }: TagListsProps) {
+export function UnchosenTagLists({ offered, chosen, onAdd }: TagListsProps) {
   const tags = useInstance(TagsUseCase)
   const available = useValue(tags.tags)
-  const unchosen = (list: readonly string[]) => list.filter(tag => !isChosen(chosen, tag))
+  const unchosen = (list: readonly string[]) => list.filter(tag => !isTagChosen(chosen, tag))
   const skeleton = (
     <ShaderProgressWidget>
       {['a', 'b', 'c'].map(line => (

@@ -9,8 +9,8 @@ import { canBeTag, TagField } from '../../widgets/fields/tag_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
-import { ChosenTags, TagLists } from './tag_lists'
-import { addTag, findTagByName, hasMaxTags, offeredTags, suggestedNames } from './tag_rules'
+import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
+import { findTagByName, getOfferedTags, isTagLimitReached, suggestTagNames, withTag } from './tag_selection'
 import styles from './tags_page.module.css'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -23,7 +23,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const tags = useInstance(TagsUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const { data: available = { system: [], user: [] } } = useValue(tags.tags)
-  const offered = offeredTags(available, { existing })
+  const offered = getOfferedTags(available, { existing })
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [typed, setTyped] = useState('')
   const [isRefused, setRefused] = useState(false)
@@ -36,16 +36,16 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const save = () => {
     // Also adds the text that is still in the field, in case the user has forgotten to confirm it.
     const hasTypedTag = canBeTag(typed)
-    if (hasTypedTag && hasMaxTags(existing, chosen)) return setRefused(true)
-    const all = hasTypedTag ? addTag(chosen, findTagByName(available, typed.trim())) : chosen
+    if (hasTypedTag && isTagLimitReached(existing, chosen)) return setRefused(true)
+    const all = hasTypedTag ? withTag(chosen, findTagByName(available, typed.trim())) : chosen
     track('Save', all)
     close(all)
   }
 
   const add = (tag: string) => {
-    const isTooMany = hasMaxTags(existing, chosen)
+    const isTooMany = isTagLimitReached(existing, chosen)
     setRefused(isTooMany)
-    if (!isTooMany) setChosen(addTag(chosen, tag))
+    if (!isTooMany) setChosen(withTag(chosen, tag))
   }
   const addTyped = (name: string) => {
     const tag = findTagByName(available, name)
@@ -76,17 +76,17 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
           label={texts.tagAdd}
           value={typed}
           onValue={setTyped}
-          suggestions={suggestedNames(offered, chosen, typed)}
+          suggestions={suggestTagNames(offered, chosen, typed)}
           onAdd={addTyped}
         />
       </div>
-      <ChosenTags
+      <ChosenTagsList
         title={texts.tagCurrent}
         tags={chosen}
         note={isRefused ? texts.tagsCountReached : undefined}
         onRemove={remove}
       />
-      <TagLists offered={all => offeredTags(all, { existing })} chosen={chosen} onAdd={add} />
+      <UnchosenTagLists offered={all => getOfferedTags(all, { existing })} chosen={chosen} onAdd={add} />
     </PageFrame>
   )
 }

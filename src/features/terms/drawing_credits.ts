@@ -1,5 +1,5 @@
 /** The entry in the list of software licenses for the drawings in the map's markers, with their authors and licenses. */
-export const drawingCredits = {
+export const mapDrawingCredits = {
   name: 'Drawings in the map’s pins',
   version: '',
   identifier: 'CC BY 3.0 and others',

@@ -6,7 +6,7 @@ import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { drawingCredits } from './drawing_credits'
+import { mapDrawingCredits } from './drawing_credits'
 import styles from './software_licenses_page.module.css'
 
 const texts = defineTexts({
@@ -36,7 +36,7 @@ export default function SoftwareLicensesPage() {
     <PageFrame title={texts.licensesTitle}>
       <LoadableView value={licenses} skeleton={<RowsSkeleton />} failed={texts.licensesFailed} onRetry={load}>
         {all =>
-          [drawingCredits, ...all].map(({ name, version, identifier, text: terms }) => (
+          [mapDrawingCredits, ...all].map(({ name, version, identifier, text: terms }) => (
             <details key={`${name} ${version}`}>
               <summary className={styles.row}>
                 <span className={text.bodyLarge}>{name}</span>

@@ -7,10 +7,10 @@ import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { wireEnum } from '../../models/json'
 import type { MeasurementUnit } from '../../models/view_choices'
 import { parseCameraLocal, type WallClock } from '../../utils/camera_time'
-import { spokenTimeOfDay } from '../../utils/date_formats'
+import { formatShortTimeOfDay } from '../../utils/date_formats'
 import { indexOfTime, splitIntoPeriods } from '../../utils/intervals'
 import { periodLabel, pointLabel } from '../../utils/period_labels'
-import { isOfDay, type TrackerType } from '../../utils/periods'
+import { isDayType, type TrackerType } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
@@ -136,7 +136,7 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
-  if (isOfDay(type)) return spokenTimeOfDay(wall, type === 'day')
+  if (isDayType(type)) return formatShortTimeOfDay(wall, type === 'day')
   // For a month, uses the labels of a quarter: its own are only the number of the day, such as "9".
   return pointLabel(wall, type === 'month' ? 'quarter' : type)
 }

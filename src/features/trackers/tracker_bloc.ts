@@ -20,12 +20,12 @@ import {
   type BoundedDateRange,
   earliest,
   intersectDateRanges,
-  isOfDay,
+  isDayType,
   phoneToday,
   type TrackerType,
 } from '../../utils/periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
-import { PageController } from '../../widgets/drawn/page_controller'
+import { PageController } from '../../widgets/pager/page_controller'
 import { type CountedProperty, countPhotos, type PhotoCounts } from './photo_counts'
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
@@ -129,7 +129,7 @@ export class TrackerBloc {
     const hasNoDevices = filter.groups.length > 0 && filterDeviceIds(filter).length === 0
     const request = {
       ...toFilterRequest({ ...filter, startDate: requestedDays?.start, endDate: requestedDays?.end }),
-      granularity: isOfDay(type) ? ('h' as const) : ('d' as const),
+      granularity: isDayType(type) ? ('h' as const) : ('d' as const),
     }
     const groups = requestedDays && !hasNoDevices ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
     return countPhotos(groups, { type, start: range.start, unit: this.choices.of(measurementUnit).value })
@@ -140,7 +140,7 @@ const dateKeyOf = ({ startDate, endDate }: FilterModel): string => `${startDate}
 
 /** The length of the periods. With a filter by date, it's the shortest one that shows all days at once, if there is any. */
 function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
-  if (type !== undefined && !isOfDay(type)) return type
+  if (type !== undefined && !isDayType(type)) return type
   const day = trackerTypeForClock()
   if (!startDate) return day
   const last = endDate && earliest(endDate.toPlainDate(), phoneToday())

@@ -1,6 +1,6 @@
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
-import { isOfDay } from '../../utils/periods'
+import { isDayType } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -8,7 +8,7 @@ import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
 import { countedProperties, type PhotoCounts } from './photo_counts'
-import { trackerView } from './tracker_events'
+import { trackerViewEventName } from './tracker_events'
 import styles from './tracker_overview_page.module.css'
 import { trackersTexts as texts } from './trackers_texts'
 
@@ -23,8 +23,11 @@ const icons = {
 
 /** Shows what most photos of a period have in common, such as the hour and the temperature. */
 export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCounts>) {
-  useBackEvent(`${trackerView}_Overview_back`)
-  const items = { ...texts.overviewItems, perDay: texts.overviewItems.perDay[isOfDay(counts.type) ? 'hours' : 'days'] }
+  useBackEvent(`${trackerViewEventName}_Overview_back`)
+  const items = {
+    ...texts.overviewItems,
+    perDay: texts.overviewItems.perDay[isDayType(counts.type) ? 'hours' : 'days'],
+  }
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
       <dl className={styles.items} tabIndex={0}>

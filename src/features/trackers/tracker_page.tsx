@@ -15,7 +15,6 @@ import { periodTitle } from '../../utils/period_labels'
 import { groupThousands } from '../../utils/text'
 import { ChartPages } from '../../widgets/charts/chart_pages'
 import { PeriodHeader } from '../../widgets/charts/period_header'
-import { toPage } from '../../widgets/drawn/page_controller'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
 import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
 import { BarAction } from '../../widgets/frames/app_bar'
@@ -23,10 +22,11 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
+import { nearestPageIndex } from '../../widgets/pager/page_controller'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
 import { countedProperties, type PhotoCounts } from './photo_counts'
 import { TrackerBloc } from './tracker_bloc'
-import { closingEvents, periodEvents, trackerView } from './tracker_events'
+import { trackerClosingEventNames, trackerPeriodEventNames, trackerViewEventName } from './tracker_events'
 import styles from './tracker_page.module.css'
 import { TrackerSections } from './tracker_sections'
 import { TrackerTip } from './tracker_tip'
@@ -47,7 +47,7 @@ export function binds(scope: Scope, argument: TrackerArgument | undefined): void
   })
   scope.bind(TrackerBloc, TrackerBloc.make)
   const analytics = scope.get(AnalyticsUseCase)
-  if (!argument) analytics.track(trackerView)
+  if (!argument) analytics.track(trackerViewEventName)
   void analytics.trackForPush('event_tracker')
 }
 
@@ -59,15 +59,15 @@ export default function TrackerPage({ argument }: PageProps<TrackerArgument | un
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
   useOnOpen(() => void bloc.load())
-  useBackEvent(closingEvents[argument?.of ?? 'map'])
+  useBackEvent(trackerClosingEventNames[argument?.of ?? 'map'])
   const track = (event: string, properties = {}) => {
     const { type } = bloc.calendar.pages.value
     const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'
-    analytics.track(`${periodEvents[type]}${event}`, { ...properties, 'Filter Applied': isFiltered })
+    analytics.track(`${trackerPeriodEventNames[type]}${event}`, { ...properties, 'Filter Applied': isFiltered })
   }
   const onDatePicked = (day: Temporal.PlainDate | undefined) => {
     const pages = bloc.calendar.pages.value
-    if (!day) return analytics.track(`${periodEvents[pages.type]}_date change_cancel`)
+    if (!day) return analytics.track(`${trackerPeriodEventNames[pages.type]}_date change_cancel`)
     track('_date changed', { 'Selected Date': periodTitle(pages.type, pages.range(bloc.pager.page)) })
   }
   return (
@@ -110,7 +110,7 @@ const draw = (counts: PhotoCounts) => <TrackerSections counts={counts} />
 
 function Total() {
   const { calendar, pager } = useInstance(TrackerBloc)
-  const page = useValue(pager.position, toPage)
+  const page = useValue(pager.position, nearestPageIndex)
   const { key } = useValue(calendar.pages).range(page)
   const total = useValue(calendar.results).get(key)?.data?.total
   return (
@@ -153,7 +153,7 @@ function useOpenOverview(): () => Promise<void> {
   const feedback = useInstance(Feedback)
   const router = useRouter()
   return async () => {
-    analytics.track(`${trackerView}_Overview`)
+    analytics.track(`${trackerViewEventName}_Overview`)
     try {
       const counts = await feedback.whileLoading(calendar.load(pager.page))
       if (counts) void router.push(trackerOverviewRoute, counts)

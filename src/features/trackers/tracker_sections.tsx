@@ -6,7 +6,7 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
-import { isOfDay } from '../../utils/periods'
+import { isDayType } from '../../utils/periods'
 import { groupThousands } from '../../utils/text'
 import { TemperatureFormatter } from '../../utils/units'
 import { BarChart } from '../../widgets/charts/bar_chart'
@@ -17,14 +17,14 @@ import { IconButton } from '../../widgets/touch/button'
 import { CountTable, countColors } from './count_table'
 import { type CountedProperty, countedProperties, type PhotoCounts, type PropertyCounts } from './photo_counts'
 import { TrackerBloc } from './tracker_bloc'
-import { sectionEvents } from './tracker_events'
+import { trackerSectionEventNames } from './tracker_events'
 import styles from './tracker_sections.module.css'
 import { trackersTexts as texts } from './trackers_texts'
 
 const { columns } = texts
 
 function columnOf(kind: CountedProperty, { type, unit }: PhotoCounts): string {
-  if (kind === 'perDay') return isOfDay(type) ? columns.perDay.hours : columns.perDay.days
+  if (kind === 'perDay') return isDayType(type) ? columns.perDay.hours : columns.perDay.days
   return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
 }
 
@@ -61,7 +61,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
   const pressedAt = useRef(0)
   const title = texts.sections[kind]
   const swap = () =>
-    analytics.track(sectionEvents[kind], {
+    analytics.track(trackerSectionEventNames[kind], {
       View: bloc.toggleTable(kind) ? 'Table' : 'Graph',
       'Selected Time Period': bloc.calendar.pages.value.type,
       'Filter Applied': filters.isFilterApplied ? 'Yes' : 'No',

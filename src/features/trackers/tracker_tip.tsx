@@ -4,8 +4,8 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useChoice, userChoice } from '../../storage/choices'
-import { toPage } from '../../widgets/drawn/page_controller'
 import { HintBox } from '../../widgets/fields/hint_box'
+import { nearestPageIndex } from '../../widgets/pager/page_controller'
 import { TrackerBloc } from './tracker_bloc'
 import { trackersTexts as texts } from './trackers_texts'
 
@@ -19,7 +19,7 @@ const trackerTip = userChoice('tracker_tip_state', z.enum(['tapByGraph', 'tapByT
 export function TrackerTip() {
   const { calendar, pager, tables } = useInstance(TrackerBloc)
   const filters = useInstance(FilterBloc)
-  const page = useValue(pager.position, toPage)
+  const page = useValue(pager.position, nearestPageIndex)
   const pages = useValue(calendar.pages)
   const { key } = pages.range(page)
   const total = useValue(calendar.results).get(key)?.data?.total

@@ -2,7 +2,7 @@ import { memo, type ReactNode, useMemo } from 'react'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import type { MeasurementUnit } from '../../models/view_choices'
-import { isOfDay } from '../../utils/periods'
+import { isDayType } from '../../utils/periods'
 import {
   type MeasurementFormatter,
   PressureFormatter,
@@ -26,7 +26,7 @@ import {
 import { HighLowChart } from '../../widgets/charts/high_low_chart'
 import { LineChart } from '../../widgets/charts/line_chart'
 import { WindRose } from '../../widgets/charts/wind_rose'
-import type { Series, StationSeries } from './station_series'
+import type { StationSeries, StationValues } from './station_series'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
 interface PeriodProps {
@@ -39,7 +39,7 @@ interface DiagramProps extends PeriodProps {
   readonly places: readonly ChartPlace[]
 }
 
-const toDisplayUnits = (formatter: MeasurementFormatter, values: Series): Series =>
+const toDisplayUnits = (formatter: MeasurementFormatter, values: StationValues): StationValues =>
   values.map(value => (value === undefined ? undefined : formatter.toDisplayUnit(value)))
 
 const isCoarse = ({ type }: StationSeries) => type === 'month' || type === 'quarter'
@@ -53,7 +53,7 @@ export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodPro
     <>
       <Temperature {...chartProps} />
       <Wind {...chartProps} />
-      {!isOfDay(series.type) && (
+      {!isDayType(series.type) && (
         <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
           <WindRose title={texts.windDirection} counts={series.directions} />
         </ChartCard>
@@ -204,7 +204,7 @@ function Pressure({ series, unit, places }: DiagramProps) {
 function Rain({ series, unit }: PeriodProps) {
   const { type, rainPlaces, rain } = series
   const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
-  const isSummed = !isOfDay(type)
+  const isSummed = !isDayType(type)
   const isRws = isCoarse(series)
   const places = useMemo(() => chartPlaces(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
   const { values, line, range } = useMemo(() => {

@@ -4,7 +4,7 @@ import { isWeatherEmpty } from '../../models/camera/device_weather'
 import { useChoice } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
-import { plainDate, spokenTimeOfDay } from '../../utils/date_formats'
+import { formatDefaultDate, formatShortTimeOfDay } from '../../utils/date_formats'
 import { unixMs } from '../../utils/unix_time'
 import { RwsIcon } from '../../widgets/icons/assets/weather'
 import { Icon } from '../../widgets/icons/icon'
@@ -18,7 +18,7 @@ import styles from './rws_weather_info_widget.module.css'
 /** Formats a time in the station's time zone, which the charts below also use. */
 function timeOf(station: AppCameraModel, seconds: number): string {
   const localTime = deviceTimeNow(station, unixMs(seconds)).toPlainDateTime()
-  return `${plainDate(localTime)}, ${spokenTimeOfDay(localTime)}`
+  return `${formatDefaultDate(localTime)}, ${formatShortTimeOfDay(localTime)}`
 }
 
 /** The latest readings of a weather station, with their time and location. */

@@ -1,10 +1,10 @@
 import type { AvgRwsStatusAggregation, StationHistory, StationReading } from '../../cloud/operations/weather_station'
 import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { type Interval, indexOfTime, splitIntoPeriods } from '../../utils/intervals'
-import { isOfDay, type TrackerType } from '../../utils/periods'
+import { isDayType, type TrackerType } from '../../utils/periods'
 
 /** One value for each time slot. Undefined if nothing was measured. */
-export type Series = readonly (number | undefined)[]
+export type StationValues = readonly (number | undefined)[]
 
 type Trend = 'rising' | 'steady' | 'falling'
 
@@ -15,25 +15,25 @@ export interface StationSeries {
    * The time slots of most charts: five minutes for a day, an hour for a week, a day for a month, a week for three months.
    */
   readonly places: readonly Interval[]
-  readonly temperature: Series
+  readonly temperature: StationValues
   /**
    * Highest temperature of each day, or of each week for three months. Empty for a single day. For a week, the day before it
    * comes first, since the line of the chart starts there.
    */
-  readonly highs: Series
-  readonly lows: Series
+  readonly highs: StationValues
+  readonly lows: StationValues
   readonly windPlaces: readonly Interval[]
-  readonly wind: Series
-  readonly gusts: Series
+  readonly wind: StationValues
+  readonly gusts: StationValues
   /** Wind directions for the labels of the points. Empty if the period isn't a single day. */
-  readonly windDegrees: Series
+  readonly windDegrees: StationValues
   readonly directions: Readonly<Partial<Record<WindDirection, number>>>
-  readonly humidity: Series
+  readonly humidity: StationValues
   /** Air pressure in inches of mercury. */
-  readonly pressure: Series
+  readonly pressure: StationValues
   readonly pressureTrends: readonly (Trend | undefined)[]
   readonly rainPlaces: readonly Interval[]
-  readonly rain: Series
+  readonly rain: StationValues
 }
 
 const hPaPerInHg = 33.8639
@@ -51,7 +51,7 @@ function valuesIn(
   places: readonly Interval[],
   readings: readonly StationReading[] = [],
   read: Read = readValue,
-): Series {
+): StationValues {
   const values: (number | undefined)[] = places.map(() => undefined)
   for (const reading of readings) {
     const value = read(reading)
@@ -65,7 +65,7 @@ function valuesIn(
  * Returns the rainfall for each time slot: the total of the sums within it, or its last reading if there are no sums. If
  * several readings have the same start, the last one counts.
  */
-function rainIn(places: readonly Interval[], readings: readonly StationReading[] = []): Series {
+function rainIn(places: readonly Interval[], readings: readonly StationReading[] = []): StationValues {
   const latestReadings = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
   const sums: (number | undefined)[] = places.map(() => undefined)
   for (const reading of latestReadings) {
@@ -82,20 +82,20 @@ export function stationSeries(history: StationHistory, type: TrackerType, start:
   const windPlaces = type === 'month' ? splitIntoPeriods(type, start, 'camera') : places
   const rainPlaces = type === 'month' || type === 'quarter' ? places : splitIntoPeriods(type, start, 'camera')
   const { temperature, temperatureWeekly, wind, humidity, airPressure, rainFall } = history
-  const filled = (values: Series) => (isOfDay(type) ? fillShortGaps(values, places) : values)
+  const filled = (values: StationValues) => (isDayType(type) ? fillShortGaps(values, places) : values)
 
   const hourly = type === 'week' && temperatureWeekly?.length ? temperatureWeekly : temperature
   const pressure = filled(valuesIn(places, airPressure, reading => toInHg(reading.value)))
   return {
     type,
     places,
-    temperature: filled(valuesIn(places, hourly, isOfDay(type) ? readValue : readPart('avgTemperature'))),
-    highs: isOfDay(type) ? [] : valuesIn(days, temperature, readPart('avgHighTemperature')),
-    lows: isOfDay(type) ? [] : valuesIn(days, temperature, readPart('avgLowTemperature')),
+    temperature: filled(valuesIn(places, hourly, isDayType(type) ? readValue : readPart('avgTemperature'))),
+    highs: isDayType(type) ? [] : valuesIn(days, temperature, readPart('avgHighTemperature')),
+    lows: isDayType(type) ? [] : valuesIn(days, temperature, readPart('avgLowTemperature')),
     windPlaces,
     wind: filled(valuesIn(windPlaces, wind, readPart('avgWindSpeed'))),
     gusts: filled(valuesIn(windPlaces, wind, readPart('avgGustWindSpeed'))),
-    windDegrees: isOfDay(type) ? valuesIn(places, wind, readPart('avgWindDirection')) : [],
+    windDegrees: isDayType(type) ? valuesIn(places, wind, readPart('avgWindDirection')) : [],
     directions: countDirections(history.windDirection),
     humidity: filled(valuesIn(places, humidity)),
     pressure,
@@ -121,7 +121,7 @@ function countDirections(readings: readonly StationReading[] = []): Readonly<Par
 const maxGapMs = 3_600_000
 
 /** Fills gaps of up to an hour by interpolating between two readings. */
-export function fillShortGaps(values: Series, places: readonly Interval[]): Series {
+export function fillShortGaps(values: StationValues, places: readonly Interval[]): StationValues {
   const [first] = places
   const stepMs = first ? first.endMs - first.startMs : maxGapMs
   const filled = [...values]
@@ -142,7 +142,7 @@ export function fillShortGaps(values: Series, places: readonly Interval[]): Seri
 const trendCounts: Readonly<Partial<Record<TrackerType, number>>> = { week: 14, month: 10 }
 
 /** The trend of the air pressure in each of several sections of equal length. */
-export function trendsOf(values: Series, type: TrackerType): readonly (Trend | undefined)[] {
+export function trendsOf(values: StationValues, type: TrackerType): readonly (Trend | undefined)[] {
   const length = Math.ceil(values.length / (trendCounts[type] ?? 12))
   const chunks = Array.from({ length: Math.ceil(values.length / length) }, (_, at) =>
     values.slice(at * length, (at + 1) * length),
@@ -153,13 +153,13 @@ export function trendsOf(values: Series, type: TrackerType): readonly (Trend | u
     if (before !== undefined) return compare(before, means[at])
     const measured = chunk.filter(value => value !== undefined)
     if (measured.length === 0) return undefined
-    if (isOfDay(type)) return compare(measured[0], measured.at(-1))
+    if (isDayType(type)) return compare(measured[0], measured.at(-1))
     const middle = Math.ceil(chunk.length / 2)
     return compare(meanOf(chunk.slice(0, middle)), meanOf(chunk.slice(middle))) ?? 'steady'
   })
 }
 
-function meanOf(values: Series): number | undefined {
+function meanOf(values: StationValues): number | undefined {
   const measured = values.filter(value => value !== undefined)
   if (measured.length === 0) return undefined
   return Math.trunc((measured.reduce((sum, value) => sum + value, 0) / measured.length) * 1000) / 1000

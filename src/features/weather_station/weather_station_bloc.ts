@@ -4,7 +4,7 @@ import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { deviceTimeNow } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
-import { withoutZone } from '../../utils/camera_time'
+import { asUtcTime } from '../../utils/camera_time'
 import { trackerTypeForClock } from '../../utils/period_labels'
 import type { BoundedDateRange, TrackerType } from '../../utils/periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
@@ -30,8 +30,8 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
       const margin = type === 'week' ? { days: 1 } : { days: 0 }
       const request = getRwsStatusHistory({
         stationId: station.id,
-        start: withoutZone(startsAt.subtract(margin)),
-        end: withoutZone(endsAt.add(margin)),
+        start: asUtcTime(startsAt.subtract(margin)),
+        end: asUtcTime(endsAt.add(margin)),
         granularity: granularities[type],
       })
       return stationSeries(await cloud.send(request, { signal }), type, start)

@@ -13,13 +13,14 @@ export type MapTheme = 'light' | 'dark' | 'system'
 export function commonStyle(style: CommonMapStyles, theme: MapTheme): LoadStyle {
   switch (style) {
     case 'satellite':
-      return styleAt('mapbox://styles/mapbox/satellite-v9')
+      return styleLoaderFor('mapbox://styles/mapbox/satellite-v9')
     case 'hybrid':
-      return styleAt('mapbox://styles/mapbox/satellite-streets-v12')
+      return styleLoaderFor('mapbox://styles/mapbox/satellite-streets-v12')
     case 'light':
-      return styleAt(`mapbox://styles/mapbox/${isDark(theme) ? 'dark-v11' : 'streets-v12'}`)
+      return styleLoaderFor(`mapbox://styles/mapbox/${isDark(theme) ? 'dark-v11' : 'streets-v12'}`)
     case 'terrain':
-      return async (...args) => withLighterHillshade(await styleAt('mapbox://styles/mapbox/outdoors-v12')(...args))
+      return async (...args) =>
+        withLighterHillshade(await styleLoaderFor('mapbox://styles/mapbox/outdoors-v12')(...args))
     // The service's own "standard" styles don't work with our map engine. These are the closest alternatives.
     case 'standard':
       return async (...args) => withTerrain(await commonStyle('light', 'light')(...args))
@@ -74,7 +75,7 @@ export async function getStyleDocument(
 }
 
 /** Loads a style document without the parts that only the service's own engine supports. */
-export const styleAt =
+export const styleLoaderFor =
   (url: string): LoadStyle =>
   async (services, signal) => {
     const { sources, layers, glyphs, sprite } = await getStyleDocument(url, services, signal)

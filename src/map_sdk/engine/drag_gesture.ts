@@ -1,5 +1,5 @@
 import type { Map as MapLibre, MapMouseEvent, MapTouchEvent } from 'maplibre-gl'
-import { tick } from '../../platform/haptics'
+import { vibrateBriefly } from '../../platform/haptics'
 
 interface Point {
   readonly x: number
@@ -34,7 +34,7 @@ export function addDragGesture(map: MapLibre, startDrag: (at: Point) => ((to: Po
     if (!drag) return
     const couldPan = map.dragPan.isEnabled()
     let isHeld = false
-    const hapticTimer = setTimeout(tick, longPressMs)
+    const hapticTimer = setTimeout(vibrateBriefly, longPressMs)
     const move = ({ point, originalEvent: { timeStamp } }: MapTouchEvent) => {
       // Compares the times of the touch events, since a busy phone delivers them late.
       if (!isHeld && timeStamp - downMs >= longPressMs) {

@@ -18,7 +18,7 @@ interface Placed {
  * Assigns each area a level, one above the highest area that it may cover. A few map layers, one per level, can then draw
  * any number of areas with their borders in the right order.
  */
-export function levelsOf<T extends Area>(areas: readonly T[]): Map<T, number> {
+export function assignAreaLevels<T extends Area>(areas: readonly T[]): Map<T, number> {
   const placed = new RBush<Placed>()
   const sorted = areas.toSorted((a, b) => a.zIndex - b.zIndex)
   return new Map(

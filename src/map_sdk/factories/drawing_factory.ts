@@ -5,7 +5,7 @@ import { positionOf, toGeoJsonArea } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
 import { DrawingManager, type DrawingOptions, type DrawingState, pointsWithPreview } from './drawing_manager'
-import { type Dot, dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
+import { type CornerDot, cornerDotsOf, dotLayer, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
 import type { AnnotationPoint, PolygonModel, PolylineModel } from './shape_models'
 
 const fallbackColor = '#ff3312'
@@ -30,7 +30,7 @@ const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }:
  */
 export class DrawingFactory extends MapFactory {
   readonly #outline = new FeatureSource<Outline>(drawOutline)
-  readonly #corners = new FeatureSource<Dot>(drawDot)
+  readonly #corners = new FeatureSource<CornerDot>(drawDot)
   readonly #stopDragging = this.view.addDragGesture(at => this.#startDrag(at))
   #drawing: DrawingManager | undefined
   #stateUpdates: Subscription | undefined
@@ -74,7 +74,7 @@ export class DrawingFactory extends MapFactory {
     const isArea = canBeArea && points.length > 2
     const id = isArea ? 'polygon_drawing_polygon' : 'polygon_drawing_preview_line'
     this.#outline.show(points.length < 2 ? [] : [{ ...state.options, id, points, isArea }])
-    this.#corners.show(dotsOf('drawing', state.points))
+    this.#corners.show(cornerDotsOf('drawing', state.points))
   }
 
   /** Handles all taps while the user is drawing. */

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { getJson, type LoadStyle, styleAt } from '../engine/base_style'
+import { getJson, type LoadStyle, styleLoaderFor } from '../engine/base_style'
 import { type LandModel, LandModels } from '../land_info'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
@@ -13,7 +13,7 @@ export abstract class LandStyleFactory extends MapFactory {
   #request = new AbortController()
 
   get style(): LoadStyle {
-    return async (...args) => styleAt(this.styleUrl)(...args)
+    return async (...args) => styleLoaderFor(this.styleUrl)(...args)
   }
 
   protected get styleUrl(): string {

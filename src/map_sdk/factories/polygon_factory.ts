@@ -3,11 +3,11 @@ import { FeatureSource, toFeature } from '../engine/feature_source'
 import { distanceToBorder } from '../geometry/distances'
 import { containsPoint, polygonArea, toGeoJsonArea } from '../geometry/measurer'
 import type { MapTap } from '../map_view'
-import { levelsOf } from './area_levels'
+import { assignAreaLevels } from './area_levels'
 import { ShapeFactory } from './shape_factory'
-import { dotLayer, dotsOf, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
+import { cornerDotsOf, dotLayer, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
 import { isDrawablePolygon, type PolygonModel } from './shape_models'
-import { orderPrefixes } from './z_index'
+import { zIndexPrefixes } from './z_index'
 
 type OrderedPolygon = PolygonModel & { readonly zIndex: number }
 
@@ -22,7 +22,7 @@ const drawArea = ({ level, ...area }: OrderedPolygon & { readonly level: number 
 /** Shows areas with their borders and corners. Where two overlap, the higher one covers the border of the lower one. */
 export class PolygonFactory extends ShapeFactory<PolygonModel> {
   onPolygonTap: ((area: PolygonModel) => void) | undefined
-  protected readonly prefix = orderPrefixes.polygon
+  protected readonly prefix = zIndexPrefixes.polygon
   readonly #areas = new FeatureSource(drawArea)
   readonly #corners = new FeatureSource(drawDot)
   #polygons: readonly OrderedPolygon[] = []
@@ -34,8 +34,8 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
   /** Leaves out areas with fewer than three corners, with invalid coordinates or with a hole outside the outline. */
   setPolygons(polygons: readonly PolygonModel[]): void {
     this.#polygons = this.withZIndexes(polygons.filter(isDrawablePolygon))
-    const levels = [...levelsOf(this.#polygons)]
-    const corners = levels.flatMap(([{ id, points }, level]) => dotsOf(id, points.flat(), level))
+    const levels = [...assignAreaLevels(this.#polygons)]
+    const corners = levels.flatMap(([{ id, points }, level]) => cornerDotsOf(id, points.flat(), level))
     const top = levels.reduce((highest, [, level]) => Math.max(highest, level), 0)
     this.#drawLevels(top, new Set(corners.map(({ level }) => level)))
     this.#areas.show(levels.map(([area, level]) => ({ ...area, level })))

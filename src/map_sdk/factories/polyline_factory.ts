@@ -4,9 +4,9 @@ import { lineLength, positionOf } from '../geometry/measurer'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { ShapeFactory } from './shape_factory'
-import { dotLayer, dotsOf, drawDot, lineLayer, lineProperties } from './shape_layers'
+import { cornerDotsOf, dotLayer, drawDot, lineLayer, lineProperties } from './shape_layers'
 import { isDrawableLine, type PolylineModel } from './shape_models'
-import { orderPrefixes } from './z_index'
+import { zIndexPrefixes } from './z_index'
 
 type OrderedPolyline = PolylineModel & { readonly zIndex: number }
 
@@ -20,7 +20,7 @@ const drawLine = (line: OrderedPolyline) =>
 /** Shows lines with their corners. A tap near a line counts as well. */
 export class PolylineFactory extends ShapeFactory<PolylineModel> {
   onLineTap: ((line: PolylineModel) => void) | undefined
-  protected readonly prefix = orderPrefixes.polyline
+  protected readonly prefix = zIndexPrefixes.polyline
   readonly #lines = new FeatureSource(drawLine)
   readonly #corners = new FeatureSource(drawDot)
 
@@ -42,7 +42,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
   setLines(lines: readonly PolylineModel[]): void {
     const drawn = this.withZIndexes(lines.filter(isDrawableLine))
     this.#lines.show(drawn)
-    this.#corners.show(drawn.flatMap(({ id, points }) => dotsOf(id, points)))
+    this.#corners.show(drawn.flatMap(({ id, points }) => cornerDotsOf(id, points)))
   }
 
   protected weightOf({ points }: PolylineModel): number {

@@ -43,7 +43,7 @@ export const lineLayer = (id: string, source: string, filter?: ExpressionSpecifi
 })
 
 /** A visible corner of a shape. */
-export interface Dot {
+export interface CornerDot {
   readonly id: string
   readonly lon: number
   readonly lat: number
@@ -52,13 +52,13 @@ export interface Dot {
   readonly level: number
 }
 
-export function dotsOf(shapeId: string, points: readonly AnnotationPoint[], level = 0): readonly Dot[] {
+export function cornerDotsOf(shapeId: string, points: readonly AnnotationPoint[], level = 0): readonly CornerDot[] {
   return points.flatMap(({ lon, lat, pointColor, size = 24 }, index) =>
     pointColor ? [{ id: `${shapeId}_point_${index}`, lon, lat, color: pointColor, radius: size, level }] : [],
   )
 }
 
-export const drawDot = ({ id, lon, lat, color, radius, level }: Dot) =>
+export const drawDot = ({ id, lon, lat, color, radius, level }: CornerDot) =>
   toFeature(id, { type: 'Point', coordinates: [lon, lat] }, { color, radius, level })
 
 /** Creates the layer with the dots at the corners of shapes. They are smaller at low zooms. */

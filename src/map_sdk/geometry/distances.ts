@@ -1,5 +1,5 @@
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import type { Rings } from './measurer'
+import type { PolygonRings } from './measurer'
 
 type ProjectedPoint = readonly [x: number, y: number]
 
@@ -32,7 +32,7 @@ function distanceToSegment([px, py]: ProjectedPoint, [ax, ay]: ProjectedPoint, [
 }
 
 /** Returns the distance to the nearest edge of an area's outline or holes, in projected meters. */
-export function distanceToBorder(point: LocationCoordinates, rings: Rings): number {
+export function distanceToBorder(point: LocationCoordinates, rings: PolygonRings): number {
   return Math.min(...rings.map(ring => distanceToLine(point, [...ring, ...ring.slice(0, 1)])))
 }
 

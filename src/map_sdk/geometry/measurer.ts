@@ -3,7 +3,7 @@ import type { MultiPolygon, Polygon, Position } from 'geojson'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /** The first ring is the outline, the others are holes. */
-export type Rings = readonly (readonly LocationCoordinates[])[]
+export type PolygonRings = readonly (readonly LocationCoordinates[])[]
 
 export const positionOf = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
 
@@ -15,13 +15,13 @@ function closedRing(ring: readonly LocationCoordinates[]): Position[] {
   return first && !isClosed ? [...positions, first] : positions
 }
 
-const toGeoJsonPolygon = (rings: Rings): Polygon => ({ type: 'Polygon', coordinates: rings.map(closedRing) })
+const toGeoJsonPolygon = (rings: PolygonRings): Polygon => ({ type: 'Polygon', coordinates: rings.map(closedRing) })
 
 /**
  * Converts an area so that it can be filled. The engine doesn't draw a figure eight whose halves are equally large, so an
  * outline that crosses itself is split into several.
  */
-export function toGeoJsonArea(rings: Rings): Polygon | MultiPolygon {
+export function toGeoJsonArea(rings: PolygonRings): Polygon | MultiPolygon {
   const polygon = toGeoJsonPolygon(rings)
   const [outline, ...holes] = rings
   if (!outline || holes.length > 0 || !isSelfCrossing(outline)) return polygon
@@ -34,7 +34,7 @@ export function toGeoJsonArea(rings: Rings): Polygon | MultiPolygon {
 }
 
 /** Returns the area in square meters, without the holes. If the outline crosses itself, all its parts count. */
-export function polygonArea([outline, ...holes]: Rings): number {
+export function polygonArea([outline, ...holes]: PolygonRings): number {
   if (!outline || outline.length < 3) return 0
   return Math.max(0, ringArea(outline) - holes.reduce((sum, hole) => sum + ringArea(hole), 0))
 }
@@ -73,13 +73,13 @@ export function isSelfCrossing(ring: readonly LocationCoordinates[]): boolean {
 }
 
 /** Whether a point is inside an area. A point on the outline counts as inside, a point in a hole doesn't. */
-export function containsPoint(rings: Rings, point: LocationCoordinates): boolean {
+export function containsPoint(rings: PolygonRings, point: LocationCoordinates): boolean {
   const closed = rings.map(closedRing).filter(({ length }) => length >= 4)
   return closed.length > 0 && booleanPointInPolygon(positionOf(point), toPolygon(closed))
 }
 
 /** Whether the holes of an area are inside its outline. Checks only the corners of the holes. */
-export function holesInsideOuterRing([outline, ...holes]: Rings): boolean {
+export function holesInsideOuterRing([outline, ...holes]: PolygonRings): boolean {
   if (!outline || outline.length < 3) return false
   return holes.every(hole => hole.every(corner => containsPoint([outline], corner)))
 }

@@ -1,7 +1,7 @@
-import { isAtWork } from './activation_state'
+import { isDeviceActivated } from './activation_state'
 import type { AppCameraModel } from './app_camera_model'
 import type { Model } from './camera_type'
-import { isPlanToMove } from './device_replacement'
+import { isPlanTransferPending } from './device_replacement'
 import type { Carrier, SimCard } from './sim_card'
 
 /** Why a device is activated: it's new, its SIM card is changed, or an unfinished setup is resumed from its card. */
@@ -45,7 +45,7 @@ export interface ActivationModel {
 
 /** Returns the device that this one replaces, until its plan has been moved. */
 function replacedBy({ activeDeviceReplacement: known }: AppCameraModel): ReplacedDevice | undefined {
-  if (!known || !isPlanToMove(known)) return undefined
+  if (!known || !isPlanTransferPending(known)) return undefined
   return { physicalDeviceIdentifier: known.oldDevicePhysicalId, model: 'other', name: '' }
 }
 
@@ -78,7 +78,7 @@ export type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
  */
 export function resumeModeOf(camera: AppCameraModel): ResumeMode | undefined {
   const { simState, activationState, isForeign } = camera
-  if (isForeign || simState === 'deactivation' || isAtWork(camera)) return undefined
+  if (isForeign || simState === 'deactivation' || isDeviceActivated(camera)) return undefined
   if (activationState === 'timeoutOnboarding') return 'onboardResumeAddToQuarrowCam'
   if (simState === 'activationFailed' || simState === 'deactivated') return 'onboardResumeActivation'
   const isIdle = simState === 'activated' && activationState !== 'onboarding'

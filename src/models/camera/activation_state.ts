@@ -19,5 +19,5 @@ interface Activated {
 }
 
 /** Whether the device is set up and its SIM card is activated. Doesn't check whether it has a plan. */
-export const isAtWork = ({ activationState, simState }: Activated): boolean =>
+export const isDeviceActivated = ({ activationState, simState }: Activated): boolean =>
   activationState === 'active' && simState === 'activated'

@@ -145,7 +145,7 @@ export function priceForPeriod({ basicPlan, finalPrice, cameraPlan }: CameraPlan
 }
 
 /** The catalog price that applies to the device. */
-export const presentPrice = ({ basicPlan, cameraPlan }: CameraPlanModel, category: string) =>
+export const catalogPriceOf = ({ basicPlan, cameraPlan }: CameraPlanModel, category: string) =>
   pricesFor(basicPlan, cameraPlan?.duration, category)[0]
 
 export const isTiered = (plan: CameraPlanModel | undefined, category: string): boolean =>

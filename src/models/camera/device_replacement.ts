@@ -29,7 +29,7 @@ export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel
     (replacement.isSettingsTransferred === undefined || replacement.isLocationTransferred === undefined))
 
 /** Whether the old device's plan hasn't been moved yet, so that the user can decide about it. */
-export const isPlanToMove = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
+export const isPlanTransferPending = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status === 'onboardingInProgress' || status === 'onboardingCompleted'
 
 /** Whether the old device's plan has been moved, so that the old device needs none. */
@@ -79,7 +79,7 @@ const isMovingMedia = ({ status, mediaTransferStartedAt }: Progress): boolean =>
   status === 'mediaTransferInProgress' || (status === 'subscriptionTransferred' && mediaTransferStartedAt !== undefined)
 
 /** Whether the server has finished its part, so that the app can copy settings and location. */
-export const isCopyingDue = (record: Progress): boolean =>
+export const isReadyToCopySettings = (record: Progress): boolean =>
   record.status === 'completed' ||
   record.status === 'mediaTransferFailed' ||
   (record.status === 'subscriptionTransferred' && !isMovingMedia(record))
@@ -113,4 +113,6 @@ export function replacementParts(progress: Progress & { readonly imageCount?: nu
 /** Whether the replacement has ended, successfully or not. */
 export const isReplacementSettled = (record: Progress): boolean =>
   record.status === 'failed' ||
-  (isCopyingDue(record) && record.isSettingsTransferred !== undefined && record.isLocationTransferred !== undefined)
+  (isReadyToCopySettings(record) &&
+    record.isSettingsTransferred !== undefined &&
+    record.isLocationTransferred !== undefined)

@@ -50,7 +50,7 @@ export interface DeviceValues {
 }
 
 /** Merges groups of settings; later groups win. Undefined if there are none. */
-export function foldValues(groups: readonly ValuesModel[]): DeviceValues | undefined {
+export function mergeSettingValues(groups: readonly ValuesModel[]): DeviceValues | undefined {
   const [first] = groups
   if (!first) return undefined
   const values = new Map<string, unknown>()

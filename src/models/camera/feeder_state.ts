@@ -14,7 +14,7 @@ export type FeederDeviceState = (typeof FeederDeviceState.members)[number]
 const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'disconnected']
 
 /** Whether the feeder is idle. False if its state is unknown. */
-export const isAtRest = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
+export const isFeederIdle = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
 
 const FeederOnDemandState = wireEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
 type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]

@@ -42,7 +42,7 @@ export interface DeerProfileModificationData {
 }
 
 /** Returns the editable part of a profile. Without a profile, that of a new deer that was first seen now. */
-export function modificationOf(
+export function editableProfileOf(
   profile: DeerDetailedProfile | undefined,
   now: SightingTime,
 ): DeerProfileModificationData {

@@ -51,7 +51,7 @@ const ofFirstTime: readonly (FeederCalibrationType | undefined)[] = [
 export const isMeasuring = ({ state }: Pick<FeederCalibrationStateModel, 'state'>): boolean => measuring.includes(state)
 
 /** Whether no measurement has taken place between these two responses. */
-export const isSameMoment = (one: FeederCalibrationStateModel, other: FeederCalibrationStateModel): boolean =>
+export const isSameMeasurement = (one: FeederCalibrationStateModel, other: FeederCalibrationStateModel): boolean =>
   one.state === other.state && one.updatedOn === other.updatedOn
 
 /** Whether the feeder is being calibrated for the first time. */

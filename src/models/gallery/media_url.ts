@@ -49,7 +49,7 @@ export function avatarSourceUrl(item: GalleryItemModel): string {
 }
 
 /** Whether no browser can play this video format. */
-export const isNeverPlayed = (url: string): boolean => /\.avi$/i.test(url.split('?')[0] ?? '')
+export const isUnsupportedVideoUrl = (url: string): boolean => /\.avi$/i.test(url.split('?')[0] ?? '')
 
 /** File extension for the saved item, with its dot. */
 export function downloadExtension(item: GalleryItemModel, url = ''): string {

@@ -13,7 +13,7 @@ export interface MapObjectsFilter {
 }
 
 export const rootCategory = 'All'
-export const allObjects: MapObjectsFilter = { categories: [rootCategory] }
+export const allMapObjectsFilter: MapObjectsFilter = { categories: [rootCategory] }
 
 export const isEmptyFilter = ({ categories, from, to }: MapObjectsFilter): boolean =>
   categories.length === 0 && !from && !to
@@ -64,8 +64,8 @@ export function toCategoryTree(categories: readonly MapObjectCategoryModel[]): C
   return root
 }
 
-export const leavesOf = (node: CategoryNode): readonly CategoryNode[] =>
-  node.children.flatMap(child => (child.children.length === 0 ? [child] : leavesOf(child)))
+export const leafCategoriesOf = (node: CategoryNode): readonly CategoryNode[] =>
+  node.children.flatMap(child => (child.children.length === 0 ? [child] : leafCategoriesOf(child)))
 
 export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): boolean =>
   selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
@@ -90,15 +90,15 @@ export interface CategoryGroup {
 }
 
 /** Groups of categories for the filter page. Lines and areas are separate groups. */
-export function groupsOf(root: CategoryNode): readonly CategoryGroup[] {
+export function categoryGroupsOf(root: CategoryNode): readonly CategoryGroup[] {
   const heads = root.children.flatMap(node =>
     node.id === 'MapTools' && node.children.length > 0 ? node.children : [node],
   )
-  return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : leavesOf(node) }))
+  return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : leafCategoriesOf(node) }))
 }
 
 /** Name of the category's icon. */
-export function pictureOf({ id, parent }: CategoryNode): string {
+export function categoryIconName({ id, parent }: CategoryNode): string {
   if (id === 'MapTools_Line_Trail') return 'path'
   const last = decapitalize(id.split('_').at(-1) ?? '') || 'other'
   const isOfTools = isToolCategory(id)

@@ -4,9 +4,9 @@ import { listOf } from '../json'
 import { cssColor } from './argb_color'
 import {
   type CategoryNode,
-  groupsOf,
+  categoryGroupsOf,
   isSelectedIn,
-  leavesOf,
+  leafCategoriesOf,
   restrictSelection,
   shortestSelection,
   toCategoryTree,
@@ -131,15 +131,15 @@ describe('categories', () => {
   })
 
   it('are divided into groups that contain all of them', () => {
-    const groups = groupsOf(tree)
+    const groups = categoryGroupsOf(tree)
     expect(groups.map(({ node, leaves }) => [node.id, leaves.length])).toEqual([
       ['A', 2],
       ['B', 1],
       ['MapTools_Line', 2],
       ['MapTools_Area', 1],
     ])
-    expect(groups.flatMap(({ leaves }) => leaves)).toEqual(leavesOf(tree))
-    expect(leavesOf(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
+    expect(groups.flatMap(({ leaves }) => leaves)).toEqual(leafCategoriesOf(tree))
+    expect(leafCategoriesOf(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
   })
 
   it('get a placeholder for a missing parent, and require a root', () => {

@@ -172,7 +172,7 @@ export function colorsOfTool(tool: MapToolModel): ToolColors {
 }
 
 /** Average of the points of the outline. */
-export function middleOf([ring = []]: Rings): LocationCoordinates {
+export function centerOfShape([ring = []]: Rings): LocationCoordinates {
   const count = Math.max(1, ring.length)
   const sum = ring.reduce((so, { lat, lon }) => ({ lat: so.lat + lat, lon: so.lon + lon }), { lat: 0, lon: 0 })
   return { lat: sum.lat / count, lon: sum.lon / count }

@@ -3,9 +3,9 @@ import styles from './bar_chart.module.css'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
 import { barPositions, linePaths, mixColors, splitAtGaps, verticalPositionOf } from './chart_geometry'
+import { ChartLines } from './chart_lines'
 import type { ChartPlace } from './chart_places'
-import { type AxisRange, type AxisText, amountAxisText, type Values } from './chart_scale'
-import { Lines } from './lines'
+import { type AxisLabelFormatter, type AxisRange, amountAxisText, type ChartValues } from './chart_scale'
 
 interface BarColors {
   readonly low: string
@@ -18,14 +18,14 @@ interface BarChartProps {
   /** Name of the bars' values in the legend. Only needed together with `line`. */
   readonly name?: string
   readonly places: readonly ChartPlace[]
-  readonly values: Values
+  readonly values: ChartValues
   /** A line over the bars, such as a running total. Uses the bars' range unless it has its own. */
-  readonly line?: { readonly name: string; readonly values: Values; readonly range?: AxisRange }
+  readonly line?: { readonly name: string; readonly values: ChartValues; readonly range?: AxisRange }
   /** Range of the value axis. It has to start at 0. */
   readonly range: AxisRange
   readonly format: (value: number) => string
   readonly unit: string
-  readonly axisText?: AxisText
+  readonly axisText?: AxisLabelFormatter
   readonly colors?: BarColors
 }
 
@@ -67,7 +67,7 @@ export function BarChart(props: BarChartProps) {
         ...(line ? [reading(line.name, colors.line, line.values[place], lineRange)] : []),
       ]}
     >
-      {lines && <Lines lines={lines} />}
+      {lines && <ChartLines lines={lines} />}
       <Bars positions={positions} values={values} max={range.max} colors={colors} />
     </ChartFrame>
   )
@@ -76,7 +76,7 @@ export function BarChart(props: BarChartProps) {
 /** Taller bars have a color closer to `high`. There are only a few colors, so that bars can share a gradient. */
 const colorSteps = 10
 
-function Bars(props: { positions: readonly number[]; values: Values; max: number; colors: BarColors }): ReactNode {
+function Bars(props: { positions: readonly number[]; values: ChartValues; max: number; colors: BarColors }): ReactNode {
   const { positions, values, max, colors } = props
   const id = useId()
   const shares = values.map(value => Math.min(1, Math.max(0, max > 0 ? (value ?? 0) / max : 0)))

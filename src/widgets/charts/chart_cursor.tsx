@@ -6,7 +6,7 @@ import type { ChartPlace } from './chart_places'
 import { chartTexts } from './chart_texts'
 
 /** A formatted value and its position in the chart. */
-export interface Reading {
+export interface ChartReading {
   /** Identifies the value if there are several. */
   readonly name: string
   /** Undefined if nothing was measured. */
@@ -20,7 +20,7 @@ interface ChartCursorProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
   readonly positions: readonly number[]
-  readonly readingsAt: (place: number) => readonly Reading[]
+  readonly readingsAt: (place: number) => readonly ChartReading[]
 }
 
 /** How long a finger must rest before it shows the cursor. A finger that scrolls or turns the page moves earlier. */
@@ -116,7 +116,7 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
   )
 }
 
-function Tip({ title, readings }: { readonly title: string; readonly readings: readonly Reading[] }) {
+function Tip({ title, readings }: { readonly title: string; readonly readings: readonly ChartReading[] }) {
   const [main, ...others] = readings
   const measured = others.filter(each => each.text !== undefined)
   return (
@@ -130,7 +130,7 @@ function Tip({ title, readings }: { readonly title: string; readonly readings: r
   )
 }
 
-const describe = ({ name, text }: Reading) => `${name} ${text ?? chartTexts.noData}`.trim()
+const describe = ({ name, text }: ChartReading) => `${name} ${text ?? chartTexts.noData}`.trim()
 
 function placeAfterKey(key: string, place: number, last: number): number | undefined {
   const bigStep = Math.max(1, Math.round(last / 10))

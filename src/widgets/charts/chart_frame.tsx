@@ -1,10 +1,10 @@
 import type { CSSProperties, ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
-import { ChartCursor, type Reading } from './chart_cursor'
+import { ChartCursor, type ChartReading } from './chart_cursor'
 import styles from './chart_frame.module.css'
 import type { ChartPlace } from './chart_places'
-import type { AxisRange, AxisText } from './chart_scale'
+import type { AxisLabelFormatter, AxisRange } from './chart_scale'
 import { ChartTable } from './chart_table'
 import { chartTexts } from './chart_texts'
 
@@ -20,7 +20,7 @@ interface ChartFrameProps {
   /** Horizontal positions of the places, in percent. */
   readonly positions: readonly number[]
   readonly range: AxisRange
-  readonly axisText: AxisText
+  readonly axisText: AxisLabelFormatter
   /** Shown above the value axis. */
   readonly unit: string
   readonly hasData: boolean
@@ -28,7 +28,7 @@ interface ChartFrameProps {
   /** Row of icons above the chart, such as `WindMarks`. */
   readonly marks?: ReactNode
   /** The values at a place. The first one is the most important. */
-  readonly readingsAt: (place: number) => readonly Reading[]
+  readonly readingsAt: (place: number) => readonly ChartReading[]
   /** The graph, drawn over the grid. */
   readonly children: ReactNode
 }

@@ -1,5 +1,5 @@
 import { area, curveBumpX, curveLinear, line } from 'd3-shape'
-import type { AxisRange, Values } from './chart_scale'
+import type { AxisRange, ChartValues } from './chart_scale'
 
 // Charts are drawn in percent of their width and height, and stretched to the available space. So they needn't be measured,
 // even when the phone is rotated. Heights count from the top.
@@ -30,7 +30,11 @@ export function verticalPositionOf(value: number, { min, max }: AxisRange): numb
  * Splits a line where values are missing. A single value between gaps would be invisible, so it becomes a horizontal line as
  * wide as its period.
  */
-export function splitAtGaps(values: Values, positions: readonly number[], range: AxisRange): readonly ChartPoint[][] {
+export function splitAtGaps(
+  values: ChartValues,
+  positions: readonly number[],
+  range: AxisRange,
+): readonly ChartPoint[][] {
   const stretches: ChartPoint[][] = []
   for (const [at, x] of positions.entries()) {
     const value = values[at]

@@ -11,16 +11,16 @@ export interface AxisRange {
 }
 
 /** The values of a chart, one for each position on its horizontal axis. Undefined where nothing was measured. */
-export type Values = readonly (number | undefined)[]
+export type ChartValues = readonly (number | undefined)[]
 
 /** Returns the sum of all values up to each position. Undefined where the value is undefined. */
-export function runningTotal(values: Values): Values {
+export function runningTotal(values: ChartValues): ChartValues {
   const totals = cumsum(values, value => value ?? 0)
   return values.map((value, at) => (value === undefined ? undefined : totals[at]))
 }
 
 /** Axis range for temperatures. `isCoarse` rounds its bounds to tens, for months, whose values differ more. */
-export function temperatureRange(values: Values, isCoarse = false): AxisRange {
+export function temperatureRange(values: ChartValues, isCoarse = false): AxisRange {
   const [low, high] = bounds(values)
   if (isCoarse) return { min: Math.floor((low - 5) / 10) * 10, max: Math.ceil((high + 5) / 10) * 10 }
   const min = Math.floor(low - 5)
@@ -28,12 +28,12 @@ export function temperatureRange(values: Values, isCoarse = false): AxisRange {
   return { min: isOdd(min) ? min - 1 : min, max: isOdd(max) ? max + 1 : max }
 }
 
-export function windRange(values: Values, isCoarse = false): AxisRange {
+export function windRange(values: ChartValues, isCoarse = false): AxisRange {
   const { min, max } = temperatureRange(values, isCoarse)
   return { min: Math.max(0, min), max }
 }
 
-export function pressureRange(values: Values, unit: MeasurementUnit): AxisRange {
+export function pressureRange(values: ChartValues, unit: MeasurementUnit): AxisRange {
   const [low, high] = bounds(values)
   if (unit === 'metric') {
     const toTens = (value: number) => Math.max(0, Math.round(value / 10) * 10)
@@ -47,7 +47,7 @@ export function pressureRange(values: Values, unit: MeasurementUnit): AxisRange 
 }
 
 /** Axis range for amounts of rain or feed. Starts at 0. */
-export function amountRange(values: Values): AxisRange {
+export function amountRange(values: ChartValues): AxisRange {
   const high = Math.max(0, bounds(values)[1])
   if (high === 0) return { min: 0, max: 0.2 }
   const scale = high < 1 ? 10 : 1
@@ -56,27 +56,28 @@ export function amountRange(values: Values): AxisRange {
 }
 
 /** Axis range for numbers of photos, which are always whole. */
-export function countRange(values: Values): AxisRange {
+export function countRange(values: ChartValues): AxisRange {
   const high = Math.max(0, bounds(values)[1]) || 100
   return { min: 0, max: isOdd(high) ? high + 1 : high }
 }
 
 export const percentRange: AxisRange = { min: 0, max: 100 }
 
-export type AxisText = (value: number, range: AxisRange) => string
+export type AxisLabelFormatter = (value: number, range: AxisRange) => string
 
-export const wholeAxisText: AxisText = value => String(Math.trunc(value))
+export const wholeAxisText: AxisLabelFormatter = value => String(Math.trunc(value))
 
 /** Inches of mercury need decimals, millibars don't: "29.92", "1013". */
-export const pressureAxisText: AxisText = value =>
+export const pressureAxisText: AxisLabelFormatter = value =>
   value !== 0 && value < 50 ? truncateToPlaces(2, value).toFixed(2) : String(Math.round(value))
 
-export const amountAxisText: AxisText = (value, { max }) => value.toFixed(max <= 1 && value !== 0 ? 1 : 0)
+export const amountAxisText: AxisLabelFormatter = (value, { max }) => value.toFixed(max <= 1 && value !== 0 ? 1 : 0)
 
 /** Shortens thousands: "999", "1.5k". */
-export const countAxisText: AxisText = value => (value < 1000 ? String(value) : `${(value / 1000).toFixed(1)}k`)
+export const countAxisText: AxisLabelFormatter = value =>
+  value < 1000 ? String(value) : `${(value / 1000).toFixed(1)}k`
 
-function bounds(values: Values): [number, number] {
+function bounds(values: ChartValues): [number, number] {
   const [low = 0, high = 0] = extent(values, value => value)
   return [low, high]
 }

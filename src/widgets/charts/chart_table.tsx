@@ -1,4 +1,4 @@
-import type { Reading } from './chart_cursor'
+import type { ChartReading } from './chart_cursor'
 import type { ChartPlace } from './chart_places'
 import styles from './chart_table.module.css'
 import { chartTexts } from './chart_texts'
@@ -6,7 +6,7 @@ import { chartTexts } from './chart_texts'
 interface ChartTableProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
-  readonly readingsAt: (place: number) => readonly Reading[]
+  readonly readingsAt: (place: number) => readonly ChartReading[]
   /** Header of the first column. Defaults to "Time". */
   readonly placesAre?: string
 }

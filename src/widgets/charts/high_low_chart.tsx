@@ -10,10 +10,10 @@ import {
   verticalPositionOf,
   verticalPositionOnCurve,
 } from './chart_geometry'
+import { ChartLines } from './chart_lines'
 import type { ChartPlace } from './chart_places'
-import { type AxisRange, type AxisText, type Values, wholeAxisText } from './chart_scale'
+import { type AxisLabelFormatter, type AxisRange, type ChartValues, wholeAxisText } from './chart_scale'
 import { chartTexts } from './chart_texts'
-import { Lines } from './lines'
 
 interface DayExtremes {
   readonly high: number | undefined
@@ -24,7 +24,7 @@ interface HighLowChartProps {
   readonly title: string
   readonly places: readonly ChartPlace[]
   /** The hourly temperatures. */
-  readonly values: Values
+  readonly values: ChartValues
   /** High and low of each day. All days have the same number of hourly values. */
   readonly days: readonly DayExtremes[]
   /** High and low of the previous day, where the lines start. */
@@ -32,7 +32,7 @@ interface HighLowChartProps {
   readonly range: AxisRange
   readonly format: (value: number) => string
   readonly unit: string
-  readonly axisText?: AxisText
+  readonly axisText?: AxisLabelFormatter
 }
 
 /**
@@ -97,13 +97,13 @@ export function HighLowChart(props: HighLowChartProps) {
       ]}
       readingsAt={readingsAt}
     >
-      <Lines lines={lines} />
+      <ChartLines lines={lines} />
     </ChartFrame>
   )
 }
 
 function extremeSpots(
-  values: Values,
+  values: ChartValues,
   positions: readonly number[],
   days: readonly DayExtremes[],
   dayBefore: DayExtremes | undefined,

@@ -2,13 +2,13 @@ import { type ReactNode, useMemo } from 'react'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
 import { linePaths, pointPositions, splitAtGaps, verticalPositionOf } from './chart_geometry'
+import { ChartLines } from './chart_lines'
 import type { ChartPlace } from './chart_places'
-import { type AxisRange, type AxisText, type Values, wholeAxisText } from './chart_scale'
-import { Lines } from './lines'
+import { type AxisLabelFormatter, type AxisRange, type ChartValues, wholeAxisText } from './chart_scale'
 
 interface LineSeries {
   readonly name: string
-  readonly values: Values
+  readonly values: ChartValues
 }
 
 interface LineChartProps {
@@ -20,7 +20,7 @@ interface LineChartProps {
   /** Formats a value with its unit. `place` is its index, for details such as the wind direction at that time. */
   readonly format: (value: number, place: number) => string
   readonly unit: string
-  readonly axisText?: AxisText
+  readonly axisText?: AxisLabelFormatter
   /** `WindMarks` or `TrendMarks`. */
   readonly marks?: ReactNode
 }
@@ -61,7 +61,7 @@ export function LineChart(props: LineChartProps) {
       marks={marks}
       readingsAt={readingsAt}
     >
-      <Lines lines={lines} />
+      <ChartLines lines={lines} />
     </ChartFrame>
   )
 }

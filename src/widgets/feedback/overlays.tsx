@@ -1,8 +1,8 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { Drawer } from '@base-ui/react/drawer'
 import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { Boundary } from '../../kernel/boundary'
 import { commonTexts } from '../../kernel/common_texts'
+import { ErrorBoundary } from '../../kernel/error_boundary'
 import { Feedback, type Overlay } from '../../kernel/feedback'
 import { PageScope, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
@@ -57,13 +57,13 @@ function OverlayFrame({ overlay, isOver, isCovered, onGone }: FrameProps) {
       disablePointerDismissal={!closesOnOutsideTap}
       name={name}
     >
-      <Boundary where={kind} failed={() => <BrokenDialog close={close} />}>
+      <ErrorBoundary where={kind} failed={() => <BrokenDialog close={close} />}>
         <Suspense>
           <DialogNameContext value={setName}>
             <Content argument={argument} close={close} />
           </DialogNameContext>
         </Suspense>
-      </Boundary>
+      </ErrorBoundary>
     </Frame>
   )
 }

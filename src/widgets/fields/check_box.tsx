@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import styles from './check_box.module.css'
-import marks from './marks.module.css'
+import marks from './selection_controls.module.css'
 
 interface CheckBoxProps {
   /** May contain buttons. A tap on one of them doesn't change the check box. */

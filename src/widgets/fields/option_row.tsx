@@ -1,7 +1,7 @@
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import text from '../../theme/text.module.css'
-import marks from './marks.module.css'
 import styles from './option_row.module.css'
+import marks from './selection_controls.module.css'
 
 interface OptionRowProps {
   readonly label: string

@@ -1,5 +1,5 @@
 import type { ComponentPropsWithRef } from 'react'
-import marks from './marks.module.css'
+import marks from './selection_controls.module.css'
 
 interface SwitchProps extends Omit<ComponentPropsWithRef<'input'>, 'checked' | 'onChange'> {
   readonly isOn: boolean

@@ -1,5 +1,5 @@
 import type { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { Properties } from '../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 
 /** The part of the app in which the user changes a filter. */
 export type FilterSource = 'gallery' | 'tracker' | 'cameraMap'
@@ -94,8 +94,8 @@ const rows: Readonly<Record<FilterRowName, RowNames>> = {
 
 export interface FilterRowProperties {
   /** The selected values, for events of the gallery and the trackers. */
-  readonly chosen?: Properties[string] | undefined
-  readonly onMap?: Properties | undefined
+  readonly chosen?: AnalyticsProperties[string] | undefined
+  readonly onMap?: AnalyticsProperties | undefined
 }
 
 /**

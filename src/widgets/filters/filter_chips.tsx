@@ -13,7 +13,7 @@ import { Button, IconButton } from '../touch/button'
 import { type FilterSource, trackFilterRemoval } from './filter_analytics'
 import { FilterChip } from './filter_chip'
 import styles from './filter_chip.module.css'
-import { restrictionsOf } from './filter_restrictions'
+import { listFilterRestrictions } from './filter_restrictions'
 import { filterTexts as texts } from './filter_texts'
 
 interface FilterChipsProps {
@@ -39,7 +39,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
       </fieldset>
     )
   }
-  const parts = restrictionsOf(filter, unit, filters.defaultFilter)
+  const parts = listFilterRestrictions(filter, unit, filters.defaultFilter)
   if (parts.length === 0) return null
   return (
     <div className={styles.bar}>

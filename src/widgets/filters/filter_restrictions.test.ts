@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { activeCriteriaCount, heatMapCalendarPeriod } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
-import { restrictionsOf } from './filter_restrictions'
+import { listFilterRestrictions } from './filter_restrictions'
 
 const camera = (id: string, isForeign = false) => ({ id, name: id, isForeign })
 const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...initialFilter, ...changes })
@@ -20,7 +20,7 @@ const busy = filtered({
 })
 
 it('lists the restrictions of a filter, each with the filter without it', () => {
-  const parts = restrictionsOf(busy, 'imperial')
+  const parts = listFilterRestrictions(busy, 'imperial')
   expect(parts.map(({ label }) => label)).toEqual([
     expect.stringMatching(/^0?5:00.* – 11:00/),
     '40 - 110 °F',
@@ -34,13 +34,13 @@ it('lists the restrictions of a filter, each with the filter without it', () => 
     'my own',
   ])
   let rest: FilterModel = busy
-  while (!isSameFilter(rest, initialFilter)) rest = restrictionsOf(rest, 'metric')[0]?.without ?? initialFilter
-  expect(restrictionsOf(rest, 'metric')).toEqual([])
+  while (!isSameFilter(rest, initialFilter)) rest = listFilterRestrictions(rest, 'metric')[0]?.without ?? initialFilter
+  expect(listFilterRestrictions(rest, 'metric')).toEqual([])
 })
 
 it('leaves out the camera whose gallery is shown', () => {
   const ofCreek = filtered({ cameras: [camera('Creek')] })
-  expect(restrictionsOf(ofCreek, 'imperial', ofCreek)).toEqual([])
+  expect(listFilterRestrictions(ofCreek, 'imperial', ofCreek)).toEqual([])
 })
 
 it('counts the active restrictions', () => {

@@ -61,7 +61,7 @@ const maxNamedDirections = 4
 export const windArrowDegrees = (direction: WindDirection): number => windDirectionValues.indexOf(direction) * 22.5
 
 /** Lists the restrictions of a filter compared to `unfiltered`, in the order of the gallery's chips. */
-export function restrictionsOf(
+export function listFilterRestrictions(
   filter: FilterModel,
   unit: MeasurementUnit,
   unfiltered = initialFilter,

@@ -5,7 +5,7 @@ import { RadioRow } from '../fields/option_row'
 import styles from './choice_dialog.module.css'
 import { EditorDialog } from './editor_dialog'
 
-export interface DialogChoice<T> {
+export interface ChoiceDialogOptions<T> {
   readonly title: string
   readonly description?: ReactNode
   readonly options: readonly T[]
@@ -25,7 +25,7 @@ export interface DialogChoice<T> {
 }
 
 /** Dialog to select one of several values. Resolves to it when the user saves. */
-export function ChoiceDialog<T>({ argument, close }: DialogProps<DialogChoice<T>, T>) {
+export function ChoiceDialog<T>({ argument, close }: DialogProps<ChoiceDialogOptions<T>, T>) {
   const { title, description, options, value, textOf, secondOf, hintOf, isAllowed, testIdOf, onChoose, footer } =
     argument
   const [chosen, setChosen] = useState(value)

@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { HorizontalDotsIndicatorWidget } from '../drawn/horizontal_dots_indicator_widget'
+import { HorizontalDotsIndicatorWidget } from '../pager/horizontal_dots_indicator_widget'
 import { useDialogName } from './dialog_name'
 import styles from './flexible_bottom_sheet.module.css'
 import { frameTexts as texts } from './frame_texts'

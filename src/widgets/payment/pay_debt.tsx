@@ -63,7 +63,7 @@ interface PayDebtProps {
 }
 
 /** Button that pays the unpaid amount with the existing card, and one to use another card. */
-export function PayDebt({
+export function PayDebtButtons({
   card: selectedCard,
   showsCard = !selectedCard,
   onOtherCard,

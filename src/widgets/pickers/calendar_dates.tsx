@@ -1,10 +1,10 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
 import type { BoundedDateRange } from '../../utils/periods'
-import type { PageController } from '../drawn/page_controller'
-import { Pager } from '../drawn/pager'
+import type { PageController } from '../pager/page_controller'
+import { Pager } from '../pager/pager'
 import styles from './calendar_dates.module.css'
 import type { CalendarGrid } from './calendar_grid'
-import { type Cell, clampDate, selectionTypeOf } from './calendar_rules'
+import { type CalendarCell, clampDate, selectionTypeOf } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 import { Weekdays } from './weekdays'
 
@@ -19,7 +19,7 @@ interface DatesProps {
 
 /** Pager with the dates of a calendar. The arrow keys move from date to date, also to other pages. */
 export function CalendarDates({ grid, controller, range, today, todayLook, onPick }: DatesProps) {
-  const [focusedCell, setFocusedCell] = useState<Cell>()
+  const [focusedCell, setFocusedCell] = useState<CalendarCell>()
   const dates = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (focusedCell)
@@ -69,10 +69,10 @@ interface PageProps {
   readonly grid: CalendarGrid
   readonly page: number
   readonly range: BoundedDateRange | undefined
-  readonly today: Cell
+  readonly today: CalendarCell
   readonly todayLook: 'marked' | 'highlighted'
   /** The date that the Tab key reaches. If it isn't on the page, the key reaches the first selectable date instead. */
-  readonly entrance: Cell
+  readonly entrance: CalendarCell
 }
 
 /** Page of the calendar. Memoized, so that it isn't rendered again when a swipe mounts or unmounts other pages. */
@@ -80,7 +80,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
   const cells = grid.cellsOf(page, range)
   const [first, last] = [grid.cellOf(grid.bounds.first), grid.cellOf(grid.bounds.last)]
   const [start, end] = range ? [grid.cellOf(range.start), grid.cellOf(range.end)] : []
-  const canPick = (cell: Cell | undefined) => cell !== undefined && cell >= first && cell <= last
+  const canPick = (cell: CalendarCell | undefined) => cell !== undefined && cell >= first && cell <= last
   const reachable = cells.includes(entrance) && canPick(entrance) ? entrance : cells.find(canPick)
   return (
     <div className={styles.page} data-unit={grid.unit}>

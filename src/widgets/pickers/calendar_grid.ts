@@ -8,7 +8,7 @@ import {
   firstOfMonth,
   monthsBetween,
 } from '../../utils/periods'
-import { type Cell, calendarMonthsOf, daysOf, showsDays } from './calendar_rules'
+import { type CalendarCell, calendarDaysOf, calendarMonthsOf, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 /** Layout of a calendar whose pages show the days of a month or the months of a year. */
@@ -18,11 +18,11 @@ export interface CalendarGrid {
   readonly pageOf: (date: Temporal.PlainDate) => number
   readonly firstOf: (page: number) => Temporal.PlainDate
   readonly titleOf: (page: number) => string
-  readonly cellsOf: (page: number, range: BoundedDateRange | undefined) => readonly (Cell | undefined)[]
-  readonly cellOf: (date: Temporal.PlainDate) => Cell
-  readonly textOf: (cell: Cell) => string
+  readonly cellsOf: (page: number, range: BoundedDateRange | undefined) => readonly (CalendarCell | undefined)[]
+  readonly cellOf: (date: Temporal.PlainDate) => CalendarCell
+  readonly textOf: (cell: CalendarCell) => string
   /** Full name of a cell for screen readers, including what the heading and the column show. */
-  readonly labelOf: (cell: Cell, column: number) => string
+  readonly labelOf: (cell: CalendarCell, column: number) => string
   /** The first and last date that can be selected. */
   readonly bounds: DayBounds
   /** How far each key moves the focus. */
@@ -45,7 +45,7 @@ function gridOfDays(bounds: DayBounds): CalendarGrid {
     pageOf: date => monthsBetween(start, date),
     firstOf,
     titleOf: page => monthAndYear(firstOf(page)),
-    cellsOf: page => daysOf(firstOf(page), weekStart),
+    cellsOf: page => calendarDaysOf(firstOf(page), weekStart),
     cellOf: date => `${date}`,
     textOf: cell => `${Number(cell.slice(-2))}`,
     labelOf: (cell, column) => {
@@ -77,7 +77,7 @@ function gridOfMonths({ first, last }: DayBounds): CalendarGrid {
   }
 }
 
-const monthOf = (cell: Cell): string => monthName({ month: Number(cell.slice(5, 7)) })
+const monthOf = (cell: CalendarCell): string => monthName({ month: Number(cell.slice(5, 7)) })
 const monthAndYear = (date: Temporal.PlainDate): string => `${monthName(date)} ${date.year}`
 
 function arrows(step: Temporal.DurationLike, row: Temporal.DurationLike): Record<string, Temporal.DurationLike> {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { CalendarType } from '../../utils/periods'
-import { calendarMonthsOf, daysOf, pickedDate, selectedRange, selectionTypeOf } from './calendar_rules'
+import { calendarDaysOf, calendarMonthsOf, pickedDate, selectedRange, selectionTypeOf } from './calendar_rules'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 const bounds = (first: string, last: string) => ({ first: date(first), last: date(last) })
@@ -78,8 +78,8 @@ describe('the calendar pages', () => {
   const count = (cells: readonly unknown[]) => [cells.length, cells.filter(cell => !cell).length]
 
   it('start with blanks for the days of the previous month', () => {
-    expect(count(daysOf(date('2024-04-01'), 1))).toEqual([30, 0])
-    expect(count(daysOf(date('2024-04-01'), 7))).toEqual([31, 1])
+    expect(count(calendarDaysOf(date('2024-04-01'), 1))).toEqual([30, 0])
+    expect(count(calendarDaysOf(date('2024-04-01'), 7))).toEqual([31, 1])
   })
 
   it.each([

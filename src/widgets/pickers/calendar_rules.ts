@@ -46,22 +46,26 @@ export function selectedRange(type: CalendarType, bounds: DayBounds, selected: T
  * A day or a month of the calendar, as "2024-05-31"; a month as its first day. These strings can be compared like dates, and
  * are created fast enough while a finger swipes to the next page.
  */
-export type Cell = string
+export type CalendarCell = string
 
 /** Position of a cell in the selection. */
 type SelectionType = 'none' | 'single' | 'first' | 'selected' | 'last'
 
-export function selectionTypeOf(cell: Cell, start: Cell | undefined, end: Cell | undefined): SelectionType {
+export function selectionTypeOf(
+  cell: CalendarCell,
+  start: CalendarCell | undefined,
+  end: CalendarCell | undefined,
+): SelectionType {
   if (start === undefined || end === undefined || cell < start || cell > end) return 'none'
   if (start === end) return 'single'
   if (cell === start) return 'first'
   return cell === end ? 'last' : 'selected'
 }
 
-type Cells = readonly (Cell | undefined)[]
+type Cells = readonly (CalendarCell | undefined)[]
 
 /** The days of a month, after a blank for each day of its first week that belongs to the previous month. */
-export function daysOf(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
+export function calendarDaysOf(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
   const start = `${month}`.slice(0, -2)
   const days = Array.from({ length: month.daysInMonth }, (_, index) => start + twoDigits(index + 1))
   return [...blanks((month.dayOfWeek - firstDayOfWeek + 7) % 7), ...days]
@@ -82,6 +86,6 @@ export function calendarMonthsOf(year: number, range: BoundedDateRange | undefin
 
 const blanks = (count: number): undefined[] => new Array<undefined>(count).fill(undefined)
 
-function monthsBetween(year: number, first: number, last: number): Cell[] {
+function monthsBetween(year: number, first: number, last: number): CalendarCell[] {
   return Array.from({ length: last - first + 1 }, (_, index) => `${year}-${twoDigits(first + index)}-01`)
 }

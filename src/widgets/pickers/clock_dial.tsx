@@ -1,7 +1,7 @@
 import { memo, type PointerEvent, useId, useMemo, useRef, useState } from 'react'
 import { twoDigits } from '../../utils/date_formats'
 import styles from './clock_dial.module.css'
-import { type DialLabel, type DialMode, dialHourText, handOf, labelsOf, timeAt } from './dial_rules'
+import { clockHandOf, type DialLabel, type DialMode, dialHourText, dialLabelsOf, timeAt } from './dial_rules'
 import { pickerTexts } from './picker_texts'
 
 interface DialProps {
@@ -19,7 +19,7 @@ const tapTolerancePx = 8
 
 /** Clock face whose hand follows the finger. Keyboards and screen readers use a slider in the same place. */
 export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: DialProps) {
-  const place = handOf(time, mode, use12HourFormat)
+  const place = clockHandOf(time, mode, use12HourFormat)
   const { reach } = place
   const turn = useShortestRotation(place.turn)
   const clip = useId()
@@ -53,7 +53,7 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
     onChosen()
   }
 
-  const labels = useMemo(() => labelsOf(mode, use12HourFormat), [mode, use12HourFormat])
+  const labels = useMemo(() => dialLabelsOf(mode, use12HourFormat), [mode, use12HourFormat])
   const isOnLabel = labels.some(label => Math.abs(label.turn - place.turn) < 0.001)
   const hand = { className: styles.hand, 'data-dragged': isDragged, style: { transform: `rotate(${turn}turn)` } }
   const tip = { r: 22, cy: -reach * radius }

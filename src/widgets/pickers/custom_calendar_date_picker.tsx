@@ -3,8 +3,8 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { type BoundedDateRange, type CalendarType, type DayBounds, phoneToday } from '../../utils/periods'
-import { PageController, toPage } from '../drawn/page_controller'
 import { Icon } from '../icons/icon'
+import { nearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'
 import { CalendarDates } from './calendar_dates'
 import { calendarGrid } from './calendar_grid'
@@ -47,7 +47,7 @@ function Calendar(props: CalendarProps) {
   )
   const shownFirst = clampDate(selectedDate ?? today, bounds)
   const [controller] = useState(() => new PageController(grid.pageOf(shownFirst)))
-  const page = useValue(controller.position, toPage)
+  const page = useValue(controller.position, nearestPageIndex)
   const [isChoosingYear, setChoosingYear] = useState(false)
 
   // Shows the page of the selection, which may start on another page than the tapped date.

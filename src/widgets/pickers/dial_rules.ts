@@ -32,7 +32,7 @@ export function timeAt(
 }
 
 /** Returns the rotation of the hand, in turns from the top, and its length. */
-export function handOf(
+export function clockHandOf(
   time: Temporal.PlainTime,
   mode: DialMode,
   use12HourFormat: boolean,
@@ -47,7 +47,7 @@ export interface DialLabel {
   readonly reach: number
 }
 
-export function labelsOf(mode: DialMode, use12HourFormat: boolean): readonly DialLabel[] {
+export function dialLabelsOf(mode: DialMode, use12HourFormat: boolean): readonly DialLabel[] {
   const ring = (reach: number, text: (twelfth: number) => string | number) =>
     Array.from({ length: 12 }, (_, twelfth) => ({ text: `${text(twelfth)}`, turn: twelfth / 12, reach }))
   if (mode === 'minute') return ring(outerRing, twelfth => twoDigits(twelfth * 5))

@@ -2,7 +2,7 @@ import { useId } from 'react'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
-import { ChangeError } from './setting_row'
+import { SettingErrorMessage } from './setting_row'
 import styles from './setting_row.module.css'
 import { useOptimisticChange } from './use_optimistic_change'
 
@@ -46,7 +46,7 @@ export function ActionRow({ name, value, action, isPending = false, onTap, testI
           {action}
         </Button>
       </div>
-      <ChangeError id={`${id}_refusal`} sentence={errorMessage} />
+      <SettingErrorMessage id={`${id}_refusal`} sentence={errorMessage} />
     </div>
   )
 }

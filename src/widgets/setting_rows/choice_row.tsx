@@ -1,9 +1,9 @@
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { ChoiceDialog, type DialogChoice } from '../frames/choice_dialog'
+import { ChoiceDialog, type ChoiceDialogOptions } from '../frames/choice_dialog'
 import { type EditableProps, EditRow } from './edit_row'
 
-type Options<T> = Omit<DialogChoice<T>, 'title' | 'value' | 'footer'>
+type Options<T> = Omit<ChoiceDialogOptions<T>, 'title' | 'value' | 'footer'>
 
 /** Setting with a list of values, of which one is selected. */
 export function ChoiceRow<T extends {}>(props: EditableProps<T> & Options<T>) {

@@ -5,7 +5,7 @@ export interface NumberRange {
   readonly values?: readonly number[] | undefined
 }
 
-export const numbersOf = ({ min, max, values }: NumberRange): readonly number[] =>
+export const validNumbersOf = ({ min, max, values }: NumberRange): readonly number[] =>
   values ?? Array.from({ length: max - min + 1 }, (_, index) => min + index)
 
 /** Returns the valid number that is nearest to a stored one, which may no longer be valid. */

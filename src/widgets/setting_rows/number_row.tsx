@@ -4,7 +4,7 @@ import { useInstance } from '../../kernel/page_context'
 import { EditorDialog } from '../frames/editor_dialog'
 import { Wheel, Wheels } from '../pickers/wheel'
 import { type EditableProps, EditRow } from './edit_row'
-import { type NumberRange, nearestValidNumber, numbersOf } from './number_range'
+import { type NumberRange, nearestValidNumber, validNumbersOf } from './number_range'
 
 interface NumberRowProps extends EditableProps<number>, NumberRange {
   readonly description?: ReactNode
@@ -16,7 +16,7 @@ interface NumberRowProps extends EditableProps<number>, NumberRange {
 export function NumberRow(props: NumberRowProps) {
   const { name, min, description, unit, longUnit = unit } = props
   const feedback = useInstance(Feedback)
-  const values = numbersOf(props)
+  const values = validNumbersOf(props)
   return (
     <EditRow
       {...props}

@@ -76,13 +76,13 @@ export function SettingRow(props: SettingRowProps) {
         </span>
         <span className={styles.end}>{isWaiting ? <Spinner /> : onOpen && <Icon of={ChevronRight} />}</span>
       </button>
-      <ChangeError id={`${id}_refusal`} sentence={errorMessage} />
+      <SettingErrorMessage id={`${id}_refusal`} sentence={errorMessage} />
     </div>
   )
 }
 
 /** Error message below a setting. Always mounted, since screen readers only announce changes in existing live regions. */
-export function ChangeError({ id, sentence }: { readonly id: string; readonly sentence: string | undefined }) {
+export function SettingErrorMessage({ id, sentence }: { readonly id: string; readonly sentence: string | undefined }) {
   return (
     <p id={id} className={`${styles.refusal} ${text.bodyMedium}`} aria-live="polite">
       {sentence && <Icon of={CircleAlert} size={16} />}

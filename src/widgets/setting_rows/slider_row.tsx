@@ -7,7 +7,7 @@ import { TickSlider } from '../fields/tick_slider'
 import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
 import { type EditableProps, EditRow } from './edit_row'
-import { type NumberRange, nearestValidNumber, numbersOf } from './number_range'
+import { type NumberRange, nearestValidNumber, validNumbersOf } from './number_range'
 import { settingTexts as texts } from './setting_row_texts'
 import styles from './slider_row.module.css'
 
@@ -24,7 +24,7 @@ interface SliderRowProps extends EditableProps<number>, NumberRange {
 export function SliderRow(props: SliderRowProps) {
   const { name, min, description, textOf, longTextOf = textOf, ends } = props
   const feedback = useInstance(Feedback)
-  const values = numbersOf(props)
+  const values = validNumbersOf(props)
   return (
     <EditRow
       {...props}

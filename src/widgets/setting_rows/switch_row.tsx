@@ -8,7 +8,7 @@ import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
 import { Spinner } from '../touch/spinner'
 import type { EditorPanel } from './edit_row'
-import { ChangeError } from './setting_row'
+import { SettingErrorMessage } from './setting_row'
 import styles from './setting_row.module.css'
 import { settingTexts as texts } from './setting_row_texts'
 import { type ChangeProps, useOptimisticChange } from './use_optimistic_change'
@@ -81,7 +81,7 @@ export function SwitchRow(props: SwitchRowProps) {
         </label>
         {panel && <IconButton icon={EllipsisVertical} aria-label={texts.more(name)} onClick={() => void openPanel()} />}
       </div>
-      <ChangeError id={`${id}_refusal`} sentence={errorMessage} />
+      <SettingErrorMessage id={`${id}_refusal`} sentence={errorMessage} />
     </div>
   )
 }

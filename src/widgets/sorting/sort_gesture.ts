@@ -1,4 +1,4 @@
-import { tick } from '../../platform/haptics'
+import { vibrateBriefly } from '../../platform/haptics'
 import { dropPositionOf, type SortableEntry, type SortDrag, targetIndexOf } from './sort_positions'
 
 export interface SortHost {
@@ -140,7 +140,7 @@ export class SortGesture {
       this.#endDrag('cancelled')
       return
     }
-    tick()
+    vibrateBriefly()
     scroller.style.overflowY = 'hidden'
     const view = scroller.getBoundingClientRect()
     const listTop = list.getBoundingClientRect().top - view.top + scroller.scrollTop

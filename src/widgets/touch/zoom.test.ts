@@ -1,13 +1,13 @@
 import { describe, expect, it } from 'vitest'
 import {
   adaptZoomToFrame,
-  afterDoubleTap,
-  afterPinch,
   fitInto,
   limitZoom,
   notZoomed,
   settleZoom,
   type ZoomFrame,
+  zoomAfterDoubleTap,
+  zoomAfterPinch,
 } from './zoom'
 
 const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ZoomFrame => {
@@ -41,10 +41,10 @@ describe('double tap', () => {
       { x: 400, y: 800 },
       { x: -1200, y: -1250, scale: 4 },
     ],
-  ])('at %o', (tapped, near) => expect(afterDoubleTap(notZoomed, tapped, 4, portrait)).toEqual(near))
+  ])('at %o', (tapped, near) => expect(zoomAfterDoubleTap(notZoomed, tapped, 4, portrait)).toEqual(near))
 
   it('returns to the whole image from any zoom level', () => {
-    expect(afterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(notZoomed)
+    expect(zoomAfterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(notZoomed)
   })
 })
 
@@ -67,7 +67,7 @@ describe('keepInside', () => {
 describe('pinch', () => {
   it('keeps the point between the fingers between them', () => {
     const from = { x: 200, y: 400, spread: 100 }
-    const zoom = afterPinch(notZoomed, from, { x: 220, y: 380, spread: 200 }, 4)
+    const zoom = zoomAfterPinch(notZoomed, from, { x: 220, y: 380, spread: 200 }, 4)
     expect(zoom).toEqual({ x: 220 - 400, y: 380 - 800, scale: 2 })
   })
 
@@ -76,7 +76,7 @@ describe('pinch', () => {
     ['too small', 0.5, 1],
   ])('exceeds the limit only a little, and returns to it: %s', (_, spread, end) => {
     const middle = { x: 200, y: 400 }
-    const zoom = afterPinch(notZoomed, { ...middle, spread: 1 }, { ...middle, spread }, 4)
+    const zoom = zoomAfterPinch(notZoomed, { ...middle, spread: 1 }, { ...middle, spread }, 4)
     expect(Math.abs(zoom.scale - end)).toBeLessThan(Math.abs(spread - end))
     expect(settleZoom(zoom, middle, 4, portrait).scale).toBeCloseTo(end)
   })

@@ -11,7 +11,7 @@ export interface TouchPoint {
 }
 
 /** Zoom and position of an image. Its page is scaled from the upper left corner, then moved by `x` and `y`. */
-export interface Zoom extends TouchPoint {
+export interface ImageZoom extends TouchPoint {
   readonly scale: number
 }
 
@@ -25,12 +25,12 @@ export interface ZoomFrame {
   readonly bottom: number
 }
 
-export const notZoomed: Zoom = { x: 0, y: 0, scale: 1 }
+export const notZoomed: ImageZoom = { x: 0, y: 0, scale: 1 }
 
 /** Scales that differ by less than this count as the same, since the difference isn't visible. */
 const sameScale = 0.01
 
-export const isZoomed = ({ scale }: Zoom): boolean => scale > 1 + sameScale
+export const isZoomed = ({ scale }: ImageZoom): boolean => scale > 1 + sameScale
 
 /** Returns the largest size that fits. `ratio` is width divided by height. */
 export function fitInto(ratio: number, { width, height }: Size): Size {
@@ -41,7 +41,7 @@ export function fitInto(ratio: number, { width, height }: Size): Size {
  * Limits the position of an image: if it is large enough to fill the frame, there is no gap beside it, else it is centered.
  * An image that isn't zoomed keeps its place in the page, even if a bar covers a part of it.
  */
-export function limitZoom({ x, y, scale }: Zoom, { visible, image, top, bottom }: ZoomFrame): Zoom {
+export function limitZoom({ x, y, scale }: ImageZoom, { visible, image, top, bottom }: ZoomFrame): ImageZoom {
   if (scale === 1) return notZoomed
   return {
     x: keepAxisInside(x, scale, visible.width, image.width, 0, 0),
@@ -64,7 +64,7 @@ function keepAxisInside(at: number, scale: number, visibleSize: number, imageSiz
 }
 
 /** Zooms in as far as possible, with the tapped point in the center, or returns to the whole image. */
-export function afterDoubleTap(zoom: Zoom, tapped: TouchPoint, maxScale: number, frame: ZoomFrame): Zoom {
+export function zoomAfterDoubleTap(zoom: ImageZoom, tapped: TouchPoint, maxScale: number, frame: ZoomFrame): ImageZoom {
   if (isZoomed(zoom)) return limitZoom(notZoomed, frame)
   const { width, height } = frame.visible
   const zoomed = { x: width / 2 - tapped.x * maxScale, y: height / 2 - tapped.y * maxScale, scale: maxScale }
@@ -77,7 +77,7 @@ export interface Pinch extends TouchPoint {
 }
 
 /** Returns the zoom during a pinch. The image follows the fingers, but can exceed its limits only a little. */
-export function afterPinch(begun: Zoom, from: Pinch, to: Pinch, maxScale: number): Zoom {
+export function zoomAfterPinch(begun: ImageZoom, from: Pinch, to: Pinch, maxScale: number): ImageZoom {
   const scale = resist((begun.scale * to.spread) / from.spread, maxScale)
   const factor = scale / begun.scale
   return { x: to.x - (from.x - begun.x) * factor, y: to.y - (from.y - begun.y) * factor, scale }
@@ -89,7 +89,7 @@ function resist(scale: number, maxScale: number): number {
 }
 
 /** Returns the zoom within the limits after the fingers have been lifted. The point `around` stays in its place. */
-export function settleZoom(zoom: Zoom, around: TouchPoint, maxScale: number, frame: ZoomFrame): Zoom {
+export function settleZoom(zoom: ImageZoom, around: TouchPoint, maxScale: number, frame: ZoomFrame): ImageZoom {
   const scale = Math.min(Math.max(zoom.scale, 1), maxScale)
   const factor = scale / zoom.scale
   const x = around.x - (around.x - zoom.x) * factor
@@ -100,7 +100,7 @@ export function settleZoom(zoom: Zoom, around: TouchPoint, maxScale: number, fra
 /**
  * Shows the same part of the image in another frame, after the phone was rotated or the image has turned out to be wider.
  */
-export function adaptZoomToFrame({ x, y, scale }: Zoom, before: ZoomFrame, now: ZoomFrame): Zoom {
+export function adaptZoomToFrame({ x, y, scale }: ImageZoom, before: ZoomFrame, now: ZoomFrame): ImageZoom {
   const growth = now.image.width / before.image.width
   const move = (at: number, side: 'width' | 'height') => {
     const previousSize = before.visible[side]

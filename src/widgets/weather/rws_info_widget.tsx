@@ -8,7 +8,7 @@ import { Humidity, Pressure, Rain, Wind } from '../icons/assets/weather'
 import { moonIcons } from '../icons/battery_and_moon_icons'
 import { Icon } from '../icons/icon'
 import styles from './rws_info_widget.module.css'
-import { readingsOf } from './station_formats'
+import { stationReadingsOf } from './station_formats'
 import { stationTexts as texts } from './station_texts'
 import { moonPhaseOf } from './weather_icons'
 
@@ -25,7 +25,7 @@ export function RwsInfoWidget({ weather }: { readonly weather: AppDeviceWeatherM
   const [unit] = useChoice(measurementUnit)
   return (
     <dl className={`${styles.readings} ${text.bodyMedium}`}>
-      {readingsOf(weather, unit).map(({ key, value }) => (
+      {stationReadingsOf(weather, unit).map(({ key, value }) => (
         <div key={key} {...testAttributes(`rws_${key}`)}>
           <dt>
             <span role="img" aria-label={texts[key]}>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppDeviceWeatherModel } from '../../models/camera/device_weather'
-import { readingsOf, windText } from './station_formats'
+import { stationReadingsOf, windText } from './station_formats'
 import { isNightAt } from './weather_icons'
 
 const measured = (readings: object) => AppDeviceWeatherModel.parse(readings)
@@ -18,14 +18,14 @@ it.each([
 })
 
 it('parses moon phases with and without a space, and formats readings in the user’s unit', () => {
-  const moonOf = (moonPhase?: string) => readingsOf(measured({ moonPhase }), 'metric')[1]?.value
+  const moonOf = (moonPhase?: string) => stationReadingsOf(measured({ moonPhase }), 'metric')[1]?.value
   expect(['Waxing Crescent', 'WaxingCrescent', 'half', undefined].map(moonOf)).toEqual([
     'Waxing crescent',
     'Waxing crescent',
     '-',
     '-',
   ])
-  const values = readingsOf(measured({ humidity: 54.9, pressure: 30, rainFall: 12.7 }), 'metric').map(
+  const values = stationReadingsOf(measured({ humidity: 54.9, pressure: 30, rainFall: 12.7 }), 'metric').map(
     ({ value }) => value,
   )
   expect(values).toEqual(['-', '-', '54 %', '1015 mbar', '12.7 mm', '-'])

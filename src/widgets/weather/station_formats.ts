@@ -35,7 +35,10 @@ interface StationMeasurement {
 }
 
 /** Returns the readings of a weather station as text, in their order on the screen. */
-export function readingsOf(weather: AppDeviceWeatherModel, unit: MeasurementUnit): readonly StationMeasurement[] {
+export function stationReadingsOf(
+  weather: AppDeviceWeatherModel,
+  unit: MeasurementUnit,
+): readonly StationMeasurement[] {
   const { humidity, pressure, rainFall, temperatureLow, temperatureHigh } = weather
   const phase = moonPhaseOf(weather.moonPhase)
   const [low, high] = [temperatureLow, temperatureHigh].map(each => stationTemperatureText(each, unit))

@@ -2,10 +2,10 @@ import { AppConfig } from '../../kernel/app_config'
 import type { MeasurementUnit } from '../../models/view_choices'
 import type { LocationModel } from '../../models/weather/weather_models'
 import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
-import { shortMonthName, spokenTimeOfDay, twoDigits, usesTwelveHours } from '../../utils/date_formats'
+import { formatShortTimeOfDay, shortMonthName, twoDigits, usesTwelveHours } from '../../utils/date_formats'
 import { formatTexts, weekdayNames } from '../../utils/format_texts'
 import { phoneToday } from '../../utils/periods'
-import { unbroken } from '../../utils/text'
+import { withNonBreakingSpaces } from '../../utils/text'
 import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
 import { weatherTexts as texts } from './weather_texts'
 
@@ -22,7 +22,7 @@ export const percentText = (value: number | undefined): string =>
 
 /** Time of day in the time zone of the place: "6:54 am". */
 export const timeText = (time: CameraTime | undefined): string =>
-  time ? spokenTimeOfDay(localDateTime(time)) : texts.unknown
+  time ? formatShortTimeOfDay(localDateTime(time)) : texts.unknown
 
 /** Whether the time zone of this time has another offset than the phone's. */
 export const isInOtherTimeZone = ({ epochMs, offsetMs }: CameraTime): boolean =>
@@ -52,11 +52,11 @@ const dateText = (date: Temporal.PlainDate): string => `${weekdayNames[date.dayO
 
 export function dayAndMonth(date: Temporal.PlainDate): string {
   const month = shortMonthName(date)
-  return unbroken(AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`)
+  return withNonBreakingSpaces(AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`)
 }
 
 /** Trend of the air pressure from its change in inches of mercury. Changes that round to 0.00 count as steady. */
-export function trendOf(pressureChange: number | undefined): 'rising' | 'falling' | 'steady' | undefined {
+export function pressureTrendOf(pressureChange: number | undefined): 'rising' | 'falling' | 'steady' | undefined {
   if (pressureChange === undefined) return undefined
   const steps = Math.round(pressureChange * 100)
   return steps === 0 ? 'steady' : steps > 0 ? 'rising' : 'falling'

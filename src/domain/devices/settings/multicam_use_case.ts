@@ -6,7 +6,7 @@ import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
-import { type ImportObstacle, importObstacle, type Settings, settingDevice } from './settings'
+import { type ImportObstacle, importObstacle, type Settings, toSettingDevice } from './settings'
 import type { SettingsModel } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
@@ -67,9 +67,9 @@ export class MulticamUseCase {
 
   /** Divides the user's other cameras into those to which a setting can be copied, and the rest with the reason. */
   copyTargets(setting: Settings, source: CameraSettingsModel, candidates: readonly CameraSettingsModel[]): CopyTargets {
-    const device = settingDevice(source.camera, source.settings)
+    const device = toSettingDevice(source.camera, source.settings)
     const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>
-      importObstacle(setting, device, settingDevice(camera, settings))
+      importObstacle(setting, device, toSettingDevice(camera, settings))
     const reasonOf = (camera: AppCameraModel): ExcludedCamera['reason'] | undefined => {
       if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
       if (!camera.hasSubscription) return 'noPlan'

@@ -33,7 +33,7 @@ export const settingNames = defineTexts({
   detectionZones: 'Detection zones',
 })
 
-export const settingStates = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
+export const settingStateTexts = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
 
 /** Values of settings with a fixed list. */
 export const settingValues = defineTexts({
@@ -102,7 +102,7 @@ export const settingValues = defineTexts({
   },
 })
 
-export const settingAmounts = defineTexts({
+export const settingAmountTexts = defineTexts({
   megapixels: (count: string) => `${count} MP`,
   photos: (count: number) => plural(count, 'photo', 'photos'),
   seconds: (count: number) => plural(count, 'second', 'seconds'),

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import type { Model } from '../../../models/camera/camera_type'
-import { foldValues, ListValuesModel } from '../../../models/camera/device_settings'
-import { photoBurstOptions, withRequiredChanges } from './setting_choices'
+import { ListValuesModel, mergeSettingValues } from '../../../models/camera/device_settings'
 import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './setting_factory'
+import { photoBurstOptions, withRequiredChanges } from './setting_options'
 import { canImportSetting, copyCompatibleSettings, isSettingShown, type SettingDevice, type Settings } from './settings'
 import {
   type SettingsModel,
@@ -34,10 +34,10 @@ describe('settings from the server', () => {
         group('Pending', 3, { photoBurst: 3, dvrMode: true }),
       ],
     })
-    const { settings, ...status } = statusSettingsFromValues(foldValues(deviceSettings), { videoLength: 10 })
+    const { settings, ...status } = statusSettingsFromValues(mergeSettingValues(deviceSettings), { videoLength: 10 })
     expect(status).toEqual({ status: 'pending', timestampMs: 5, onTheWay: ['photoBurst'] })
     expect(settings).toMatchObject({ photoBurst: 3, dvrMode: true, videoLength: 10 })
-    expect(statusSettingsFromValues(foldValues([]), { videoLength: 10 })).toMatchObject({
+    expect(statusSettingsFromValues(mergeSettingValues([]), { videoLength: 10 })).toMatchObject({
       settings: { transmit: true },
       status: 'empty',
     })
@@ -123,7 +123,7 @@ it.each<[boolean, Settings, SettingDevice]>([
 describe('a model without published details', () => {
   const reportedDevice = (model: Model, json: object): SettingDevice => {
     const { deviceSettings } = ListValuesModel.parse({ deviceSettings: [group('Applied', 1, json)] })
-    const { settings } = settingsOfDevice({ model, firmware: undefined }, foldValues(deviceSettings))
+    const { settings } = settingsOfDevice({ model, firmware: undefined }, mergeSettingValues(deviceSettings))
     return { model, firmware: undefined, factory: settingFactoryOf(model), settings }
   }
   const camera = { mode: 'image', resolutionPhoto: '40MP', photoBurst: 9, delayPhoto: 2, timeFormat: '24H' }

@@ -17,7 +17,7 @@ export interface SettingDevice {
 /** The data of a device that is needed to change its settings. */
 export type ConfigurableDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
 
-export const settingDevice = (
+export const toSettingDevice = (
   { model, firmware }: Pick<ConfigurableDevice, 'model' | 'firmware'>,
   settings: SettingsModel,
 ): SettingDevice => ({ model, firmware, settings, factory: settingFactoryOf(model) })

@@ -7,10 +7,10 @@ import { Poller } from '../../../kernel/poller'
 import { inHome } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import { Network } from '../../../platform/network'
-import { withPatience } from '../../../utils/with_patience'
-import { DeviceRecordUseCase, type RecordChange } from '../device_record_use_case'
-import { withRequiredChanges } from './setting_choices'
-import { type ConfigurableDevice, settingDevice } from './settings'
+import { withTimeLimit } from '../../../utils/with_time_limit'
+import { type DeviceRecordChange, DeviceRecordUseCase } from '../device_record_use_case'
+import { withRequiredChanges } from './setting_options'
+import { type ConfigurableDevice, toSettingDevice } from './settings'
 import { type PendingChange, type PendingRecordChange, SettingsChangesDbProvider } from './settings_changes_db_provider'
 import { settingsChangesTexts as texts } from './settings_changes_texts'
 import { changedMembers, isOneTimeAction, type SettingsMember, type SettingsModel } from './settings_model'
@@ -99,7 +99,7 @@ export class SettingsChanges {
   }
 
   /** Changes a device's record. Resolves and rejects like `save`. */
-  async saveRecord(device: ConfigurableDevice, change: RecordChange): Promise<ChangeResult> {
+  async saveRecord(device: ConfigurableDevice, change: DeviceRecordChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
     return result
@@ -109,7 +109,7 @@ export class SettingsChanges {
    * Like `saveRecord`, but for several devices. Resolves even if some of them refuse the change: the result contains their
    * IDs.
    */
-  copyRecord(devices: readonly ConfigurableDevice[], change: RecordChange): Promise<ChangeResult> {
+  copyRecord(devices: readonly ConfigurableDevice[], change: DeviceRecordChange): Promise<ChangeResult> {
     const recordChanges = this.#pending.value.filter(({ record }) => record)
     const seenOf = (id: string) => [
       this.records.getShown(id),
@@ -120,13 +120,13 @@ export class SettingsChanges {
   }
 
   /** The values of a device's record that are still being sent in the background. */
-  unsentRecordChange(id: string): RecordChange {
+  unsentRecordChange(id: string): DeviceRecordChange {
     return Object.assign({}, ...this.#inBackground.map(({ record }) => record?.seen[id] && record.change))
   }
 
   /** Tries once more to send the pending changes, for a few seconds at most. Call this before signing out. */
   async flush(): Promise<void> {
-    if (this.#pending.value.length > 0) await withPatience(this.#sendBackgroundChanges(), flushTimeoutMs)
+    if (this.#pending.value.length > 0) await withTimeLimit(this.#sendBackgroundChanges(), flushTimeoutMs)
   }
 
   /**
@@ -160,7 +160,7 @@ export class SettingsChanges {
     const steps = [settings]
     let latest = settings
     for (const { change } of this.#pendingFor(device)) {
-      latest = { ...latest, ...withRequiredChanges(change, settingDevice(device, latest)) }
+      latest = { ...latest, ...withRequiredChanges(change, toSettingDevice(device, latest)) }
       steps.push(latest)
     }
     return steps

@@ -4,7 +4,7 @@ import { Model } from '../../../models/camera/camera_type'
 import { optional } from '../../../models/json'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { type RecordChange, StoredRecordChange } from '../device_record_use_case'
+import { type DeviceRecordChange, StoredRecordChange } from '../device_record_use_case'
 import type { ConfigurableDevice } from './settings'
 import { parseSettings, type SettingsModel, settingsToJson } from './settings_model'
 
@@ -29,12 +29,12 @@ export interface PendingChange {
 }
 
 export interface PendingRecordChange {
-  readonly change: RecordChange
+  readonly change: DeviceRecordChange
   /**
    * The values that the user may have seen before the change, by device ID. They show whether somebody else has changed the
    * record since.
    */
-  readonly seen: Readonly<Record<string, readonly RecordChange[]>>
+  readonly seen: Readonly<Record<string, readonly DeviceRecordChange[]>>
 }
 
 const StoredChange = z.object({

@@ -14,8 +14,8 @@ import type { DeviceValues } from '../../../models/camera/device_settings'
 import { sameValue } from '../../../utils/same_value'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
-import { withRequiredChanges } from './setting_choices'
-import { type ConfigurableDevice, settingDevice } from './settings'
+import { withRequiredChanges } from './setting_options'
+import { type ConfigurableDevice, toSettingDevice } from './settings'
 import type { PendingChange } from './settings_changes_db_provider'
 import {
   changedMembers,
@@ -164,7 +164,7 @@ function prepareChange(
   values: DeviceValues | undefined,
   change: SettingsModel,
 ): PreparedChange {
-  const fullChange = withRequiredChanges(change, settingDevice(device, current.settings))
+  const fullChange = withRequiredChanges(change, toSettingDevice(device, current.settings))
   return {
     settings: {
       ...current,

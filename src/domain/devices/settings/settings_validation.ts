@@ -18,7 +18,7 @@ import {
 } from './settings_model'
 
 export const timeLapseDelayRange = { min: 30, max: 3599 }
-export const allCells: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
+export const allDetectionCells: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
 
 /** A device's settings in the server's response, corrected so that the app can show them. */
 export function settingsOfDevice(
@@ -105,5 +105,5 @@ function validActiveZones({ activeZones: value }: SettingsModel, { defaults, zon
 /** The active cells of each zone. If a camera reports too few zones, all cells of the missing ones are active. */
 function validDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
   if (!factory.hasZoneDetection) return undefined
-  return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? allCells)
+  return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? allDetectionCells)
 }

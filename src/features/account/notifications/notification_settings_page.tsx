@@ -14,7 +14,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { NotificationPermission } from '../../../platform/notification_permission'
 import text from '../../../theme/text.module.css'
-import { withPatience } from '../../../utils/with_patience'
+import { withTimeLimit } from '../../../utils/with_time_limit'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
@@ -83,7 +83,7 @@ function usePermission(): readonly [boolean, () => void] {
   const ask = async () => {
     try {
       // Phones don't ask again after a final refusal, and some browsers never respond: don't wait forever.
-      await withPatience(permission.request(), permissionTimeoutMs)
+      await withTimeLimit(permission.request(), permissionTimeoutMs)
     } catch (error) {
       AppLogger.w(`Failed to check notification permission ${error}`)
     }

@@ -13,7 +13,7 @@ import { Button } from '../../../widgets/touch/button'
 import { FirmwareUseCase } from '../firmware_use_case'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
-export const canUpdate = (camera: AppCameraModel, { events }: Pick<CardContext, 'events'>): boolean =>
+export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<CardContext, 'events'>): boolean =>
   events.includes('newFW') &&
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&

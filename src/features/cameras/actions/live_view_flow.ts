@@ -26,7 +26,7 @@ import {
 import { isLowBatteryError } from '../../../models/camera/on_demand'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
-import { buyLiveView, openDevicePlan } from '../../plans/plans_doors'
+import { openDevicePlan, openLiveViewPurchase } from '../../plans/plans_api'
 import { FirmwareUseCase } from '../firmware_use_case'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 import { LowMinutesDialog } from './low_minutes_dialog'
@@ -278,7 +278,7 @@ export class LiveViewFlow {
     if (choice === 'buy') {
       track(`${popup}_Renew`)
       const liveViewAction = type === 'tenMinutes' ? 'renewWhenLeft10minutes' : 'renewWhenLeft5minutes'
-      await buyLiveView(this.router, { camera, liveViewAction, openingSource: openingSourceOf(when) })
+      await openLiveViewPurchase(this.router, { camera, liveViewAction, openingSource: openingSourceOf(when) })
     } else if (when === 'after') track(`${popup}_Cancel`)
     else if (choice === 'start') {
       track(`${popup}_start live view`)
@@ -300,7 +300,11 @@ export class LiveViewFlow {
     const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
     this.analytics.track(`${popup}_${isAccepted ? 'Upgrade' : 'cancel'}`, camera)
     if (!isAccepted) return
-    const isPaid = await buyLiveView(this.router, { camera, liveViewAction: 'activation', openingSource: 'homePage' })
+    const isPaid = await openLiveViewPurchase(this.router, {
+      camera,
+      liveViewAction: 'activation',
+      openingSource: 'homePage',
+    })
     if (isPaid && !hasLiveViewFirmware(camera)) await this.#offerFirmware(camera)
   }
 
@@ -313,7 +317,8 @@ export class LiveViewFlow {
     const isAccepted = await this.feedback.dialog(ConfirmationDialog, question)
     if (isAccepted === undefined) return
     this.analytics.track(`${popup}_${isAccepted ? 'Renew' : 'Cancel'}`, camera)
-    if (isAccepted) await buyLiveView(this.router, { camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource })
+    if (isAccepted)
+      await openLiveViewPurchase(this.router, { camera, liveViewAction: 'renewWhenOutOfMinutes', openingSource })
   }
 
   async #offerFirmware(camera: AppCameraModel): Promise<void> {

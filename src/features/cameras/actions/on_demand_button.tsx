@@ -1,6 +1,6 @@
 import { Camera } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { deviceAnalyticsProperties, onDemandEvent } from '../../../domain/devices/device_analytics_properties'
+import { deviceAnalyticsProperties, onDemandAnalyticsEvent } from '../../../domain/devices/device_analytics_properties'
 import { OnDemandBloc, type OnDemandRequestState } from '../../../domain/devices/on_demand_bloc'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
@@ -9,10 +9,15 @@ import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/on_demand'
-import { isAwaited, type OnDemandZones, onDemandZones, takesRequests } from '../../../models/camera/on_demand_offer'
+import {
+  isMediaRequestPending,
+  type OnDemandZones,
+  onDemandZones,
+  takesRequests,
+} from '../../../models/camera/on_demand_rules'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
-import { requestOrBuyMore } from '../../plans/plans_doors'
+import { requestMediaOrOfferMore } from '../../plans/plans_api'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import { QuickConnectButton } from './quick_connect_button'
 
@@ -38,9 +43,9 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
   const state = camera.onDemandState
 
   const request = (type: OnDemandType) => {
-    const event = onDemandEvent(type)
+    const event = onDemandAnalyticsEvent(type)
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
-    void requestOrBuyMore(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
+    void requestMediaOrOfferMore(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
       if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
       return (await onDemand.request(camera, type, isForced)) !== undefined
     })
@@ -51,7 +56,7 @@ export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) 
     else if (type) request(type)
   }
   const isSending = moment === 'sending'
-  const isAwaiting = moment !== undefined || isAwaited(state) || !takesRequests(state)
+  const isAwaiting = moment !== undefined || isMediaRequestPending(state) || !takesRequests(state)
   const buttonProps = {
     look: 'outlined',
     icon: Camera,

@@ -22,9 +22,9 @@ import { useOnDemandRequestState } from '../actions/on_demand_button'
 import { camerasTexts as texts } from '../cameras_texts'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
-import { CardDetailsWidget, type CardLayout, detailsOf, visibleDetails } from './card_details'
+import { CardDetailsWidget, type CardLayout, cardDetailsOf, visibleCardDetails } from './card_details'
 import { CardPartsBloc } from './card_parts_bloc'
-import { ButtonOfCard, StripOfCard } from './card_parts_widget'
+import { CardButton, CardStrip } from './card_parts_widget'
 import { activationNotice, deviceNotice, lastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
@@ -53,13 +53,13 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const parts = useInstance(CardPartsBloc)
   useValue(parts.version)
   const { above, below, button, tap, actions } = parts.of(camera, { events, view, isOpen: isExpanded })
-  const details = detailsOf(camera, actions)
+  const details = cardDetailsOf(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = activationNotice(camera)
   return (
     <article className={styles.card} {...testAttributes('deviceList_device_card', { value: name })}>
       {above.map(part => (
-        <StripOfCard key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+        <CardStrip key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
       ))}
       <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
         <div className={styles.picture}>
@@ -117,12 +117,12 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
         )}
       </div>
       {below.map(part => (
-        <StripOfCard key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+        <CardStrip key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
       ))}
       {details && (isExpanded || layout === 'readings') && (
-        <CardDetailsWidget camera={camera} details={visibleDetails(details, isExpanded, layout)} />
+        <CardDetailsWidget camera={camera} details={visibleCardDetails(details, isExpanded, layout)} />
       )}
-      {button && <ButtonOfCard part={button} camera={camera} />}
+      {button && <CardButton part={button} camera={camera} />}
     </article>
   )
 })

@@ -1,4 +1,4 @@
-import type { ActionPart } from '../../../domain/home/card_part'
+import type { CardActionPart } from '../../../domain/home/card_part'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
@@ -9,7 +9,7 @@ import { activationNotice } from './device_status_texts'
 /** The details of an expanded card. */
 interface CardDetails {
   readonly weather: AppDeviceWeatherModel | undefined
-  readonly actions: readonly ActionPart[]
+  readonly actions: readonly CardActionPart[]
 }
 
 const noReadings = AppDeviceWeatherModel.parse({})
@@ -18,7 +18,7 @@ const noReadings = AppDeviceWeatherModel.parse({})
  * The details that a device's card shows when it's expanded. Undefined if there are none, so that the card can't be
  * expanded.
  */
-export function detailsOf(camera: AppCameraModel, offered: readonly ActionPart[]): CardDetails | undefined {
+export function cardDetailsOf(camera: AppCameraModel, offered: readonly CardActionPart[]): CardDetails | undefined {
   const isAtWork = !activationNotice(camera)
   // Missing readings have reserved space, so that the card doesn't grow when they arrive.
   const weather =
@@ -34,7 +34,7 @@ export function detailsOf(camera: AppCameraModel, offered: readonly ActionPart[]
 export type CardLayout = 'list' | 'item' | 'readings'
 
 /** The details that are visible at the moment. */
-export const visibleDetails = (details: CardDetails, isExpanded: boolean, layout: CardLayout): CardDetails =>
+export const visibleCardDetails = (details: CardDetails, isExpanded: boolean, layout: CardLayout): CardDetails =>
   isExpanded ? details : { weather: layout === 'readings' ? details.weather : undefined, actions: [] }
 
 const readingCount = 6
@@ -51,7 +51,7 @@ const edgePx = 12
 /**
  * The height of the details, calculated because the list needs it before rendering the card. Has to match the style sheets.
  */
-export function detailsHeight({ weather, actions }: CardDetails, textScale: number, cardPx: number): number {
+export function cardDetailsHeight({ weather, actions }: CardDetails, textScale: number, cardPx: number): number {
   const half = (cardPx - 2 * edgePx - gapPx) / 2
   const inRow = half < narrowestPx * textScale ? 1 : 2
   const readings = weather ? (readingCount / inRow) * readingRowPx * textScale + gapPx : 0

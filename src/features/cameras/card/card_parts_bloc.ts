@@ -1,12 +1,12 @@
 import { BehaviorSubject, merge } from 'rxjs'
 import {
-  type ActionPart,
   actionRanks,
-  type ButtonPart,
+  type CardActionPart,
+  type CardButtonPart,
   type CardContext,
   type CardPart,
-  type StripPart,
-  type TapPart,
+  type CardStripPart,
+  type CardTapPart,
 } from '../../../domain/home/card_part'
 import { Disposables } from '../../../kernel/disposables'
 import { type Get, inHome } from '../../../kernel/scope'
@@ -15,15 +15,15 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 
 const files = import.meta.glob<readonly CardPart[]>('../../*/card_parts.{ts,tsx}', { eager: true, import: 'cardParts' })
 
-const rankOf = ({ rank }: ActionPart) => actionRanks.indexOf(rank)
+const rankOf = ({ rank }: CardActionPart) => actionRanks.indexOf(rank)
 
 /** The parts that are shown on a device's card. */
-export interface ShownParts {
-  readonly above: readonly StripPart[]
-  readonly below: readonly StripPart[]
-  readonly button: ButtonPart | undefined
-  readonly actions: readonly ActionPart[]
-  readonly tap: Pick<TapPart, 'label' | 'open' | 'load'> | undefined
+export interface VisibleCardParts {
+  readonly above: readonly CardStripPart[]
+  readonly below: readonly CardStripPart[]
+  readonly button: CardButtonPart | undefined
+  readonly actions: readonly CardActionPart[]
+  readonly tap: Pick<CardTapPart, 'label' | 'open' | 'load'> | undefined
 }
 
 /** Collects the parts that features add to the cards. Used by the cards, and by the list to calculate their heights. */
@@ -46,20 +46,20 @@ export class CardPartsBloc {
     return this.#version
   }
 
-  of(camera: AppCameraModel, context: Omit<CardContext, 'get'>): ShownParts {
+  of(camera: AppCameraModel, context: Omit<CardContext, 'get'>): VisibleCardParts {
     const moment = { get: this.get, ...context }
     const shown = this.parts.filter(part => part.isShown(camera, moment))
     const button = shown.find(part => part.place === 'button')
     return {
-      above: shown.filter((part): part is StripPart => part.place === 'above'),
-      below: shown.filter((part): part is StripPart => part.place === 'below'),
+      above: shown.filter((part): part is CardStripPart => part.place === 'above'),
+      below: shown.filter((part): part is CardStripPart => part.place === 'below'),
       button,
       actions: shown.filter(part => part.place === 'action').sort((a, b) => rankOf(a) - rankOf(b)),
       tap: button?.tap ?? shown.find(part => part.place === 'tap'),
     }
   }
 
-  open(camera: AppCameraModel, { open }: Pick<TapPart, 'open'>): void {
+  open(camera: AppCameraModel, { open }: Pick<CardTapPart, 'open'>): void {
     open(this.get, camera)
   }
 

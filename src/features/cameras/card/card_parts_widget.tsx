@@ -1,27 +1,31 @@
 import { type ReactNode, Suspense } from 'react'
-import type { ButtonPart, StripPart } from '../../../domain/home/card_part'
-import { Boundary } from '../../../kernel/boundary'
+import type { CardButtonPart, CardStripPart } from '../../../domain/home/card_part'
+import { ErrorBoundary } from '../../../kernel/error_boundary'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ShownParts } from './card_parts_bloc'
+import type { VisibleCardParts } from './card_parts_bloc'
 import styles from './card_parts_widget.module.css'
 
 const buttonPx = 48
 const aroundButtonPx = 20
 
 /** The height that features add to a card, calculated before it's rendered. */
-export function partsHeight({ above, below, button }: ShownParts, textScale: number, widthPx: number): number {
+export function cardPartsHeight(
+  { above, below, button }: VisibleCardParts,
+  textScale: number,
+  widthPx: number,
+): number {
   const strips = [...above, ...below].reduce((sum, { heightPx }) => sum + heightPx(textScale, widthPx), 0)
   return strips + (button ? buttonPx * textScale + aroundButtonPx : 0)
 }
 
 interface StripProps {
-  readonly part: StripPart
+  readonly part: CardStripPart
   readonly camera: AppCameraModel
   readonly textScale: number
   readonly widthPx: number
 }
 
-export function StripOfCard({ part, camera, textScale, widthPx }: StripProps) {
+export function CardStrip({ part, camera, textScale, widthPx }: StripProps) {
   return (
     <div className={styles.strip} data-place={part.place} style={{ height: part.heightPx(textScale, widthPx) }}>
       <Guarded name={part.key}>
@@ -31,7 +35,7 @@ export function StripOfCard({ part, camera, textScale, widthPx }: StripProps) {
   )
 }
 
-export function ButtonOfCard({ part, camera }: { readonly part: ButtonPart; readonly camera: AppCameraModel }) {
+export function CardButton({ part, camera }: { readonly part: CardButtonPart; readonly camera: AppCameraModel }) {
   return (
     <div className={styles.button}>
       <Guarded name={part.key}>
@@ -44,8 +48,8 @@ export function ButtonOfCard({ part, camera }: { readonly part: ButtonPart; read
 /** Shows nothing if a part fails or is still loading, so that the rest of the card stays visible. */
 function Guarded({ name, children }: { readonly name: string; readonly children: ReactNode }) {
   return (
-    <Boundary where={`part “${name}” of a card`} failed={() => null}>
+    <ErrorBoundary where={`part “${name}” of a card`} failed={() => null}>
       <Suspense>{children}</Suspense>
-    </Boundary>
+    </ErrorBoundary>
   )
 }

@@ -5,7 +5,7 @@ import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import { billingDay, formatBillingDay } from '../../../utils/billing_days'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
-import { plainDate } from '../../../utils/date_formats'
+import { formatDefaultDate } from '../../../utils/date_formats'
 import { unixMs } from '../../../utils/unix_time'
 import {
   SdCard1d24,
@@ -187,7 +187,7 @@ export function lastSyncText(
   const ago = now - syncedAt
   if (ago < minuteMs) return texts.syncedNow
   if (ago < 60 * dayMs) return texts.syncedAgo(spanText(ago))
-  return texts.syncedOn(plainDate(localDateTime(fromMillisecondsSinceEpoch(syncedAt))))
+  return texts.syncedOn(formatDefaultDate(localDateTime(fromMillisecondsSinceEpoch(syncedAt))))
 }
 
 function spanText(spanMs: number): string {

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { LinkArrival } from '../../../domain/home/app_link'
-import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
+import { LinkLaunchState } from '../../../domain/home/app_link'
+import { type EntryStep, entryStepOrder } from '../../../domain/home/entry_step'
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Scope } from '../../../kernel/scope'
 import { Choices } from '../../../storage/choices'
@@ -70,7 +70,7 @@ it('opens pages one by one in their order, and skips steps that find nothing, fa
 })
 
 it('loads the steps of all features in their common order', async () => {
-  const places = (await loadEntrySteps()).map(({ place }) => entryPlaces.indexOf(place))
+  const places = (await loadEntrySteps()).map(({ place }) => entryStepOrder.indexOf(place))
   expect(places.length).toBeGreaterThan(3)
   expect(places).toEqual(places.toSorted((a, b) => a - b))
 })
@@ -118,7 +118,7 @@ it('waits until the list is visible and hasn’t been touched for a moment', asy
 it('opens nothing if the app was opened by a link, even if the user returns to the list', async () => {
   const { opened, step, begin, home } = open()
   begin(step('a', 50))
-  home.get(LinkArrival).hasOpenedApp = true
+  home.get(LinkLaunchState).hasOpenedApp = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(opened).toEqual([])
 })

@@ -3,12 +3,12 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LinkArrival } from '../../../domain/home/app_link'
+import { LinkLaunchState } from '../../../domain/home/app_link'
 import type { CamerasPageCommandArg, EntryStep } from '../../../domain/home/entry_step'
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import { type Get, inHome } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
-import { Choices, phoneChoice } from '../../../storage/choices'
+import { Choices, phoneWideChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
 
 /** A step that takes longer is skipped until the next start, since the user is busy with something else by then. */
@@ -17,7 +17,7 @@ const findTimeoutMs = 10_000
 const followsWithinMs = 100
 
 /** The last day on which news or a question was shown. These can wait, so there is at most one a day. */
-const lastNewsDay = phoneChoice('last_news_day', z.string(), '')
+const lastNewsDay = phoneWideChoice('last_news_day', z.string(), '')
 const canWait = ({ place }: EntryStep) => place === 'news' || place === 'question'
 
 /**
@@ -38,7 +38,7 @@ export class EntrySequence {
   readonly #isOver = new BehaviorSubject(false)
   readonly #quiet: Pick<IdleDetector, 'whenIdle'>
   readonly #choices: Choices
-  readonly #arrival: LinkArrival
+  readonly #arrival: LinkLaunchState
   #hasBegun = false
 
   constructor(
@@ -48,7 +48,7 @@ export class EntrySequence {
   ) {
     this.#quiet = get(IdleDetector)
     this.#choices = get(Choices)
-    this.#arrival = get(LinkArrival)
+    this.#arrival = get(LinkLaunchState)
   }
 
   /** Whether the sequence has ended, so that other dialogs may open by themselves. */

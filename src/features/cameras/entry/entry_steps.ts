@@ -1,5 +1,5 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { type EntryStep, entryPlaces } from '../../../domain/home/entry_step'
+import { type EntryStep, entryStepOrder } from '../../../domain/home/entry_step'
 
 const files = import.meta.glob<EntryStep>('../../**/*entry_step.ts', { import: 'entryStep' })
 
@@ -13,6 +13,6 @@ export async function loadEntrySteps(): Promise<readonly EntryStep[]> {
       }),
     ),
   )
-  const placeOf = ({ place }: EntryStep) => entryPlaces.indexOf(place)
+  const placeOf = ({ place }: EntryStep) => entryStepOrder.indexOf(place)
   return steps.filter(step => step !== undefined).sort((a, b) => placeOf(a) - placeOf(b))
 }

@@ -17,7 +17,7 @@ import { BarAction } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { changePlan } from '../../plans/plans_doors'
+import { openPlanChange } from '../../plans/plans_api'
 import { LowPhotosUseCase } from '../low_photos_use_case'
 import { photoLimitTexts as texts } from './photo_limit_texts'
 
@@ -54,7 +54,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     if (!camera) return
     // Continue with the next camera even if the bank still has to confirm the payment: a plan that may be paid already isn't
     // offered again.
-    if ((await changePlan(router, { camera, action: 'upgrade', planCard })) || purchases.isPlanOrdered(camera.id))
+    if ((await openPlanChange(router, { camera, action: 'upgrade', planCard })) || purchases.isPlanOrdered(camera.id))
       await showNext()
   }
 

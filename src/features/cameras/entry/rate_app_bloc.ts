@@ -6,7 +6,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { inHome } from '../../../kernel/scope'
-import { settings } from '../../../kernel/settings'
+import { buildSettings } from '../../../kernel/settings'
 import { openLink } from '../../../platform/links'
 import { feedbackRoute } from '../cameras_routes'
 import type { RateAppAnswer } from './rate_app_dialog'
@@ -46,7 +46,7 @@ export class RateAppBloc {
 
   async #handleAnswer(answer: RateAppAnswer | undefined): Promise<void> {
     if (answer === 'rate') {
-      openLink(settings.storeWebUrl)
+      openLink(buildSettings.storeWebUrl)
       return this.#report('rateInStore')
     }
     if (answer !== 'feedback' || !(await this.router.push(feedbackRoute))) return this.#report('postpone')

@@ -4,11 +4,11 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { type EntryStep, prepareEntryPage } from '../../../domain/home/entry_step'
-import { Choices, phoneChoice } from '../../../storage/choices'
+import { Choices, phoneWideChoice } from '../../../storage/choices'
 import { weatherBannerRoute } from '../cameras_routes'
 
 /** Whether the page about the weather on the map still has to be shown. */
-const weatherBanner = phoneChoice('weather_banner', z.boolean(), true)
+const weatherBanner = phoneWideChoice('weather_banner', z.boolean(), true)
 /** The layers that the page describes. Outside the US, not everybody has them. */
 const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
 

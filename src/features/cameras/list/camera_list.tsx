@@ -16,14 +16,14 @@ import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_mess
 import { dropPositionOf, shiftOf } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
 import { CameraCard } from '../card/camera_card'
-import { type CardLayout, detailsHeight, detailsOf, visibleDetails } from '../card/card_details'
+import { type CardLayout, cardDetailsHeight, cardDetailsOf, visibleCardDetails } from '../card/card_details'
 import { CardPartsBloc } from '../card/card_parts_bloc'
-import { partsHeight } from '../card/card_parts_widget'
+import { cardPartsHeight } from '../card/card_parts_widget'
 import { activationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
 import { collapsedCards, expandedCards } from './expanded_cards'
-import { nameOf, useCameraSorting } from './use_camera_sorting'
+import { cameraRowName, useCameraSorting } from './use_camera_sorting'
 import { useGradualRendering } from './use_gradual_rendering'
 
 interface CameraListProps {
@@ -87,10 +87,10 @@ export function CameraList(props: CameraListProps) {
       const cardLayout = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
       const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
-      const details = isOpen || cardLayout === 'readings' ? detailsOf(row.camera, shown.actions) : undefined
+      const details = isOpen || cardLayout === 'readings' ? cardDetailsOf(row.camera, shown.actions) : undefined
       const extraPx =
-        (details ? detailsHeight(visibleDetails(details, isOpen, cardLayout), textScale, cardPx) : 0) +
-        partsHeight(shown, textScale, cardPx)
+        (details ? cardDetailsHeight(visibleCardDetails(details, isOpen, cardLayout), textScale, cardPx) : 0) +
+        cardPartsHeight(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // The card of a device out of service is higher, since it contains a whole sentence.
         const textPx = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
@@ -221,7 +221,7 @@ export function CameraList(props: CameraListProps) {
               )}
               {openMoveMenu && (
                 <button type="button" className={styles.move} data-moves onClick={openMoveMenu}>
-                  {sortingTexts.move(nameOf(row))}
+                  {sortingTexts.move(cameraRowName(row))}
                 </button>
               )}
             </div>

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { userChoice } from '../../../storage/choices'
-import { fewDevices } from './view_modes'
+import { maxDevicesForLargePhotos } from './view_modes'
 
 /** Devices whose cards the user has expanded. */
 export const expandedCards = userChoice('expand_devices', z.array(z.string()), [])
@@ -11,6 +11,6 @@ export const collapsedCards = userChoice('folded_devices', z.array(z.string()), 
 
 /** With few devices, the newest one is expanded by default, so that new users see its actions. */
 export function defaultExpandedCard(cameras: readonly AppCameraModel[]): string | undefined {
-  if (cameras.length > fewDevices) return undefined
+  if (cameras.length > maxDevicesForLargePhotos) return undefined
   return cameras.toSorted((one, other) => other.cloudId - one.cloudId)[0]?.id
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { type CameraRow, toGroupContainer, toListRows } from '../../../domain/devices/group_container'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { sectionOf } from './sortable_section'
+import { sortableSectionOf } from './sortable_section'
 
 const cameras = ['a', 'b', 'c', 'd'].map(id => AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '' }))
 const groups = [
@@ -9,7 +9,7 @@ const groups = [
   { id: 8, name: 'Ridge', devices: ['b', 'c'] },
 ]
 const container = toGroupContainer(cameras, groups, [])
-const keysOf = (rows: readonly CameraRow[], key: string) => sectionOf(rows, key)?.rows.map(row => row.key)
+const keysOf = (rows: readonly CameraRow[], key: string) => sortableSectionOf(rows, key)?.rows.map(row => row.key)
 
 it.each([
   [false, 'b', ['a', 'b', 'c', 'd'], 0],
@@ -19,7 +19,7 @@ it.each([
 ])('with groups %s, %s can be sorted among %j', (isGrouped, key, keys, firstIndex) => {
   const rows = toListRows(container, isGrouped, [])
   expect(keysOf(rows, key)).toEqual(keys)
-  expect(sectionOf(rows, key)?.firstIndex).toBe(firstIndex)
+  expect(sortableSectionOf(rows, key)?.firstIndex).toBe(firstIndex)
 })
 
 it('doesn’t sort devices without a group, or their header', () => {

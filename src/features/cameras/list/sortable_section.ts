@@ -16,7 +16,7 @@ interface SortableSection {
  * Devices are sorted within their group, and groups among themselves. Devices without a group can't be sorted in the grouped
  * list.
  */
-export function sectionOf(rows: readonly CameraRow[], key: string): SortableSection | undefined {
+export function sortableSectionOf(rows: readonly CameraRow[], key: string): SortableSection | undefined {
   const at = rows.findIndex(row => row.key === key)
   const row = rows[at]
   if (!row) return undefined

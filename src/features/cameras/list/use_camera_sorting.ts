@@ -8,7 +8,7 @@ import { MoveSheet } from '../../../widgets/sorting/move_sheet'
 import type { SortableEntry, SortDrag } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts as texts } from '../../../widgets/sorting/sorting_texts'
 import { useSorting } from '../../../widgets/sorting/use_sorting'
-import { sectionOf } from './sortable_section'
+import { sortableSectionOf } from './sortable_section'
 
 interface CameraSortingOptions {
   readonly list: RefObject<HTMLElement | null>
@@ -58,7 +58,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const dropped = useRef<{ readonly key: string; readonly y: number }>(undefined)
 
   const canMove = (key: string) => {
-    const section = sectionOf(rows, key)
+    const section = sortableSectionOf(rows, key)
     return section && (hasAllGroups || section.rows[0]?.kind === 'camera') ? section : undefined
   }
   const move = (key: string, before: string | undefined) => {
@@ -130,11 +130,11 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     if (!section || section.rows.length < 2) return undefined
     return async () => {
       const at = section.rows.indexOf(row)
-      const place = await feedback.sheet(MoveSheet, { name: nameOf(row), at, count: section.rows.length })
+      const place = await feedback.sheet(MoveSheet, { name: cameraRowName(row), at, count: section.rows.length })
       if (place === undefined) return
       move(row.key, section.rows[place > at ? place + 1 : place]?.key)
       movedByMenu.current = row.key
-      setSaid(texts.place(nameOf(row), place + 1, section.rows.length))
+      setSaid(texts.place(cameraRowName(row), place + 1, section.rows.length))
     }
   }
   return {
@@ -152,4 +152,4 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
 const flatViews = { list: 'List View', item: 'Item View' }
 const groupedViews = { list: 'List View by groups', item: 'Item view by groups' }
 
-export const nameOf = (row: CameraRow): string => (row.kind === 'camera' ? row.camera.name : row.group.name)
+export const cameraRowName = (row: CameraRow): string => (row.kind === 'camera' ? row.camera.name : row.group.name)

@@ -22,10 +22,10 @@ export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
 ]
 
 /** The number of large photos that fit on a phone's screen. Users with more devices see a compact list by default. */
-export const fewDevices = 2
+export const maxDevicesForLargePhotos = 2
 
 /** The view that the user has chosen. By default, large photos if there are only a few devices, else the list. */
 export function viewModeOf(chosen: CamerasViewMode | undefined, deviceCount: number): ViewMode {
-  const selected = chosen ?? (deviceCount <= fewDevices ? 'item' : 'list')
+  const selected = chosen ?? (deviceCount <= maxDevicesForLargePhotos ? 'item' : 'list')
   return viewModes.find(({ mode }) => mode === selected) ?? viewModes[0]
 }

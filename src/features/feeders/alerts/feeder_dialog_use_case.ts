@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { alertProperties } from '../../../domain/feeders/feeder_analytics'
+import { hopperAlertProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Disposables } from '../../../kernel/disposables'
@@ -20,7 +20,7 @@ import {
   type LevelAlert,
   levelEvents,
   lowLevelsKey,
-  removeRefilled,
+  removeAlertsOfRefilledFeeders,
 } from './level_alerts'
 
 const shownAlerts = userChoice('FeederShowedDialogKey', z.record(z.string(), FeederDialogTimestamp), {})
@@ -57,7 +57,7 @@ export class FeederDialogUseCase {
     this.#disposables.add(
       local.cameras.records.subscribe((feeders = []) => {
         const shown = choices.of(shownAlerts).value
-        const remaining = removeRefilled(shown, feeders)
+        const remaining = removeAlertsOfRefilledFeeders(shown, feeders)
         if (remaining !== shown) choices.set(shownAlerts, remaining)
       }),
     )
@@ -121,7 +121,7 @@ export class FeederDialogUseCase {
 
   async #show({ feeder, event, timestamp }: LevelAlert): Promise<void> {
     const track = (step: string, action?: boolean) =>
-      this.analytics.track(`${eventNames[event]}${step}`, alertProperties(feeder, action))
+      this.analytics.track(`${eventNames[event]}${step}`, hopperAlertProperties(feeder, action))
     const result = this.feedback.dialog(FeederLevelWarningDialog, {
       name: feeder.name,
       event,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
-import { dueAlertOf, keyOfAlert, removeRefilled, type ShownAlerts } from './level_alerts'
+import { dueAlertOf, keyOfAlert, removeAlertsOfRefilledFeeders, type ShownAlerts } from './level_alerts'
 
 const feeder = AppCameraModel.parse({
   id: '527_9',
@@ -53,8 +53,8 @@ it('repeats an alert only after a new sync or feeding, and not on the same day',
 
 it('clears the shown alerts of a feeder that has been refilled', () => {
   const shown = shownAt(wednesdayNoon)
-  expect(removeRefilled(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
-  expect(removeRefilled(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
+  expect(removeAlertsOfRefilledFeeders(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
+  expect(removeAlertsOfRefilledFeeders(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
   // The event from before the refill may still be reported.
   expect(alertAt(wednesdayNoon, {}, { ...feeder, feedLevel: 100 })).toBeUndefined()
 })

@@ -100,7 +100,7 @@ export const lowLevelsKey = (feeders: readonly AppCameraModel[] = []): string =>
     .join()
 
 /** Removes the alerts of refilled feeders, so that they appear again when the feeders run low. */
-export function removeRefilled(shown: ShownAlerts, feeders: readonly AppCameraModel[]): ShownAlerts {
+export function removeAlertsOfRefilledFeeders(shown: ShownAlerts, feeders: readonly AppCameraModel[]): ShownAlerts {
   const refilled = new Set(
     feeders
       .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)

@@ -1,6 +1,6 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
-import { hopperSizes } from '../../../domain/devices/settings/setting_choices'
+import { hopperSizes } from '../../../domain/devices/settings/setting_options'
 import { useCurrentDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'

@@ -7,9 +7,9 @@ import { useValue } from '../../../kernel/state'
 import { keepAwake } from '../../../platform/wake_lock'
 import text from '../../../theme/text.module.css'
 import { BarAction } from '../../../widgets/frames/app_bar'
+import { InstructionContent, InstructionIcon } from '../../../widgets/frames/instruction_content'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { StepBody, StepImage } from '../../../widgets/frames/step_body'
 import type { IconShape } from '../../../widgets/icons/icon'
 import { Spinner } from '../../../widgets/touch/spinner'
 import { calibrationTexts as texts } from './calibration_texts'
@@ -37,7 +37,7 @@ export function StepPage({ title, onHide, bottom, children }: StepPageProps) {
       banner={<ModeBanner />}
       bottom={bottom}
     >
-      <StepBody>{children}</StepBody>
+      <InstructionContent>{children}</InstructionContent>
     </PageFrame>
   )
 }
@@ -56,7 +56,7 @@ interface StepProps {
 export function StepView({ image, progress, title, words, errorMessage, children }: StepProps) {
   return (
     <>
-      <StepImage of={image} />
+      <InstructionIcon of={image} />
       {progress && <p className={`${styles.quiet} ${text.bodyMedium}`}>{progress}</p>}
       <h2 className={text.headlineSmall}>{title}</h2>
       {errorMessage && (

@@ -1,6 +1,6 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { isAtRest } from '../../../models/camera/feeder_state'
+import { isFeederIdle } from '../../../models/camera/feeder_state'
 import { feederCardTexts as texts } from './feeder_card_texts'
 
 /** What the feeder is asked to do. `measure` needs no motor and little power, so fewer problems prevent it. */
@@ -17,5 +17,5 @@ export function blockedReasonOf(
   if (work === 'feed' && events.includes('feederNoMotorDetected')) return texts.noMotor(name)
   if (feederDeviceState === 'disconnected') return texts.noSignal(name)
   if (work === 'measure' && feederDeviceState === 'gettingFeedLevel') return undefined
-  return isAtRest(feederDeviceState) ? undefined : texts.busy(name)
+  return isFeederIdle(feederDeviceState) ? undefined : texts.busy(name)
 }

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { errorCodeOf } from '../../../domain/feeders/feeder_errors'
+import { feederErrorCodeOf } from '../../../domain/feeders/feeder_errors'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -215,7 +215,7 @@ export class FeederProgramBloc {
     { feeder, failureText }: FailureDetails,
     isStillHere: boolean,
   ): Promise<void> {
-    switch (errorCodeOf(failure)) {
+    switch (feederErrorCodeOf(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
         if (isStillHere) await this.feedback.dialog(NoticeDialog, { title: limit.title, message })

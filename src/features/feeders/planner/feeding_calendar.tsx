@@ -11,12 +11,12 @@ import { onboardingDay } from '../../../models/camera/onboarding_day'
 import text from '../../../theme/text.module.css'
 import { monthName } from '../../../utils/date_formats'
 import { firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
-import { PageController, toPage } from '../../../widgets/drawn/page_controller'
-import { Pager } from '../../../widgets/drawn/pager'
 import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
 import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
 import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
 import { Icon } from '../../../widgets/icons/icon'
+import { nearestPageIndex, PageController } from '../../../widgets/pager/page_controller'
+import { Pager } from '../../../widgets/pager/pager'
 import { Weekdays } from '../../../widgets/pickers/weekdays'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
 import { IconButton } from '../../../widgets/touch/button'
@@ -79,7 +79,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const first = useFirstMonth(feeder, today)
   // When the first month is loaded, the page numbers shift: a new controller keeps the current month in view.
   const controller = useMemo(() => new PageController(monthsBetween(first, today)), [first, today])
-  const page = useValue(controller.position, toPage)
+  const page = useValue(controller.position, nearestPageIndex)
   const count = monthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
   const programs = useInstance(FeederProgramUseCase)

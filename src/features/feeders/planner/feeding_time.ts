@@ -8,7 +8,7 @@ import {
   type FeedingSpeed,
   type SunPosition,
 } from '../../../models/feeders/feeder_program'
-import { shortWeekdayName, spokenTimeOfDay, type TimeOfDay } from '../../../utils/date_formats'
+import { formatShortTimeOfDay, shortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
 import { firstDayOfWeek } from '../../../utils/periods'
 import { plannerTexts as texts } from './planner_texts'
 
@@ -68,7 +68,7 @@ const startEvents = { selectTime: 'Timeslot_selectatime', dawn: 'TimeSlot_Dawn',
 const speedEvents = { low: 'Speed_Low', mid: 'Speed_Mid', high: 'Speed_high' } as const
 
 /** The analytics event for a change to an existing feeding time. Undefined if the change isn't tracked. */
-export function choiceEvent(previous: FeedingTime, next: FeedingTime): string | undefined {
+export function feedingTimeChangeEventName(previous: FeedingTime, next: FeedingTime): string | undefined {
   if (next.selection !== previous.selection || next.time !== previous.time) return startEvents[next.selection]
   if (next.speed !== previous.speed) return speedEvents[next.speed]
   return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined
@@ -84,13 +84,13 @@ export function sortedTimeSlots(slots: readonly FeederProgramTimeSlot[]): readon
 }
 
 /** "6:30 am" or "Dusk" */
-export const startText = (slot: FeederProgramTimeSlot): string =>
-  slot.sunPosition ? texts[slot.sunPosition] : spokenTimeOfDay(clockTimeOf(slot))
+export const feedingStartText = (slot: FeederProgramTimeSlot): string =>
+  slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(clockTimeOf(slot))
 
 /** "about 7:21 am", for a feeding time that follows the sun. */
 export function sunText(position: SunPosition, feeder: AppCameraModel): string | undefined {
   const time = sunTime(position, feeder)
-  return time && texts.about(spokenTimeOfDay(time))
+  return time && texts.about(formatShortTimeOfDay(time))
 }
 
 /** The weekdays in the calendar's order. */

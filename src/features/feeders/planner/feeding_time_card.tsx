@@ -10,7 +10,7 @@ import { feedingTimeRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { daysText, startText, sunText } from './feeding_time'
+import { daysText, feedingStartText, sunText } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 
@@ -29,7 +29,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const [isWorking, setIsWorking] = useState(false)
-  const start = startText(slot)
+  const start = feedingStartText(slot)
   const sunTime = slot.sunPosition && sunText(slot.sunPosition, feeder)
   const run = async (work: Promise<unknown>) => {
     setIsWorking(true)

@@ -18,7 +18,7 @@ import {
 } from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
-import { spokenTimeOfDay } from '../../../utils/date_formats'
+import { formatShortTimeOfDay } from '../../../utils/date_formats'
 import { sameValue } from '../../../utils/same_value'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -32,8 +32,8 @@ import { FeederProgramBloc } from './feeder_program_bloc'
 import {
   additionalTimeDefaults,
   buildTimeSlot,
-  choiceEvent,
   type FeedingTime,
+  feedingTimeChangeEventName,
   fillFromTimeSlot,
   firstTimeDefaults,
   orderedWeekdays,
@@ -93,7 +93,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
     return mayLeave
   })
   const change = (next: FeedingTime) => {
-    const event = slot && choiceEvent(time, next)
+    const event = slot && feedingTimeChangeEventName(time, next)
     if (event) track(event)
     setTime(next)
   }
@@ -246,7 +246,7 @@ function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
           isOn={time.selection === 'selectTime'}
           icon={Clock}
           label={texts.byClock}
-          second={spokenTimeOfDay(time.time)}
+          second={formatShortTimeOfDay(time.time)}
           onChoose={() => void pickTime()}
         />
         <Choice icon={Sunrise} {...sun('dawn')} />

@@ -11,7 +11,7 @@ import { programRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { canDeleteProgram, daysText, isProgramActive, sortedTimeSlots, startText } from './feeding_time'
+import { canDeleteProgram, daysText, feedingStartText, isProgramActive, sortedTimeSlots } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 import { useProgramDeletion } from './use_program_deletion'
@@ -87,7 +87,7 @@ function summaryOf({ timeSlots }: FeederProgramModel): string {
   const active = sortedTimeSlots(timeSlots.filter(({ isEnabled }) => isEnabled))
   if (active.length === 0) return timeSlots.length === 0 ? texts.noTimes : texts.allTimesOff
   const shown = active.length > maxShownTimes ? active.slice(0, maxShownTimes - 1) : active
-  const starts = shown.map(startText)
+  const starts = shown.map(feedingStartText)
   if (active.length > shown.length) starts.push(texts.moreTimes(active.length - shown.length))
   return texts.times(starts, daysText([...new Set(active.flatMap(({ days }) => days))]))
 }

@@ -3,7 +3,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/operations/feeding'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { deviceTimeNow, deviceTimeZone } from '../../../domain/devices/device_clock'
-import { errorCodeOf } from '../../../domain/feeders/feeder_errors'
+import { feederErrorCodeOf } from '../../../domain/feeders/feeder_errors'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
@@ -61,7 +61,7 @@ export class FeedUsageBloc {
       this.#daysLeft.next(ready(daysLeft < 0 ? 'noProgram' : daysLeft))
     } catch (error) {
       const failure = AppFailure.from(error)
-      const hasNoProgram = errorCodeOf(failure) === 'FeederProgramTimeSlotDoesntExist'
+      const hasNoProgram = feederErrorCodeOf(failure) === 'FeederProgramTimeSlotDoesntExist'
       this.#daysLeft.next(hasNoProgram ? ready('noProgram') : failed(failure, this.#daysLeft.value))
     }
   }

@@ -9,7 +9,7 @@ import type { LiveViewMetrics } from './live_view_metrics'
 type OutputDestination = 'other' | 'media' | 'network' | 'recording'
 
 /** Which logs of live views are sent to the vendor: all, only those of live views without a picture, or none. */
-export type LogUploads = 'all' | 'failedSessions' | 'none'
+export type LogUploadPolicy = 'all' | 'failedSessions' | 'none'
 
 const destinations = ['other', 'media', 'network', 'recording'] as const
 const writeEveryMs = 2000
@@ -35,7 +35,7 @@ export class LiveViewLogger {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly files: LiveViewLogFiles,
     private readonly metrics: LiveViewMetrics,
-    private readonly uploads: LogUploads,
+    private readonly uploads: LogUploadPolicy,
   ) {
     const timestamp = new Date(this.#createdAt).toISOString()
     this.#name = `${cameraId}__${timestamp}`

@@ -1,4 +1,4 @@
-import type { Properties } from '../../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../../diagnostics/product_analytics'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { is360Camera } from '../../../models/camera/device_kind'
@@ -86,11 +86,11 @@ export class LiveViewSessionAnalytics {
     return `${Math.floor((performance.now() - this.#openedAt) / 1000)} Seconds`
   }
 
-  get #watched(): Properties {
+  get #watched(): AnalyticsProperties {
     return { 'Live View Duration': `${this.figures().watchedSeconds} Seconds` }
   }
 
-  #track(name: string, properties: Properties): void {
+  #track(name: string, properties: AnalyticsProperties): void {
     this.analytics.track(name, this.camera, { 'Live View Seconds Left': this.figures().secondsLeft, ...properties })
   }
 }

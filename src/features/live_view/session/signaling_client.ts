@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { operation } from '../../../cloud/operation'
-import { settings } from '../../../kernel/settings'
+import { buildSettings } from '../../../kernel/settings'
 import { listOf, optional } from '../../../models/json'
 import { type AwsCredentials, awsSignature, awsTime, credentialScope, signedHeaders } from './aws_signer'
 
@@ -40,7 +40,7 @@ export const signalingChannelFinder =
       const headers = await signedHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
       return cloud.send(operation('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }))
     }
-    const control = settings.signalingUrl.replace('{region}', region)
+    const control = buildSettings.signalingUrl.replace('{region}', region)
     const clientId = newClientId()
 
     const found = await request(control, '/describeSignalingChannel', { ChannelName: channel }, ChannelModel)
@@ -61,7 +61,7 @@ export const signalingChannelFinder =
       request(endpointFor('HTTPS'), '/v1/get-ice-server-config', { ChannelARN, ClientId: clientId }, IceServersModel),
       signSocketUrl(endpointFor('WSS'), ChannelARN, clientId, credentials),
     ])
-    const stun = settings.stunUrl.replace('{region}', region)
+    const stun = buildSettings.stunUrl.replace('{region}', region)
     const iceServers = relays.IceServerList.map(({ Uris, Username, Password }) => ({
       urls: Uris,
       ...(Username !== undefined && { username: Username }),

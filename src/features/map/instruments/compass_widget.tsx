@@ -1,6 +1,11 @@
 import { memo, type PointerEvent } from 'react'
-import { drawnTexts } from '../../../widgets/drawn/drawn_texts'
-import { bearingOf, offsetFromCenter, pointAtAngle, ringSegmentPath } from '../../../widgets/drawn/geometry'
+import {
+  bearingOf,
+  offsetFromCenter,
+  pointAtAngle,
+  ringSegmentPath,
+} from '../../../widgets/graphical_controls/geometry'
+import { graphicalControlTexts } from '../../../widgets/graphical_controls/graphical_control_texts'
 import type { IconShape } from '../../../widgets/icons/icon'
 import styles from './compass_widget.module.css'
 
@@ -44,8 +49,8 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
       <input
         type="range"
         className={styles.slider}
-        aria-label={drawnTexts.direction}
-        aria-valuetext={drawnTexts.degrees(shown)}
+        aria-label={graphicalControlTexts.direction}
+        aria-valuetext={graphicalControlTexts.degrees(shown)}
         min={0}
         max={359}
         value={shown}
@@ -65,11 +70,11 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
         {/* Hidden where the needle's readout would cover it. */}
         {needle > 5.7 && needle < 359.5 && (
           <text y={-radius + ring / 2} className={styles.north}>
-            {drawnTexts.degrees(0)}
+            {graphicalControlTexts.degrees(0)}
           </text>
         )}
         <text {...pointAtAngle(rose, radius + 20)} className={`${styles.north} ${styles.letter}`}>
-          {drawnTexts.north}
+          {graphicalControlTexts.north}
         </text>
         <g transform={`rotate(${needle})`}>
           <path d={ringSegmentPath(-22.5, 22.5, 0, radius)} className={styles.view} />
@@ -78,7 +83,7 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
           <Shape x={-17} y={-17} size={34} />
         </g>
         <text {...pointAtAngle(needle, radius - ring / 2)} className={styles.readout}>
-          {drawnTexts.degrees(shown)}
+          {graphicalControlTexts.degrees(shown)}
         </text>
       </svg>
     </div>

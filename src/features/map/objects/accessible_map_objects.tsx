@@ -4,7 +4,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
-import { middleOf } from '../../../models/map_objects/map_tool_model'
+import { centerOfShape } from '../../../models/map_objects/map_tool_model'
 import { placeOfMarker } from '../../../models/map_objects/marker_model'
 import { AccessibleObjectList } from '../accessible_object_list'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
@@ -34,7 +34,11 @@ export function AccessibleMapObjects({ map }: { readonly map: MapController }) {
         place: placeOfMarker(object),
         open: () => work.openMarker(object),
       })),
-      ...(toolList ?? []).map(object => ({ object, place: middleOf(object.shape), open: () => work.openTool(object) })),
+      ...(toolList ?? []).map(object => ({
+        object,
+        place: centerOfShape(object.shape),
+        open: () => work.openTool(object),
+      })),
     ]
     return all
       .map(({ place, ...thing }) => ({ ...thing, far: metersBetween(center, place) }))

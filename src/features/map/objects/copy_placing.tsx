@@ -4,7 +4,7 @@ import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
 import { cssColor } from '../../../models/map_objects/argb_color'
-import { colorsOfTool, kindOfTool, type MapToolModel, middleOf } from '../../../models/map_objects/map_tool_model'
+import { centerOfShape, colorsOfTool, kindOfTool, type MapToolModel } from '../../../models/map_objects/map_tool_model'
 import { placeOfMarker } from '../../../models/map_objects/marker_model'
 import { readCategory } from '../../../models/map_objects/marker_types'
 import { Button } from '../../../widgets/touch/button'
@@ -21,7 +21,7 @@ interface CopyPlacingProps {
 }
 
 const placeOf = ({ marker, tool }: SharedObject): LocationCoordinates =>
-  marker ? placeOfMarker(marker) : middleOf(tool.shape)
+  marker ? placeOfMarker(marker) : centerOfShape(tool.shape)
 
 /** Asks where to put a copy of another user's marker, line or area: the user moves the map below it. */
 export function CopyPlacing({ map, of }: CopyPlacingProps) {

@@ -20,10 +20,10 @@ import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { cssColor } from '../../../models/map_objects/argb_color'
 import {
+  centerOfShape,
   colorsOfTool,
   kindOfTool,
   type MapToolModel,
-  middleOf,
   type Rings,
   type SoilDataModel,
 } from '../../../models/map_objects/map_tool_model'
@@ -160,7 +160,7 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
   disposables.add(
     work.work
       .pipe(switchMap(now => (now.kind === 'tool' && now.soils ? now.soils.state.pipe() : EMPTY)))
-      .subscribe(({ chosen }) => chosen && map.view.moveCamera({ point: middleOf(chosen.wkt), isAnimated: true })),
+      .subscribe(({ chosen }) => chosen && map.view.moveCamera({ point: centerOfShape(chosen.wkt), isAnimated: true })),
   )
 
   map.onAnyTap = point => {

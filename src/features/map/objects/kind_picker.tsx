@@ -12,7 +12,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { offeredSubtypes, recentSubtypes } from './data/map_object_choices'
 import styles from './kind_picker.module.css'
 import { KindTile } from './kind_tile'
-import { trackForm } from './marker_events'
+import { trackMarkerFormStep } from './marker_events'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 
@@ -35,10 +35,11 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
   const allowed = allowedTypes(savedMarker && type)
   const choose = (type: MarkerType, subtype: string) => {
     form.choose(type, subtype)
-    trackForm(analytics, form, 'subcategory')
+    trackMarkerFormStep(analytics, form, 'subcategory')
   }
   const openAll = async () => {
-    const onCategory = (type: MarkerType) => trackForm(analytics, form, 'category', { Category: texts.types[type] })
+    const onCategory = (type: MarkerType) =>
+      trackMarkerFormStep(analytics, form, 'category', { Category: texts.types[type] })
     const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
     // If the user chooses another animal from the list of all types, a sighting remains a sighting.

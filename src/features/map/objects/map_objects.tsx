@@ -16,14 +16,14 @@ import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { drawObjects } from './draw_objects'
 import { Drawing } from './drawing'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
-import { trackMarker, trackPlaced } from './marker_events'
-import { Moving, Placing } from './marker_placing'
+import { trackMarkerEvent, trackMarkerPlaced } from './marker_events'
+import { MarkerMovingControls, MarkerPlacingControls } from './marker_placing'
 import { MarkerSheet } from './marker_sheet'
 import { ObjectButtons } from './object_buttons'
 import { objectsTexts as texts } from './objects_texts'
+import { PathRecordingControls } from './path_recording_controls'
 import { ToolSheet } from './tool_sheet'
 import { useTrackTool } from './use_track_tool'
-import { Walking } from './walking'
 
 const loadMarkerForm = () => import('./marker_form_sheet')
 const loadToolForm = () => import('./tool_form_sheet')
@@ -49,8 +49,8 @@ export function MapObjectsView({ map }: MapProps) {
       objects,
       bloc,
       heatMap,
-      onPlaced: form => trackPlaced(analytics, form),
-      onMarkerOpened: marker => trackMarker(analytics, 'Map Marker_View', marker),
+      onPlaced: form => trackMarkerPlaced(analytics, form),
+      onMarkerOpened: marker => trackMarkerEvent(analytics, 'Map Marker_View', marker),
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })
     const showFailure = (failure: AppFailure) => {
@@ -97,13 +97,13 @@ function CurrentWork({ map }: MapProps) {
     case 'tool':
       return <ToolSheet key={work.object.markerId} opened={work} />
     case 'placing':
-      return <Placing />
+      return <MarkerPlacingControls />
     case 'markerForm':
-      return work.isMoving ? <Moving /> : <MarkerFormSheet form={work.form} />
+      return work.isMoving ? <MarkerMovingControls /> : <MarkerFormSheet form={work.form} />
     case 'drawing':
       return <Drawing key={work.drawing} map={map} drawing={work.drawing} />
     case 'walking':
-      return <Walking />
+      return <PathRecordingControls />
     case 'toolForm':
       return <ToolFormSheet form={work.form} />
     case 'copying':

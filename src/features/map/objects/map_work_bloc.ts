@@ -18,7 +18,7 @@ import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../..
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
-import { withPatience } from '../../../utils/with_patience'
+import { withTimeLimit } from '../../../utils/with_time_limit'
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapMode } from '../map_part'
 import { WeatherUseCase } from '../weather/data/weather_use_case'
@@ -316,7 +316,7 @@ export class MapWorkBloc {
    * between, the next save can find out whether the server has the object. Doesn't wait long for a database that hangs.
    */
   async #storeNow(): Promise<void> {
-    if (!this.#disposables.isClosed) await withPatience(this.workStore.save(this.#unsaved), storeTimeoutMs)
+    if (!this.#disposables.isClosed) await withTimeLimit(this.workStore.save(this.#unsaved), storeTimeoutMs)
   }
 
   /** The work that has to be stored. A recorded path isn't included: `WalkRecorder` stores it. */

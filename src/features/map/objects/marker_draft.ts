@@ -90,7 +90,7 @@ export const placeTexts = (place: LocationCoordinates | undefined) => ({
 const dateIn = (text: string | undefined): string | undefined => /^\d{4}-\d\d-\d\d/.exec(text ?? '')?.[0]
 const numberText = (value: number | undefined) => (value === undefined ? '' : String(value))
 
-export function draftOf(marker: MarkerModel): MarkerDraft {
+export function markerDraftOf(marker: MarkerModel): MarkerDraft {
   const defaults = newDraft(placeOfMarker(marker))
   const { advancedInfo: info, rainStationInfo: rain } = marker
   return {

@@ -110,7 +110,7 @@ const savedEvents = {
 type Analytics = Pick<AnalyticsUseCase, 'track'>
 type Details = Readonly<Record<string, string | number>>
 
-export function trackForm(
+export function trackMarkerFormStep(
   analytics: Analytics,
   form: Pick<MarkerFormBloc, 'state' | 'source'>,
   step: keyof typeof steps,
@@ -120,13 +120,17 @@ export function trackForm(
   analytics.track(event, { ...formDetails(form), ...details })
 }
 
-export function trackPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>): void {
+export function trackMarkerPlaced(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>): void {
   const events = placedEvents[form.state.value.savedMarker ? 'saved' : 'new']
   analytics.track(events[form.source ?? 'map'], formDetails(form))
 }
 
 /** Tracks that a marker was saved. Determine `isNew` before saving: afterwards, the form's marker is no longer new. */
-export function trackSaved(analytics: Analytics, form: Pick<MarkerFormBloc, 'state' | 'source'>, isNew: boolean): void {
+export function trackMarkerSaved(
+  analytics: Analytics,
+  form: Pick<MarkerFormBloc, 'state' | 'source'>,
+  isNew: boolean,
+): void {
   analytics.track(savedEvents[isNew ? (form.source ?? 'map') : 'edit'], formDetails(form))
 }
 
@@ -136,7 +140,7 @@ function formDetails({ state }: Pick<MarkerFormBloc, 'state'>): Details {
 }
 
 /** Tracks what the user does with a single field. Only saved markers have such events. */
-export function trackField(
+export function trackMarkerField(
   analytics: Analytics,
   form: Pick<MarkerFormBloc, 'state'>,
   event: string,
@@ -146,7 +150,7 @@ export function trackField(
   analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...formDetails(form), ...details })
 }
 
-export function trackMarker(analytics: Analytics, event: string, marker: MarkerModel): void {
+export function trackMarkerEvent(analytics: Analytics, event: string, marker: MarkerModel): void {
   const { type, subtype } = readCategory(marker.category)
   analytics.track(event, { Category: texts.types[type], SubCategory: subtypeName(subtype) })
 }

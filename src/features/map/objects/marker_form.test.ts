@@ -13,7 +13,12 @@ import {
   toMarker,
   withRainStart,
 } from './marker_draft'
-import { ChangedElsewhere, DeletedElsewhere, MarkerFormBloc, PhotosNotSent } from './marker_form_bloc'
+import {
+  ChangedOnOtherPhoneError,
+  DeletedOnOtherPhoneError,
+  MarkerFormBloc,
+  PhotoUploadError,
+} from './marker_form_bloc'
 import { ToolFormBloc } from './tool_form_bloc'
 
 const here = { lat: 34.6, lon: -94.1 }
@@ -129,7 +134,7 @@ describe('MarkerFormBloc', () => {
     form.choose('harvests', 'buck')
     form.addPhotos([photo('one'), photo('two')])
     failsFor = name => name === 'two'
-    await expect(form.save()).rejects.toBeInstanceOf(PhotosNotSent)
+    await expect(form.save()).rejects.toBeInstanceOf(PhotoUploadError)
     expect(sent).toEqual([])
     failsFor = () => false
     await form.save()
@@ -185,7 +190,7 @@ describe('MarkerFormBloc', () => {
     const form = makeForm(savedMarker)
     form.change({ story: 'At first light, from the creek.' })
     onOtherPhone = 'deleted'
-    await expect(form.save()).rejects.toBeInstanceOf(DeletedElsewhere)
+    await expect(form.save()).rejects.toBeInstanceOf(DeletedOnOtherPhoneError)
     expect(form.hasChanges).toBe(true)
     form.convertToNew()
     await form.save()
@@ -258,7 +263,7 @@ it('merges changes to a line that another phone has renamed, and can save a dele
   now = undefined
   const secondForm = new ToolFormBloc(tools, savedLine)
   secondForm.change({ story: 'Two posts are loose.' })
-  await expect(secondForm.save()).rejects.toBeInstanceOf(DeletedElsewhere)
+  await expect(secondForm.save()).rejects.toBeInstanceOf(DeletedOnOtherPhoneError)
   secondForm.convertToNew()
   await secondForm.save()
   expect(create).toHaveBeenCalledOnce()
@@ -277,7 +282,7 @@ it('shows the changes of another phone before deleting a line, and accepts that 
   const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? gone() : undefined))
   const tools = { create: vi.fn(), update: vi.fn(), delete: remove, findNewerVersion: async () => now }
   const form = new ToolFormBloc(tools, savedLine as MapToolModel)
-  await expect(form.delete()).rejects.toBeInstanceOf(ChangedElsewhere)
+  await expect(form.delete()).rejects.toBeInstanceOf(ChangedOnOtherPhoneError)
   expect(form.draft.value.name).toBe('North fence')
   await form.delete()
   expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])

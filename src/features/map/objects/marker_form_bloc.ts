@@ -10,15 +10,15 @@ import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/mar
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { typeColors } from '../../../models/map_objects/marker_types'
 import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
-import { withPatience } from '../../../utils/with_patience'
+import { withTimeLimit } from '../../../utils/with_time_limit'
 import type { WeatherUseCase } from '../weather/data/weather_use_case'
 import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import {
-  draftOf,
   formFieldsOf,
   isSameDraft,
   type MarkerDraft,
+  markerDraftOf,
   maxPhotos,
   mergeChanges,
   newDraft,
@@ -97,7 +97,7 @@ export class MarkerFormBloc {
   ) {
     this.#source = source
     const savedMarker = original
-    const draft = savedMarker ? draftOf(savedMarker) : newDraft(place)
+    const draft = savedMarker ? markerDraftOf(savedMarker) : newDraft(place)
     this.#opening = draft
     this.#weatherMoment = savedMarker?.weatherInfo && momentOf(draft)
     this.#state = new BehaviorSubject<MarkerFormState>({ draft, savedMarker, weather: 'resting' })
@@ -232,7 +232,7 @@ export class MarkerFormBloc {
     }
     this.#set({ sending: undefined })
     if (signal.aborted) throw new AppFailure('cancelled', 'The user has stopped saving')
-    if (failure && !savedMarker) throw new PhotosNotSent(failure)
+    if (failure && !savedMarker) throw new PhotoUploadError(failure)
     await this.#waitForWeather()
     const sent = this.draft
     const place = placeOfDraft(sent)
@@ -257,7 +257,7 @@ export class MarkerFormBloc {
     const { draft } = this
     const isEverythingSaved = isSameDraft({ ...draft, weather: sent.weather }, sent)
     const stored = { ...marker, markerId: saved.markerId }
-    this.#opening = draftOf(stored)
+    this.#opening = markerDraftOf(stored)
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
     this.#set({ savedMarker: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
     await this.tools.storeWork?.()
@@ -270,9 +270,9 @@ export class MarkerFormBloc {
    */
   async #mergeNewerVersion(savedMarker: MarkerModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.markers.findNewerVersion(savedMarker)
-    if (!found) throw new DeletedElsewhere(failure)
+    if (!found) throw new DeletedOnOtherPhoneError(failure)
     if (found.markerId === savedMarker.markerId) throw failure
-    const current = draftOf(found)
+    const current = markerDraftOf(found)
     const draft = mergeChanges(this.draft, this.#opening, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
     this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
@@ -305,7 +305,7 @@ export class MarkerFormBloc {
 
   async #waitForWeather(): Promise<void> {
     if (!formFieldsOf(this.draft).hasWeather) return
-    await withPatience(this.#loadWeather(), weatherTimeoutMs)
+    await withTimeLimit(this.#loadWeather(), weatherTimeoutMs)
   }
 
   /**
@@ -332,7 +332,7 @@ export class MarkerFormBloc {
         AppLogger.d(`No weather for a marker: ${error}`)
         if (request !== this.#lastWeatherRequest) return
         const { savedMarker } = this.#state.value
-        const isStored = savedMarker && momentOf(draftOf(savedMarker)) === moment
+        const isStored = savedMarker && momentOf(markerDraftOf(savedMarker)) === moment
         this.#weatherMoment = undefined
         this.change({ weather: isStored ? savedMarker.weatherInfo : undefined })
         this.#set({ weather: 'failed' })
@@ -343,21 +343,21 @@ export class MarkerFormBloc {
 }
 
 /** Thrown if a new marker wasn't saved because photos couldn't be uploaded. */
-export class PhotosNotSent extends Error {
+export class PhotoUploadError extends Error {
   constructor(override readonly cause: unknown) {
     super('Photos of a new marker were not sent')
   }
 }
 
 /** Thrown if another phone has deleted the object that the user is editing. */
-export class DeletedElsewhere extends Error {
+export class DeletedOnOtherPhoneError extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was deleted elsewhere')
   }
 }
 
 /** Thrown if another phone has changed the object that the user is deleting. They should see the new version first. */
-export class ChangedElsewhere extends Error {
+export class ChangedOnOtherPhoneError extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was changed elsewhere')
   }
@@ -365,7 +365,7 @@ export class ChangedElsewhere extends Error {
 
 /**
  * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed it,
- * `catchUp` loads the new version and this rejects with `ChangedElsewhere`.
+ * `catchUp` loads the new version and this rejects with `ChangedOnOtherPhoneError`.
  */
 export async function handleFailedDeletion(
   error: unknown,
@@ -376,10 +376,10 @@ export async function handleFailedDeletion(
   try {
     await catchUp(failure)
   } catch (error) {
-    if (error instanceof DeletedElsewhere) return
+    if (error instanceof DeletedOnOtherPhoneError) return
     throw error
   }
-  throw new ChangedElsewhere(failure)
+  throw new ChangedOnOtherPhoneError(failure)
 }
 
 /**

@@ -29,8 +29,8 @@ import {
   placeOfDraft,
   withRainStart,
 } from './marker_draft'
-import { trackField, trackForm, trackSaved } from './marker_events'
-import { ChangedElsewhere, type MarkerFormBloc } from './marker_form_bloc'
+import { trackMarkerField, trackMarkerFormStep, trackMarkerSaved } from './marker_events'
+import { ChangedOnOtherPhoneError, type MarkerFormBloc } from './marker_form_bloc'
 import { MarkerPin } from './marker_icons'
 import { MarkerPhotos } from './marker_photos'
 import { FormWeather } from './marker_weather'
@@ -68,7 +68,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     hasChanges: () => form.hasChanges,
     mayBeSaved: () => form.mayBeSaved,
     question: { title: texts.discardTitle, message: texts.discardText, action: texts.discard },
-    report: step => trackForm(analytics, form, step),
+    report: step => trackMarkerFormStep(analytics, form, step),
     close,
   })
 
@@ -77,7 +77,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     const isNew = form.state.value.savedMarker === undefined
     try {
       const { newPhotos, failedPhotos, isEverythingSaved } = await form.save()
-      trackSaved(analytics, form, isNew)
+      trackMarkerSaved(analytics, form, isNew)
       const { type, subtype } = form.draft
       if (isNew) rememberSubtype(choices, type, subtype)
       if (failedPhotos > 0)
@@ -102,7 +102,10 @@ export default function MarkerFormSheet({ form }: FormProps) {
       const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
-      feedback.showFailure(error, error instanceof ChangedElsewhere ? texts.changedElsewhere : texts.markerNotDeleted)
+      feedback.showFailure(
+        error,
+        error instanceof ChangedOnOtherPhoneError ? texts.changedElsewhere : texts.markerNotDeleted,
+      )
     }
   }
 
@@ -173,7 +176,7 @@ function Place({ form }: FormProps) {
   const place = placeOfDraft(draft)
   const copyPlace = () => {
     if (!place) return
-    trackForm(analytics, form, 'copied')
+    trackMarkerFormStep(analytics, form, 'copied')
     void copy(place)
   }
   const move = () => {
@@ -228,7 +231,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   const chooseWeapon = async () => {
     const options = MarkerWeapon.members
     const textOf = (weapon: MarkerWeapon) => texts.weapons[weapon]
-    trackField(analytics, form, 'Weapon Used')
+    trackMarkerField(analytics, form, 'Weapon Used')
     const weapon = await feedback.dialog(ChoiceDialog<MarkerWeapon>, {
       title: texts.weapon,
       options,
@@ -238,17 +241,17 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     if (weapon) {
       form.change({ weapon: weapon === 'none' ? undefined : weapon })
       // The typo is part of the event's name since earlier versions, and has to stay.
-      trackField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
+      trackMarkerField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
     }
-    trackField(analytics, form, 'Weapon Used_Close')
+    trackMarkerField(analytics, form, 'Weapon Used_Close')
   }
   const chooseColors = async () => {
     const { color, fillColor, fillOpacity, subtype } = draft
-    trackForm(analytics, form, 'color')
+    trackMarkerFormStep(analytics, form, 'color')
     const colors = await feedback.sheet(ColorSheet, { color, fillColor, fillOpacity, subtype })
-    if (!colors) return trackForm(analytics, form, 'colorKept')
+    if (!colors) return trackMarkerFormStep(analytics, form, 'colorKept')
     form.change(colors)
-    trackForm(analytics, form, 'colorSaved', {
+    trackMarkerFormStep(analytics, form, 'colorSaved', {
       'Fill Color': `#${colors.fillColor}`,
       'Fill Opacity': colors.fillOpacity * 10,
       'Marker Color': `#${colors.color}`,
@@ -256,27 +259,27 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   }
   const removePhoto = async ({ key }: MarkerPhoto) => {
     const question = { title: texts.removePhotoTitle, message: texts.removePhotoText, action: texts.delete }
-    trackField(analytics, form, 'Photos_Delete')
+    trackMarkerField(analytics, form, 'Photos_Delete')
     if (savedMarker && !(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) {
-      return trackField(analytics, form, 'Photos_Delete_No')
+      return trackMarkerField(analytics, form, 'Photos_Delete_No')
     }
     form.removePhoto(key)
-    trackForm(analytics, form, 'photoRemoved')
+    trackMarkerFormStep(analytics, form, 'photoRemoved')
   }
   const trackDate = (part: 'Date' | 'Time', step: PickerStep) => {
-    if (step === 'Open') return trackField(analytics, form, part === 'Date' ? 'Date' : 'Date_Time')
-    if (part === 'Time') return trackField(analytics, form, `Date_Time_${step}`)
-    if (step !== 'Ok') return trackField(analytics, form, step === 'Edit' ? 'Date_Edit' : 'Date_Edit_Cancel')
+    if (step === 'Open') return trackMarkerField(analytics, form, part === 'Date' ? 'Date' : 'Date_Time')
+    if (part === 'Time') return trackMarkerField(analytics, form, `Date_Time_${step}`)
+    if (step !== 'Ok') return trackMarkerField(analytics, form, step === 'Edit' ? 'Date_Edit' : 'Date_Edit_Cancel')
     const { month, year } = Temporal.PlainDateTime.from(form.draft.observedAt)
-    trackField(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
+    trackMarkerField(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
   }
   /** Tracks when the focus enters and leaves one or several fields. */
   const trackFocus = (field: 'Story' | 'Quantity' | 'Measurements') => ({
     onFocus: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (!currentTarget.contains(relatedTarget)) trackField(analytics, form, field)
+      if (!currentTarget.contains(relatedTarget)) trackMarkerField(analytics, form, field)
     },
     onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (!currentTarget.contains(relatedTarget)) trackField(analytics, form, `${field}_Close`)
+      if (!currentTarget.contains(relatedTarget)) trackMarkerField(analytics, form, `${field}_Close`)
     },
   })
   const setWhole = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
@@ -289,7 +292,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     <MoreDetailsSection
       isFullScreen={isFullScreen}
       startsOpen={!wasMoved && (savedMarker !== undefined || draft.story !== '' || draft.photos.length > 0)}
-      onOpen={() => trackForm(analytics, form, 'advanced')}
+      onOpen={() => trackMarkerFormStep(analytics, form, 'advanced')}
       onFold={() => savedMarker && analytics.track('Map Marker_Edit_Advance_Close')}
     >
       {fields.hasStory && (
@@ -305,11 +308,11 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
           <h3 className={text.titleMedium}>{texts.photos(draft.photos.length)}</h3>
           <MarkerPhotos
             photos={draft.photos}
-            onPick={() => trackForm(analytics, form, 'photos')}
+            onPick={() => trackMarkerFormStep(analytics, form, 'photos')}
             onRemove={photo => void removePhoto(photo)}
             onAdd={files => {
               form.addPhotos(files)
-              trackForm(analytics, form, 'photosAdded')
+              trackMarkerFormStep(analytics, form, 'photosAdded')
             }}
           />
         </section>

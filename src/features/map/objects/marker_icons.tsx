@@ -9,10 +9,10 @@ interface PictureProps {
 
 /** Icon for a kind of marker, in the color of the surrounding text. */
 export function KindIcon({ subtype, size = 24 }: PictureProps) {
-  return <Glyph path={markerGlyphs[subtype] ?? ''} size={size} />
+  return <MarkerGlyph path={markerGlyphs[subtype] ?? ''} size={size} />
 }
 
-export function Glyph({ path, size = 24 }: { readonly path: string; readonly size?: number }) {
+export function MarkerGlyph({ path, size = 24 }: { readonly path: string; readonly size?: number }) {
   return (
     <svg width={size} height={size} viewBox="0 0 512 512" fill="currentColor" aria-hidden="true">
       <path d={path} />

@@ -8,12 +8,12 @@ import { Button } from '../../../widgets/touch/button'
 import { useUserLocation } from '../use_user_location'
 import { EditingControls } from './editing_controls'
 import { MapWorkBloc } from './map_work_bloc'
-import { trackPlaced } from './marker_events'
+import { trackMarkerPlaced } from './marker_events'
 import type { PlaceSource } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
 /** Asks for the location of a new marker. */
-export function Placing() {
+export function MarkerPlacingControls() {
   const work = useInstance(MapWorkBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const stop = () => {
@@ -28,7 +28,7 @@ export function Placing() {
 }
 
 /** Asks for the new location of a saved marker. */
-export function Moving() {
+export function MarkerMovingControls() {
   const work = useInstance(MapWorkBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const stop = () => {
@@ -51,7 +51,7 @@ function PlaceButtons() {
   const place = (source: PlaceSource, at?: LocationCoordinates) => {
     work.placeMarker(source, at)
     const { value } = work.work
-    if (value.kind === 'markerForm') trackPlaced(analytics, value.form)
+    if (value.kind === 'markerForm') trackMarkerPlaced(analytics, value.form)
   }
   const placeHere = async () => {
     const workBefore = work.work.value

@@ -10,7 +10,7 @@ import { formatObservedTime } from '../../../utils/date_formats'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { formFieldsOf, toPhoto, withoutSeconds } from './marker_draft'
-import { trackMarker } from './marker_events'
+import { trackMarkerEvent } from './marker_events'
 import { MarkerPhotos } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
@@ -25,7 +25,7 @@ import { useShareObject } from './use_share_object'
 
 type OpenMarker = Extract<MapWork, { kind: 'marker' }>
 
-export const directionsTo = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
+export const directionsUrl = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
   `https://www.google.com/maps/dir/?api=1&destination=${lat},${lon}&travelmode=driving`
 
 /** Shows the details of a marker, with buttons to edit it, share it and get directions. */
@@ -42,7 +42,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { advancedInfo: info } = marker
   const fields = formFieldsOf({ type, subtype })
   const observedAt = withoutSeconds(info?.observedDate)
-  const track = (event: string) => trackMarker(analytics, event, marker)
+  const track = (event: string) => trackMarkerEvent(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
   // A harvest that was changed into a sighting still has measurements, which aren't shown.
   const measurements = fields.hasQuantity ? info?.quantity : fields.hasMeasurements ? measurementsOf(marker) : undefined
@@ -79,7 +79,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           <Button
             onClick={() => {
               track('Map Marker_View_Directions')
-              openLink(directionsTo(placeOfMarker(marker)))
+              openLink(directionsUrl(placeOfMarker(marker)))
             }}
           >
             {texts.directions}

@@ -9,7 +9,7 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { allObjects } from '../../../models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../../../models/map_objects/map_object_categories'
 import { sameValue } from '../../../utils/same_value'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
@@ -37,7 +37,7 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
   const cloud = useInstance(CloudProvider)
   const trackTool = useTrackTool()
   const router = useRouter()
-  const isFiltered = useValue(useInstance(MapObjectsUseCase).filter, filter => !sameValue(filter, allObjects))
+  const isFiltered = useValue(useInstance(MapObjectsUseCase).filter, filter => !sameValue(filter, allMapObjectsFilter))
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const state = useValue(bloc.state)
   const { mode, compass } = state

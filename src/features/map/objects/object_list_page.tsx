@@ -7,7 +7,7 @@ import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { useLoaded } from '../../../kernel/use_loaded'
-import { allObjects } from '../../../models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../../../models/map_objects/map_object_categories'
 import {
   colorsOfTool,
   kindOfTool,
@@ -67,7 +67,7 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
         image={icons[tab]}
         onRetry={() => void load()}
         empty={
-          sameValue(filter, allObjects)
+          sameValue(filter, allMapObjectsFilter)
             ? {
                 ...texts.none[tab],
                 action: { label: texts.none[tab].label, onTap: () => close({ kind: 'new', object: tab }) },

@@ -4,7 +4,7 @@ import type { ReadonlyValue } from '../../../kernel/state'
 import {
   type CategoryNode,
   isSelectedIn,
-  leavesOf,
+  leafCategoriesOf,
   type MapObjectsFilter,
   shortestSelection,
 } from '../../../models/map_objects/map_object_categories'
@@ -98,7 +98,7 @@ export class ObjectsFilterBloc {
   /** Selects or deselects all categories, and resets the dates. */
   chooseAll(isOn: boolean): void {
     const { root } = this.#state.value
-    if (root) this.choose(leavesOf(root), isOn)
+    if (root) this.choose(leafCategoriesOf(root), isOn)
     const now = nowToMinute()
     this.#change({ hasDates: false, chosenEnds: [], ...(isOn && { from: this.#oldest ?? now, to: now }) })
   }
@@ -118,7 +118,7 @@ export class ObjectsFilterBloc {
     const selection = previousRoot
       ? shortestSelection(previousRoot, ({ id }) => chosen.has(id))
       : this.objects.filter.value.categories
-    const kinds = leavesOf(root).filter(leaf => isSelectedIn(leaf, selection))
+    const kinds = leafCategoriesOf(root).filter(leaf => isSelectedIn(leaf, selection))
     this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
   }
 

@@ -8,9 +8,9 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import {
   type CategoryGroup,
   type CategoryNode,
-  groupsOf,
+  categoryGroupsOf,
+  categoryIconName,
   isToolCategory,
-  pictureOf,
 } from '../../../models/map_objects/map_object_categories'
 import { readCategory, wireNameOf } from '../../../models/map_objects/marker_types'
 import text from '../../../theme/text.module.css'
@@ -27,7 +27,7 @@ import { MapObjectCategoriesUseCase } from './data/map_object_categories_use_cas
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { DateTimeRows, type PickerStep } from './date_time_rows'
 import { markerGlyphs } from './marker_glyphs'
-import { Glyph } from './marker_icons'
+import { MarkerGlyph } from './marker_icons'
 import { type ObjectChoice, objectListRoute } from './object_routes'
 import styles from './objects_filter.module.css'
 import { ObjectsFilterBloc } from './objects_filter_bloc'
@@ -88,7 +88,7 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectChoic
       {root ? (
         <>
           <Days bloc={bloc} />
-          {groupsOf(root)
+          {categoryGroupsOf(root)
             .filter(isOffered)
             .map(group => (
               <Group key={group.node.id} bloc={bloc} group={group} />
@@ -183,7 +183,7 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
             <CheckRow
               key={leaf.id}
               label={nameOf(leaf)}
-              lead={<Glyph path={glyphOf(leaf)} size={28} />}
+              lead={<MarkerGlyph path={glyphOf(leaf)} size={28} />}
               isOn={chosen.has(leaf.id)}
               onChange={isOn => chooseKind(leaf, isOn)}
             />
@@ -206,6 +206,6 @@ function nameOf({ id, name, children }: CategoryNode): string {
 }
 
 function glyphOf(kind: CategoryNode): string {
-  const picture = pictureOf(kind)
+  const picture = categoryIconName(kind)
   return markerGlyphs[picture] ?? categoryGlyphs[picture] ?? markerGlyphs.other ?? ''
 }

@@ -8,7 +8,7 @@ import { RainStationInfoWidget } from '../weather/rain_station_info_widget'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { DayRow } from './date_time_rows'
 import { MapWorkBloc } from './map_work_bloc'
-import { type DayRange, draftOf, lastRainDay, withRainStart } from './marker_draft'
+import { type DayRange, lastRainDay, markerDraftOf, withRainStart } from './marker_draft'
 import { isIdOutdated } from './marker_form_bloc'
 import styles from './object_sheet.module.css'
 import { objectsTexts as texts } from './objects_texts'
@@ -29,7 +29,7 @@ export function StationWeather({ marker, isShared }: StationProps) {
 }
 
 function Rain({ marker }: { readonly marker: MarkerModel }) {
-  const range = draftOf(marker).rain
+  const range = markerDraftOf(marker).rain
   const change = useChangeRange(marker)
   const start = Temporal.PlainDate.from(range.start)
   const end = Temporal.PlainDate.from(range.end)

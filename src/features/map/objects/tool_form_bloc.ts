@@ -18,7 +18,7 @@ import { sameValue } from '../../../utils/same_value'
 import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { nowToMinute, withoutSeconds } from './marker_draft'
-import { DeletedElsewhere, handleFailedDeletion, isIdOutdated, mayHaveReachedServer } from './marker_form_bloc'
+import { DeletedOnOtherPhoneError, handleFailedDeletion, isIdOutdated, mayHaveReachedServer } from './marker_form_bloc'
 import { toolTexts } from './tool_texts'
 
 /** Kinds of drawings on the map. `distance` and `measuredArea` only measure, and aren't saved as map objects. */
@@ -39,12 +39,12 @@ interface ToolDraft {
   readonly fillOpacity: number
 }
 
-export const drawnKinds = ['line', 'area', 'walk'] as const
+export const savableDrawingKinds = ['line', 'area', 'walk'] as const
 
 /** A new drawing or recorded path. */
 export interface NewDrawing {
   readonly shape: Rings
-  readonly drawing: (typeof drawnKinds)[number]
+  readonly drawing: (typeof savableDrawingKinds)[number]
 }
 
 /** What is stored of a form, to restore it after the app was closed. */
@@ -206,7 +206,7 @@ export class ToolFormBloc {
    */
   async #mergeNewerVersion(savedTool: MapToolModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.findNewerVersion(savedTool)
-    if (!found) throw new DeletedElsewhere(failure)
+    if (!found) throw new DeletedOnOtherPhoneError(failure)
     if (found.markerId === savedTool.markerId) throw failure
     const opening = this.#opening
     this.#source = found

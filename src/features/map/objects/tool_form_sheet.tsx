@@ -18,14 +18,14 @@ import { Palette } from './color_sheet'
 import { DateTimeRows } from './date_time_rows'
 import tiles from './kind_picker.module.css'
 import { MapWorkBloc } from './map_work_bloc'
-import { ChangedElsewhere } from './marker_form_bloc'
+import { ChangedOnOtherPhoneError } from './marker_form_bloc'
 import { MoreDetailsSection } from './more_details_section'
 import { LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { objectsTexts } from './objects_texts'
 import { SoilProperties, Swatch } from './soils_view'
 import type { ToolFormBloc } from './tool_form_bloc'
-import { sizeOf, sizeText } from './tool_sizes'
+import { sizeText, toolSizeOf } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 import { useFormClosing } from './use_form_closing'
 import { useReportSaveFailure } from './use_report_save_failure'
@@ -72,7 +72,7 @@ export default function ToolFormSheet({ form }: FormProps) {
           action: texts.discard,
         },
     report: step =>
-      trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], savedTool ?? sizeOf(form.tool)),
+      trackTool(event + { cancelled: '', discarded: '_yes', kept: '_no' }[step], savedTool ?? toolSizeOf(form.tool)),
     close,
   })
 
@@ -103,7 +103,10 @@ export default function ToolFormSheet({ form }: FormProps) {
       // `close` is part of the awaited work, so that the form closes even if the user has stopped waiting.
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
-      feedback.showFailure(error, error instanceof ChangedElsewhere ? objectsTexts.changedElsewhere : words.failed)
+      feedback.showFailure(
+        error,
+        error instanceof ChangedOnOtherPhoneError ? objectsTexts.changedElsewhere : words.failed,
+      )
     }
   }
   const title = savedTool ? texts.titles.edit[category === 'soil' ? 'soil' : textKey] : texts.titles.new[textKey]

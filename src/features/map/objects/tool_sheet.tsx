@@ -11,7 +11,7 @@ import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { withoutSeconds } from './marker_draft'
-import { directionsTo } from './marker_sheet'
+import { directionsUrl } from './marker_sheet'
 import { DetailsError, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import { objectsTexts } from './objects_texts'
 import type { SoilsBloc } from './soils_bloc'
@@ -43,7 +43,7 @@ export function ToolSheet({ opened }: { readonly opened: OpenTool }) {
   }
   const openDirections = () => {
     trackTool('Map Tools_View Line_Directions', tool)
-    if (first) openLink(directionsTo(first))
+    if (first) openLink(directionsUrl(first))
   }
   return (
     <ObjectSheet

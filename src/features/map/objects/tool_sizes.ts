@@ -28,11 +28,11 @@ export const sizeText = (kind: ToolKind, shape: Rings, system: MeasurementUnit):
 /** The size of a drawing in square meters, or its length in meters. */
 export type ToolSize = { readonly area: number } | { readonly length: number }
 
-export const sizeOf = (tool: MapToolModel): ToolSize =>
+export const toolSizeOf = (tool: MapToolModel): ToolSize =>
   kindOfTool(tool) === 'area' ? { area: polygonArea(tool.shape) } : { length: lineLength(tool.shape[0] ?? []) }
 
 /** Returns the size for analytics events: areas in acres, lines in yards or meters, depending on the user's settings. */
-export function reportedSize(size: ToolSize, system: MeasurementUnit): number {
+export function toolSizeForAnalytics(size: ToolSize, system: MeasurementUnit): number {
   if ('area' in size) return size.area / squareMetersInAcre
   return system === 'metric' ? size.length : size.length * perMeter.yards
 }

@@ -10,7 +10,7 @@ import { KeyValueStore } from '../../../storage/key_value_store'
 import { markerRecord, toolRecord } from './data/stored_objects'
 import { type MarkerPhoto, toPhoto } from './marker_draft'
 import { placeSources, type UnsavedMarker } from './marker_form_bloc'
-import { type DrawingKind, drawingKinds, drawnKinds, type UnsavedTool } from './tool_form_bloc'
+import { type DrawingKind, drawingKinds, savableDrawingKinds, type UnsavedTool } from './tool_form_bloc'
 
 /** A line, an area or a measurement that isn't finished. */
 export interface UnsavedDrawing {
@@ -55,7 +55,7 @@ const MarkerRecord = z.object({
 
 const ToolRecord = z.object({
   kind: z.literal('tool'),
-  source: z.union([z.object({ shape: z.array(z.array(Point)), drawing: z.enum(drawnKinds) }), MapToolModel]),
+  source: z.union([z.object({ shape: z.array(z.array(Point)), drawing: z.enum(savableDrawingKinds) }), MapToolModel]),
   draft: z.object({
     ...colors,
     name: z.string(),

@@ -3,7 +3,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { DeletedElsewhere, PhotosNotSent } from './marker_form_bloc'
+import { DeletedOnOtherPhoneError, PhotoUploadError } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
 /**
@@ -19,10 +19,10 @@ export function useReportSaveFailure(): (error: unknown, words: string) => Promi
       const isHere = isOnTop()
       // On another page, the usual message that the phone is offline wouldn't tell the user what wasn't saved.
       const options = { force: !isHere }
-      if (error instanceof DeletedElsewhere) {
+      if (error instanceof DeletedOnOtherPhoneError) {
         if (isHere) return Boolean(await feedback.dialog(ConfirmationDialog, texts.saveAnew))
         feedback.showFailure(error.cause, message, options)
-      } else if (error instanceof PhotosNotSent) {
+      } else if (error instanceof PhotoUploadError) {
         feedback.showFailure(error.cause, texts.photosNotSent, options)
       } else if (AppFailure.from(error).kind === 'unclear') {
         feedback.showMessage(isHere ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })

@@ -6,7 +6,7 @@ import { subtypeOfTool } from '../../../models/map_objects/map_tool_model'
 import { Choices } from '../../../storage/choices'
 import { measurementUnit } from '../../../storage/view_choices'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { reportedSize, sizeOf, type ToolSize } from './tool_sizes'
+import { type ToolSize, toolSizeForAnalytics, toolSizeOf } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
 
 const noSize: ToolSize = { length: 0 }
@@ -22,11 +22,11 @@ export function useTrackTool(): (event: string, about?: MapToolModel | ToolSize)
   return useCallback(
     (event, about = noSize) => {
       const tool = 'shape' in about ? about : undefined
-      const size = 'shape' in about ? sizeOf(about) : about
+      const size = 'shape' in about ? toolSizeOf(about) : about
       const count = [markers, tools].reduce((sum, { all }) => sum + (all.records.value?.length ?? 0), 0)
       analytics.track(event, {
         'Number of markers': String(count),
-        'Total Distance': reportedSize(size, choices.of(measurementUnit).value).toFixed(2),
+        'Total Distance': toolSizeForAnalytics(size, choices.of(measurementUnit).value).toFixed(2),
         'Line Type': tool ? texts.subtypes[subtypeOfTool(tool)] : '',
       })
     },

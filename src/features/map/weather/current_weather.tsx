@@ -9,9 +9,9 @@ import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import {
   formatOrDash,
   isInOtherTimeZone,
+  pressureTrendOf,
   temperatureText,
   timeText,
-  trendOf,
 } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
@@ -24,7 +24,7 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
   const [unit] = useChoice(measurementUnit)
   const { datetime, icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = weather.current
   const [today] = weather.daily
-  const trend = trendOf(weather.hourlyByDay.flat()[0]?.pressureChange)
+  const trend = pressureTrendOf(weather.hourlyByDay.flat()[0]?.pressureChange)
   const from =
     windDirDeg === undefined || windSpeedMI === 0 ? undefined : compassTexts[windDirectionFromDegrees(windDirDeg)].long
   return (
@@ -39,22 +39,22 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
         {today && texts.highAndLow(temperatureText(today.maxTempF, unit), temperatureText(today.minTempF, unit))}
       </p>
       <dl className={styles.tiles}>
-        <Tile
+        <WeatherTile
           icon={Wind}
           name={texts.wind}
           value={formatOrDash(new WindFormatter(unit), windSpeedMI)}
           note={from && texts.windFrom(from)}
         >
           <WindArrow from={windDirDeg} speed={windSpeedMI} />
-        </Tile>
-        <Tile
+        </WeatherTile>
+        <WeatherTile
           icon={Pressure}
           name={texts.pressure}
           value={formatOrDash(new PressureFormatter(unit, 2), pressureIN)}
           note={trend && texts.trend[trend]}
         />
-        <Tile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
-        <Tile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
+        <WeatherTile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
+        <WeatherTile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
       </dl>
       {isInOtherTimeZone(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.placeClock}</p>}
     </section>
@@ -71,7 +71,7 @@ interface TileProps {
   readonly children?: React.ReactNode
 }
 
-export function Tile({ icon, name, value, note, testId, children }: TileProps) {
+export function WeatherTile({ icon, name, value, note, testId, children }: TileProps) {
   return (
     <div className={styles.tile}>
       <dt className={text.bodySmall} data-testid={testId && `${testId}_title`}>

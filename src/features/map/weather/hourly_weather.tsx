@@ -14,9 +14,9 @@ import {
   hourText,
   localDateOf,
   percentText,
+  pressureTrendOf,
   temperatureText,
   todayAt,
-  trendOf,
 } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
@@ -112,7 +112,7 @@ function Hours({
         ))}
         {row(texts.humidity, Humidity, ({ humidity }) => percentText(humidity))}
         {row(texts.pressure, Pressure, ({ pressureIn, pressureChange }) => {
-          const trend = trendOf(pressureChange)
+          const trend = pressureTrendOf(pressureChange)
           return (
             <>
               <span>

@@ -2,7 +2,7 @@ import type { MapPart } from '../map_part'
 import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { MonthlySatelliteChipWidget } from './monthly_satellite_chip_widget'
 import { MapPickerWidget } from './weather_overlay_time'
-import { WindButton } from './wind_mode'
+import { WindButton } from './wind_button'
 
 export const mapParts: readonly MapPart[] = [
   { place: 'button', key: 'wind', Content: WindButton, staysInCompassMode: true },

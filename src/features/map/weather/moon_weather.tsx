@@ -7,7 +7,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { dayAndMonth, localDateOf, percentText, timeText } from '../../../widgets/weather/weather_formats'
 import { moonPhaseOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
-import { Tile } from './current_weather'
+import { WeatherTile } from './current_weather'
 import styles from './weather_panel.module.css'
 
 interface MoonWeatherProps {
@@ -40,10 +40,10 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
             </p>
           </div>
           <dl className={styles.tiles}>
-            <Tile icon={Moonrise} name={texts.weatherMoonrise} value={timeText(sunmoon.moonrise)} />
-            <Tile icon={Moonset} name={texts.weatherMoonset} value={timeText(sunmoon.moonset)} />
-            <Tile icon={Overhead} name={texts.weatherOverhead} value={timeText(sunmoon.moonOverhead)} />
-            <Tile icon={Underfoot} name={texts.weatherUnderfoot} value={timeText(sunmoon.moonUnderfoot)} />
+            <WeatherTile icon={Moonrise} name={texts.weatherMoonrise} value={timeText(sunmoon.moonrise)} />
+            <WeatherTile icon={Moonset} name={texts.weatherMoonset} value={timeText(sunmoon.moonset)} />
+            <WeatherTile icon={Overhead} name={texts.weatherOverhead} value={timeText(sunmoon.moonOverhead)} />
+            <WeatherTile icon={Underfoot} name={texts.weatherUnderfoot} value={timeText(sunmoon.moonUnderfoot)} />
           </dl>
           {coming.length > 0 && (
             <ul

@@ -19,7 +19,7 @@ import type { IconShape } from '../../../widgets/icons/icon'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
-import { Tile } from './current_weather'
+import { WeatherTile } from './current_weather'
 import { keyedRainQuery, RainStationUseCase } from './data/rain_station_use_case'
 import styles from './weather_panel.module.css'
 
@@ -70,7 +70,7 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
             {kinds.map(kind => {
               const inches = amounts[kind]
               const value = inches === undefined ? texts.unknown : rainText(inches, unit)
-              return <Tile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
+              return <WeatherTile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
             })}
           </dl>
         )}

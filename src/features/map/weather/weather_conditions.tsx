@@ -11,7 +11,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { formatOrDash, percentText, temperatureText, timeText } from '../../../widgets/weather/weather_formats'
 import { isNightAt, moonPhaseOf, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
-import { Tile } from './current_weather'
+import { WeatherTile } from './current_weather'
 import styles from './weather_panel.module.css'
 
 interface WeatherConditionsProps {
@@ -41,7 +41,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
         </span>
       </div>
       <dl className={styles.tiles}>
-        <Tile
+        <WeatherTile
           icon={Wind}
           name={texts.wind}
           testId="non_editable_conditions_wind"
@@ -54,38 +54,38 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
             )
           }
         />
-        <Tile
+        <WeatherTile
           testId="non_editable_conditions_pressure"
           icon={Pressure}
           name={texts.pressure}
           value={formatOrDash(new PressureFormatter(unit), weather.pressure)}
         />
-        <Tile icon={Humidity} name={texts.humidity} value={percentText(weather.humidity)} />
-        <Tile
+        <WeatherTile icon={Humidity} name={texts.humidity} value={percentText(weather.humidity)} />
+        <WeatherTile
           testId="non_editable_conditions_visibility"
           icon={Visibility}
           name={texts.visibility}
           value={visibility}
         />
-        <Tile
+        <WeatherTile
           testId="non_editable_day_stats_sunrise"
           icon={Sunrise}
           name={texts.weatherSunrise}
           value={timeOf(weather.sunrise)}
         />
-        <Tile
+        <WeatherTile
           testId="non_editable_day_stats_sunset"
           icon={Sunset}
           name={texts.weatherSunset}
           value={timeOf(weather.sunset)}
         />
-        <Tile
+        <WeatherTile
           testId="non_editable_day_stats_moonrise"
           icon={Moonrise}
           name={texts.weatherMoonrise}
           value={timeOf(weather.moonrise)}
         />
-        <Tile
+        <WeatherTile
           testId="non_editable_day_stats_moonset"
           icon={Moonset}
           name={texts.weatherMoonset}

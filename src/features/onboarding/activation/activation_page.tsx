@@ -16,7 +16,7 @@ import { LifeCycle } from '../../../platform/life_cycle'
 import { keepAwake } from '../../../platform/wake_lock'
 import { Choices } from '../../../storage/choices'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import type { DeviceProblem, ProblemStep } from '../onboarding_events'
+import type { DeviceProblem, ProblemEventSuffix } from '../onboarding_events'
 import { OnboardingRouter } from '../onboarding_router'
 import {
   type ActivationArgs,
@@ -86,7 +86,7 @@ export default function ActivationPage({
   }, [bloc, analytics, activation])
   useActivationTracking(activation, event)
   const trackProblem = useCallback(
-    (step: ProblemStep) => {
+    (step: ProblemEventSuffix) => {
       if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewFlow, isReactivation })
     },
     [event, isSimDone, analytics, isNewFlow, isReactivation],

@@ -7,7 +7,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { settingsRoute } from '../../settings/settings_routes'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import type { DeviceProblem, ProblemStep } from '../onboarding_events'
+import type { DeviceProblem, ProblemEventSuffix } from '../onboarding_events'
 import { simRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
@@ -28,7 +28,7 @@ const simProblems: readonly DeviceProblem[] = ['cameraNotFoundOnCarrier', 'simAc
 interface ProblemProps {
   readonly problem: DeviceProblem
   readonly device: ActivationModel
-  readonly onStep: (step: ProblemStep) => void
+  readonly onStep: (step: ProblemEventSuffix) => void
   readonly onRetry: () => void
   readonly onClose: () => void
 }

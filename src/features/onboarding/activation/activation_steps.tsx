@@ -20,7 +20,7 @@ import styles from './activation_page.module.css'
 import type { ActivationProgress } from './activation_use_case'
 import { LedBlinkAnimation } from './led_blink_animation'
 import { Preparations } from './preparations'
-import { Step, type StepState, Steps } from './step_list'
+import { StepList, StepListItem, type StepState } from './step_list'
 
 const texts = onboardingTexts.activation
 
@@ -115,13 +115,13 @@ export function ActivationSteps(props: ActivationStepsProps) {
           </p>
         )}
       </div>
-      <Steps>
-        <Step state={isSimReady ? 'done' : 'waiting'} name={texts.sim}>
+      <StepList>
+        <StepListItem state={isSimReady ? 'done' : 'waiting'} name={texts.sim}>
           <p className={text.bodyMedium}>{event === 'carrierActivation' ? texts.simActive : texts.simChecking}</p>
-        </Step>
+        </StepListItem>
         {!isSimOnly && (
           <>
-            <Step state={userStepState(true, isPrepared)} name={texts.prepare}>
+            <StepListItem state={userStepState(true, isPrepared)} name={texts.prepare}>
               <Preparations model={model} />
               {erasesStorage && (
                 <p className={`${styles.erases} ${text.bodyMedium}`}>
@@ -129,9 +129,9 @@ export function ActivationSteps(props: ActivationStepsProps) {
                   {texts.erases[storage]}
                 </p>
               )}
-            </Step>
+            </StepListItem>
             {type === 'feeder' && (
-              <Step state={userStepState(asksForBattery, isReadyToSwitchOn)} name={texts.battery}>
+              <StepListItem state={userStepState(asksForBattery, isReadyToSwitchOn)} name={texts.battery}>
                 <div role="radiogroup" aria-label={texts.battery}>
                   {feederBatteries.map(each => (
                     <RadioRow
@@ -143,18 +143,21 @@ export function ActivationSteps(props: ActivationStepsProps) {
                     />
                   ))}
                 </div>
-              </Step>
+              </StepListItem>
             )}
-            <Step state={isReadyToSwitchOn ? (isAwaitingDevice ? 'active' : 'waiting') : 'pending'} name={texts.power}>
+            <StepListItem
+              state={isReadyToSwitchOn ? (isAwaitingDevice ? 'active' : 'waiting') : 'pending'}
+              name={texts.power}
+            >
               {isAwaitingDevice && type === 'camera' && <LedBlinkAnimation />}
               <p className={text.bodyMedium} role="status">
                 {isAwaitingDevice ? (isLate ? texts.late[type] : texts.powerHints[type]) : powerHint}
               </p>
               {isLate && type === 'camera' && <Preparations model={model} isAgain />}
-            </Step>
+            </StepListItem>
           </>
         )}
-      </Steps>
+      </StepList>
     </PageFrame>
   )
 }

@@ -16,11 +16,11 @@ interface StepProps {
 }
 
 /** A list of steps with their states. Only current steps show their content. */
-export function Steps({ children }: { readonly children: ReactNode }) {
+export function StepList({ children }: { readonly children: ReactNode }) {
   return <ol className={styles.steps}>{children}</ol>
 }
 
-export function Step({ state, name, children }: StepProps) {
+export function StepListItem({ state, name, children }: StepProps) {
   return (
     <li className={styles.step} data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
       <span className={styles.mark}>

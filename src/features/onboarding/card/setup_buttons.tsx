@@ -6,13 +6,13 @@ import type { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { type ResumeMode, resumeModeOf } from '../../../models/camera/activation_model'
-import { isAtWork } from '../../../models/camera/activation_state'
+import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
-import { isMediaTransferPending, isPlanToMove } from '../../../models/camera/device_replacement'
+import { isMediaTransferPending, isPlanTransferPending } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
-import { moveOldPlan, resumeDeviceActivation, setUpDevice } from '../onboarding_doors'
+import { openDeviceSetup, openPlanTransfer, openResumedActivation } from '../onboarding_api'
 import { activationRoute } from '../onboarding_routes'
 import { onboardingCardTexts as texts } from './card_texts'
 import { resumeButtonNames } from './resume_button_names'
@@ -49,7 +49,7 @@ export function resumeActivation(camera: AppCameraModel, { router, analytics, ga
     'IMEI Number': camera.imei,
     'Device Type': deviceKindName(camera.model),
   })
-  resumeDeviceActivation(router, camera, mode)
+  openResumedActivation(router, camera, mode)
 }
 
 interface CardButtonProps {
@@ -79,7 +79,7 @@ export function ActivationButton({ camera }: CardButtonProps) {
 
 /** Whether the device works and has a plan, but no location. */
 export const lacksLocation = (camera: AppCameraModel): boolean =>
-  isAtWork(camera) &&
+  isDeviceActivated(camera) &&
   !camera.isForeign &&
   camera.hasSubscription &&
   !camera.canBeReactivated &&
@@ -94,7 +94,7 @@ export function SetLocationButton({ camera }: CardButtonProps) {
   return (
     <Button
       look="outlined"
-      onClick={() => void setUpDevice(router, camera)}
+      onClick={() => void openDeviceSetup(router, camera)}
       {...testAttributes('deviceList_place', { value: camera.name })}
       aria-label={texts.of(texts.placeIt, camera.name)}
     >
@@ -104,20 +104,20 @@ export function SetLocationButton({ camera }: CardButtonProps) {
 }
 
 /** Whether the device works, but the plan of the device that it replaces hasn't been moved yet. */
-export const lacksOldPlan = (camera: AppCameraModel): boolean =>
-  isAtWork(camera) &&
+export const canImportOldPlan = (camera: AppCameraModel): boolean =>
+  isDeviceActivated(camera) &&
   !camera.isForeign &&
   camera.isPlanKnown &&
   !camera.hasSubscription &&
   camera.activeDeviceReplacement !== undefined &&
-  isPlanToMove(camera.activeDeviceReplacement)
+  isPlanTransferPending(camera.activeDeviceReplacement)
 
 export function ImportPlanButton({ camera }: CardButtonProps) {
   const router = useRouter()
   return (
     <Button
       look="outlined"
-      onClick={() => void moveOldPlan(router, camera)}
+      onClick={() => void openPlanTransfer(router, camera)}
       {...testAttributes('deviceList_import_plan', { value: camera.name })}
       aria-label={texts.of(texts.movePlan, camera.name)}
     >

@@ -24,7 +24,7 @@ import { SetupCard } from '../setup/setup_card'
 import styles from '../setup/setup_page.module.css'
 import { ImportedSettingsButton } from './imported_settings_button'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
-import { type CopiedPart, ReplacementTransfers } from './replacement_transfers'
+import { type CopiedDeviceData, ReplacementTransfers } from './replacement_transfers'
 
 const texts = onboardingTexts.transfer
 
@@ -68,7 +68,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const serverRecord = records.get(replacement?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
   const record = serverRecord ?? replacement
   const count = serverRecord?.imageCount
-  const [retrying, setRetrying] = useState<CopiedPart>()
+  const [retrying, setRetrying] = useState<CopiedDeviceData>()
 
   const { isSettingsTransferred, isLocationTransferred } = record ?? {}
   useEffect(() => {
@@ -80,7 +80,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     if (isLocationTransferred === false) analytics.track('Import All_Update Location and Direction_Error')
   }, [isLocationTransferred, analytics])
 
-  const retry = async (part: CopiedPart) => {
+  const retry = async (part: CopiedDeviceData) => {
     feedback.clearMessage()
     setRetrying(part)
     if (part === 'settings') onboarding.track('copyRetried', replacesDevice)
@@ -115,7 +115,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const results = Object.values(parts)
   const progress = results.includes(undefined) ? 'onTheWay' : results.includes(false) ? 'failed' : 'done'
   const badge = results.includes(false) ? 'error' : progress === 'done' ? 'success' : undefined
-  const renderPart = (name: CopiedPart, icon: typeof MapPin, more?: ReactNode) => (
+  const renderPart = (name: CopiedDeviceData, icon: typeof MapPin, more?: ReactNode) => (
     <SetupCard icon={icon} title={texts[name]} isDone={parts[name] === true} statusText={stateText(parts[name])}>
       {parts[name] === false && (
         <Button look="outlined" isWorking={retrying === name} onClick={() => void retry(name)}>

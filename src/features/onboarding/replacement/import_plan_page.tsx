@@ -26,7 +26,13 @@ import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { changePlan, choosePlan, leaveUnlimitedPlan, offerLiveView, type PlanChangeArgs } from '../../plans/plans_doors'
+import {
+  openLiveViewOffer,
+  openPlanChange,
+  openPlanChoice,
+  openUnlimitedPlanPromo,
+  type PlanChangeArgs,
+} from '../../plans/plans_api'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { type ActivationArgs, replaceDeviceImportDataRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
@@ -102,11 +108,11 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
     if (!liveViewStatusOf(plan, true)?.actions.includes('add')) return
-    await offerLiveView(router, camera)
+    await openLiveViewOffer(router, camera)
   }
   const open = async (action: PlanChangeArgs['action']) => {
     const camera = local.cameras.find(newDevice)
-    if (camera) await changePlan(router, { camera, action })
+    if (camera) await openPlanChange(router, { camera, action })
   }
   const importPlan = async () => {
     const old = oldPlan.data?.plan
@@ -149,8 +155,8 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       currentPlan?.basicPlan &&
       buildPlanCardModel(currentPlan.basicPlan, camera.modelName ?? '', currentPlan.cameraPlan?.duration)
     // Remind users of the benefits of an unlimited plan before they leave it.
-    if (card && isUnlimited(card)) await leaveUnlimitedPlan(router, { card, plans: choice })
-    else await choosePlan(router, choice)
+    if (card && isUnlimited(card)) await openUnlimitedPlanPromo(router, { card, plans: choice })
+    else await openPlanChoice(router, choice)
     if (hasMoved) continueTransfer()
   }
   const plan = oldPlan.data?.plan

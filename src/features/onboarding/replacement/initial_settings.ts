@@ -27,7 +27,7 @@ const maxSnapshots = 20
  */
 const setupGraceMs = 60_000
 
-export interface InitialSetup {
+export interface InitialSettingsSnapshot {
   readonly settings: SettingsModel
   readonly timezone: string | undefined
 }
@@ -66,7 +66,7 @@ export class InitialSettings {
   }
 
   /** Returns the captured settings. Falls back to the default settings of the model. */
-  of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialSetup {
+  of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialSettingsSnapshot {
     const factory = settingFactoryOf(model)
     const { settings = {}, timezone = phoneTimeZoneForDevices() } = this.#find(replacementId) ?? {}
     return {

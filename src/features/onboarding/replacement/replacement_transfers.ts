@@ -18,7 +18,7 @@ import { type Get, inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   type DeviceReplacementRecord,
-  isCopyingDue,
+  isReadyToCopySettings,
   isReplacementSettled,
   type TransferFlags,
 } from '../../../models/camera/device_replacement'
@@ -31,7 +31,7 @@ import { SettingsImport } from '../setup/settings_import'
 import { InitialSettings } from './initial_settings'
 
 /** The data that the app copies itself. The server moves the rest. */
-export type CopiedPart = 'settings' | 'location'
+export type CopiedDeviceData = 'settings' | 'location'
 
 const pollIntervalMs = 3000
 const flagNames = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
@@ -78,7 +78,7 @@ export class ReplacementTransfers {
   }
 
   /** Copies a part again at the user's request. Rejects if that fails. */
-  async retry(part: CopiedPart, { id, activeDeviceReplacement: replacement }: AppCameraModel): Promise<void> {
+  async retry(part: CopiedDeviceData, { id, activeDeviceReplacement: replacement }: AppCameraModel): Promise<void> {
     if (!replacement) return
     const pair = { newDevice: id, oldDevice: replacement.oldDevicePhysicalId }
     if (part === 'settings') await this.#copySettings(pair, replacement.deviceReplacementId)
@@ -88,7 +88,7 @@ export class ReplacementTransfers {
   }
 
   /** Stores the result of a part on the server. Also call this if the user has done it manually. */
-  async setFlag(part: CopiedPart, pair: ReplacementPair, isDone: boolean): Promise<void> {
+  async setFlag(part: CopiedDeviceData, pair: ReplacementPair, isDone: boolean): Promise<void> {
     await this.get(CloudProvider).send(
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as TransferFlags),
     )
@@ -128,7 +128,7 @@ export class ReplacementTransfers {
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
         await this.get(InitialSettings).capture(id, record, await this.#deviceOf(newDevice))
-      if (isCopyingDue(record)) await this.#copy(id, record)
+      if (isReadyToCopySettings(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
       if (isRefusedForGood(error)) return 'done'
@@ -152,7 +152,7 @@ export class ReplacementTransfers {
   }
 
   /** Copies a part and stores the result on the server, where the user's other phones see it. */
-  async #copyOnce(part: CopiedPart, id: number, pair: ReplacementPair, copy: () => Promise<void>): Promise<void> {
+  async #copyOnce(part: CopiedDeviceData, id: number, pair: ReplacementPair, copy: () => Promise<void>): Promise<void> {
     const key = `${part} ${id}`
     if (this.#copying.has(key)) return
     this.#copying.add(key)

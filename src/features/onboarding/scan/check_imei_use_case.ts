@@ -3,7 +3,7 @@ import { getSimInformation, getSimSupport } from '../../../cloud/operations/onbo
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import type { Properties } from '../../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../../diagnostics/product_analytics'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
@@ -87,11 +87,11 @@ export class CheckImeiUseCase {
     }
   }
 
-  #reportTimed(event: string, properties: Properties): void {
+  #reportTimed(event: string, properties: AnalyticsProperties): void {
     this.#report(event, { ...properties, timestamp: new Date().toISOString() })
   }
 
-  #report(event: string, properties: Properties): void {
+  #report(event: string, properties: AnalyticsProperties): void {
     if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(event, properties)
   }
 }

@@ -1,8 +1,8 @@
-import { settings } from '../../../kernel/settings'
+import { buildSettings } from '../../../kernel/settings'
 
 const imeiOnly = /^[0-9]+$/
 const deviceLink = new RegExp(
-  `^https://(?:[a-z.-]+\\.)?${settings.deviceCodeHost.replaceAll('.', '\\.')}/onboarding\\?model=\\d+&(?:id|imei)=(\\d+)$`,
+  `^https://(?:[a-z.-]+\\.)?${buildSettings.deviceCodeHost.replaceAll('.', '\\.')}/onboarding\\?model=\\d+&(?:id|imei)=(\\d+)$`,
 )
 
 /**

@@ -1,15 +1,15 @@
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
-import { sensitivityLevel } from '../../../domain/devices/settings/setting_choices'
 import {
-  settingAmounts,
+  settingAmountTexts,
   settingNames,
-  settingStates,
+  settingStateTexts,
   settingValues,
 } from '../../../domain/devices/settings/setting_names'
-import { canImportSetting, type Settings, settingDevice } from '../../../domain/devices/settings/settings'
+import { sensitivityLevel } from '../../../domain/devices/settings/setting_options'
+import { canImportSetting, type Settings, toSettingDevice } from '../../../domain/devices/settings/settings'
 import type { SettingsMember, SettingValue } from '../../../domain/devices/settings/settings_model'
 import { timeZoneLabel } from '../../../domain/devices/settings/time_zone'
-import { spokenTimeOfDay } from '../../../utils/date_formats'
+import { formatShortTimeOfDay } from '../../../utils/date_formats'
 import { formatDelay } from '../../../utils/setting_texts'
 
 export interface ImportableSetting {
@@ -28,25 +28,25 @@ const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value
 /** Creates the row of a setting whose values are displayed by their names. */
 const named = <M extends Exclude<keyof typeof settingValues, 'batteryType'>>(member: M): Row =>
   row(member, member, value => settingValues[member][value as never])
-const isOn = (value: boolean) => settingStates[value ? 'on' : 'off']
+const isOn = (value: boolean) => settingStateTexts[value ? 'on' : 'off']
 
 /** The time zone is part of the device's record, but shown among the settings. */
 const rows: readonly (Row | 'timezone')[] = [
   named('uploadFrequency'),
   named('uploadResolution'),
-  row('uploadTime', 'uploadTime', value => spokenTimeOfDay(value)),
+  row('uploadTime', 'uploadTime', value => formatShortTimeOfDay(value)),
   named('captureMode'),
-  row('photoResolution', 'photoResolution', value => settingAmounts.megapixels(value.replace(/\D/g, ''))),
-  row('photoBurst', 'photoBurst', settingAmounts.photos),
-  row('burstInterval', 'burstInterval', settingAmounts.seconds),
+  row('photoResolution', 'photoResolution', value => settingAmountTexts.megapixels(value.replace(/\D/g, ''))),
+  row('photoBurst', 'photoBurst', settingAmountTexts.photos),
+  row('burstInterval', 'burstInterval', settingAmountTexts.seconds),
   row('photoDelay', 'photoDelay', formatDelay),
   named('pirRange'),
   row('timeLapse', 'timeLapseDelay', formatDelay),
-  row('timeLapse', 'timeLapseStart', value => spokenTimeOfDay(value)),
-  row('timeLapse', 'timeLapseStop', value => spokenTimeOfDay(value)),
-  row('sensitivity', 'sensitivity', value => settingStates[(sensitivityLevel(value) ?? 10) > 5 ? 'high' : 'low']),
+  row('timeLapse', 'timeLapseStart', value => formatShortTimeOfDay(value)),
+  row('timeLapse', 'timeLapseStop', value => formatShortTimeOfDay(value)),
+  row('sensitivity', 'sensitivity', value => settingStateTexts[(sensitivityLevel(value) ?? 10) > 5 ? 'high' : 'low']),
   named('reduceBlur'),
-  row('videoLength', 'videoLength', settingAmounts.seconds),
+  row('videoLength', 'videoLength', settingAmountTexts.seconds),
   row('videoAudio', 'videoAudio', isOn),
   row('activeZones', 'activeZones', value => value.join(', ')),
   row('dvrMode', 'dvrMode', isOn),
@@ -65,7 +65,7 @@ export function importableSettings(
   source: CameraSettingsModel,
   target: CameraSettingsModel,
 ): readonly ImportableSetting[] {
-  const [from, to] = [settingDevice(source.camera, source.settings), settingDevice(target.camera, target.settings)]
+  const [from, to] = [toSettingDevice(source.camera, source.settings), toSettingDevice(target.camera, target.settings)]
   const { timezone } = source.camera
   return rows.flatMap((each): readonly ImportableSetting[] => {
     if (each === 'timezone') {

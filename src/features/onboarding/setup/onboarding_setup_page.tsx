@@ -18,7 +18,7 @@ import { DeviceLoader } from '../device_loader'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { SettingsCard } from './settings_card'
+import { ImportSettingsCard } from './import_settings_card'
 import { SettingsImport } from './settings_import'
 import { SetupBloc } from './setup_bloc'
 import { SetupCard } from './setup_card'
@@ -112,7 +112,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
             {hasPlace ? texts.placeChange : texts.placeOnMap}
           </Button>
         </SetupCard>
-        <SettingsCard camera={camera} />
+        <ImportSettingsCard camera={camera} />
       </div>
     </PageFrame>
   )

@@ -1,7 +1,7 @@
 import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
 import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
-import { canImportSetting, copyCompatibleSettings, settingDevice } from '../../../domain/devices/settings/settings'
+import { canImportSetting, copyCompatibleSettings, toSettingDevice } from '../../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
@@ -9,7 +9,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { inHome } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import type { InitialSetup } from '../replacement/initial_settings'
+import type { InitialSettingsSnapshot } from '../replacement/initial_settings'
 
 interface ImportChoice {
   readonly target: CameraSettingsModel
@@ -56,8 +56,12 @@ export class SettingsImport {
    * Copies the settings. Rejects if the camera refuses them or the server can't be reached. If `initial` is given, doesn't
    * overwrite what the user has changed on the target since then.
    */
-  async copySettings(source: CameraSettingsModel, target: CameraSettingsModel, initial?: InitialSetup): Promise<void> {
-    const [from, to] = [source, target].map(({ camera, settings }) => settingDevice(camera, settings))
+  async copySettings(
+    source: CameraSettingsModel,
+    target: CameraSettingsModel,
+    initial?: InitialSettingsSnapshot,
+  ): Promise<void> {
+    const [from, to] = [source, target].map(({ camera, settings }) => toSettingDevice(camera, settings))
     if (!from || !to) return
     const change = copyCompatibleSettings(from, to, initial?.settings)
     const previous = Object.entries(target.settings).filter(

@@ -1,7 +1,7 @@
 import { Receipt } from 'lucide-react'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { isUnlimited } from '../../../domain/plans/offered_plans'
-import { cardPriceText } from '../../../domain/plans/price_texts'
+import { planCardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReporters } from '../../../domain/plans/purchase_reporters'
 import { Purchases } from '../../../domain/plans/purchases'
 import { useDisposable, useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
@@ -17,7 +17,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
 import { Button } from '../../../widgets/touch/button'
-import { changePlan, leaveUnlimitedPlan } from '../../plans/plans_doors'
+import { openPlanChange, openUnlimitedPlanPromo } from '../../plans/plans_api'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceLoader } from '../device_loader'
 import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
@@ -74,8 +74,8 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
     const showsBenefits =
       !planCard && card && isUnlimited(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
     const isDone = showsBenefits
-      ? await leaveUnlimitedPlan(router, { card, plans: { camera, action } })
-      : await changePlan(router, { camera, action, planCard })
+      ? await openUnlimitedPlanPromo(router, { card, plans: { camera, action } })
+      : await openPlanChange(router, { camera, action, planCard })
     if (isDone) onDone()
     // The plan is ordered, and the bank may still confirm the payment. Leave the page, so that the plan isn't proposed
     // again.
@@ -131,7 +131,7 @@ function Plan({ card }: { readonly card: PlanCardModel }) {
   return (
     <section className={styles.plan} aria-label={card.displayName}>
       <h2 className={text.headlineSmall}>{card.displayName}</h2>
-      <p className={text.titleMedium}>{cardPriceText(card)}</p>
+      <p className={text.titleMedium}>{planCardPriceText(card)}</p>
       {photos !== 0 && (
         <p className={text.bodyMedium}>{photos ? texts.photos(groupThousands(photos)) : texts.unlimited}</p>
       )}

@@ -8,8 +8,8 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import type { Carrier } from '../../../models/camera/sim_card'
 import text from '../../../theme/text.module.css'
 import { RadioRow } from '../../../widgets/fields/option_row'
+import { InstructionContent, InstructionIcon } from '../../../widgets/frames/instruction_content'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { StepBody, StepImage } from '../../../widgets/frames/step_body'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { OnboardingRouter } from '../onboarding_router'
@@ -66,8 +66,8 @@ export default function SimPage({
         </Button>
       }
     >
-      <StepBody>
-        <StepImage of={CardSim} />
+      <InstructionContent>
+        <InstructionIcon of={CardSim} />
         {step === 'which' ? (
           <>
             <h2 className={text.headlineSmall}>{texts.which}</h2>
@@ -92,7 +92,7 @@ export default function SimPage({
             {step === 'insert' && <p className={text.bodyMedium}>{texts.insertHint}</p>}
           </>
         )}
-      </StepBody>
+      </InstructionContent>
     </PageFrame>
   )
 }

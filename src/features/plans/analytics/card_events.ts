@@ -37,7 +37,7 @@ export function cardManagementEvents(cardId: string | undefined, step: PaymentCa
 }
 
 /** Names of the analytics events when a purchase asks for a payment card, in the order in which they are tracked. */
-export function cardEvents(
+export function purchaseCardEventNames(
   { action, source }: Pick<CardPurpose, 'action' | 'source'>,
   cardId: string | undefined,
   step: PaymentCardStep,

@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import type { Properties } from '../../../diagnostics/product_analytics'
+import type { AnalyticsProperties } from '../../../diagnostics/product_analytics'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import {
   type PaymentCardStep,
@@ -21,8 +21,8 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { includesLiveView } from '../receipt/includes_live_view'
-import { cardEvents, cardManagementEvents } from './card_events'
-import { formatEvent, liveViewEvent, planEvent, planEventGroupOf } from './plan_events'
+import { cardManagementEvents, purchaseCardEventNames } from './card_events'
+import { liveViewEventName, memoryFormattingEventName, planEventGroupOf, planEventName } from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
   'IMEI Number': camera?.imei ?? '',
@@ -51,12 +51,12 @@ export class PlanAnalytics {
   ) {}
 
   /** Tracks an action on a device's plan. */
-  track(name: string, camera: AppCameraModel | undefined, own: Properties = {}): void {
+  track(name: string, camera: AppCameraModel | undefined, own: AnalyticsProperties = {}): void {
     this.analytics.track(name, { ...deviceProperties(camera), ...own })
   }
 
   /** Like `track`, for the pages of a device's plan. */
-  trackOnPlan(name: string, camera: AppCameraModel | undefined, own: Properties = {}): void {
+  trackOnPlan(name: string, camera: AppCameraModel | undefined, own: AnalyticsProperties = {}): void {
     this.analytics.track(name, { ...deviceProperties(camera), Source: 'Device Subscription', ...own })
   }
 
@@ -65,7 +65,7 @@ export class PlanAnalytics {
     this.purchases.reporter?.reportStep('Offer', { hasLiveView })
   }
 
-  trackLiveView(name: string, camera: AppCameraModel, own?: Properties): void {
+  trackLiveView(name: string, camera: AppCameraModel, own?: AnalyticsProperties): void {
     this.liveView.track(name, camera, own)
   }
 
@@ -80,7 +80,7 @@ export class PlanAnalytics {
     })
   }
 
-  trackForPush(name: string, own?: Properties): void {
+  trackForPush(name: string, own?: AnalyticsProperties): void {
     void this.analytics.trackForPush(name, own)
   }
 
@@ -98,7 +98,7 @@ export class PlanAnalytics {
     // Other actions don't track the result of a promo code.
     const isCodeResult = step === 'Promocode_Success' || step === 'Promocode_Failed'
     if (isCodeResult && group !== 'update' && group !== 'profileCameraSubscription') return
-    const name = planEvent(group, step, choice)
+    const name = planEventName(group, step, choice)
     const plan = choice.card?.displayName ?? ''
     const isChoice = /^(Monthly|Yearly)/.test(step)
     switch (group) {
@@ -133,7 +133,7 @@ export class PlanAnalytics {
       return
     }
     if (this.purchases.reporter?.reportCard(step, cardId === undefined)) return
-    for (const name of cardEvents(need, cardId, step)) {
+    for (const name of purchaseCardEventNames(need, cardId, step)) {
       if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
@@ -150,7 +150,7 @@ export class PlanAnalytics {
       camera,
       source,
     }: { readonly camera?: AppCameraModel | undefined; readonly source?: OnDemandPurchaseSource | undefined },
-    own: Properties = {},
+    own: AnalyticsProperties = {},
   ): void {
     this.analytics.track(name, {
       ...deviceProperties(camera),
@@ -195,7 +195,7 @@ export class PlanAnalytics {
 
   trackFormatting(args: SubscriptionReceiptArgumentsModel, answer?: 'Yes' | 'No'): void {
     if (args.cameraPlanAction !== 'subscribe') return
-    this.track(formatEvent(args.plan, includesLiveView(args), answer), args.cameras[0])
+    this.track(memoryFormattingEventName(args.plan, includesLiveView(args), answer), args.cameras[0])
   }
 
   trackReceipt(args: ReceiptArgumentsModel, step: ReceiptStep, packageCount = 1): void {
@@ -220,7 +220,7 @@ export class PlanAnalytics {
           Success: 'confirm_success',
           Failed: 'confirm_failed',
         } as const
-        const name = liveViewEvent(args, steps[step])
+        const name = liveViewEventName(args, steps[step])
         if (name) this.trackLiveView(name, args.camera)
         return
       }

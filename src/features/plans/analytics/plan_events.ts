@@ -51,7 +51,7 @@ const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inpr
 export const planEventGroupOf = (action: CameraPlanActions): PlanEventGroup | undefined =>
   action in eventPrefixes ? (action as PlanEventGroup) : undefined
 
-export function planEvent(
+export function planEventName(
   group: PlanEventGroup,
   step: PurchaseStep,
   { card, hasLiveView = false }: PurchaseStepDetails = {},
@@ -66,7 +66,7 @@ export function planEvent(
 }
 
 /** Event for the question whether to format a new camera's memory. With `answer`: the event for the answer. */
-export function formatEvent(card: PlanCardModel, hasLiveView: boolean, answer?: 'Yes' | 'No'): string {
+export function memoryFormattingEventName(card: PlanCardModel, hasLiveView: boolean, answer?: 'Yes' | 'No'): string {
   const start = !card.liveView
     ? 'Subscribe to Plan_Onboarding'
     : !hasLiveView
@@ -84,7 +84,7 @@ const renewals = {
 type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
 
 /** Name of the analytics event for a step of buying live view. Undefined if the step isn't tracked. */
-export function liveViewEvent(
+export function liveViewEventName(
   { openingSource, liveViewAction }: Pick<LiveViewReceiptArgumentsModel, 'openingSource' | 'liveViewAction'>,
   step: LiveViewStep,
 ): string | undefined {

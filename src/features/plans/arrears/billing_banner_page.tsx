@@ -8,7 +8,7 @@ import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
-import { PayDebt, useDebt, useDebtPayment } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons, useDebt, useDebtPayment } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { addCardRoute } from '../plans_routes'
@@ -52,7 +52,7 @@ export default function BillingBannerPage({ close }: PageProps) {
         </p>
       </div>
       <footer className={styles.ways}>
-        <PayDebt onOtherCard={() => void payWithOtherCard()} />
+        <PayDebtButtons onOtherCard={() => void payWithOtherCard()} />
         <Button onClick={logOut}>{texts.accountLogOut}</Button>
       </footer>
     </main>

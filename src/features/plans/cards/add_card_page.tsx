@@ -4,7 +4,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
-import { talkWithForm } from '../../../platform/framed_form'
+import { connectFramedForm } from '../../../platform/framed_form'
 import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -75,7 +75,7 @@ function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
     if (!frame.current) return
     // An iframe has no event for a page that fails to load, so a time limit detects it.
     const timer = setTimeout(bloc.onFormTimeout, isOffline ? 0 : formLoadLimitMs)
-    const disconnect = talkWithForm({
+    const disconnect = connectFramedForm({
       frame: frame.current,
       url: bloc.url,
       entries: bloc.entries,

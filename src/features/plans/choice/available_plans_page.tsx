@@ -28,8 +28,8 @@ import { plansTexts as texts } from '../plans_texts'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
 import { PlanCard } from './plan_card_view'
-import { OtherOptions, PlanDetails, PlanSelector } from './plan_selection'
-import { StepAfterChoice } from './step_after_choice'
+import { PauseOrRemoveOptions, PlanDetails, PlanSelector } from './plan_selection'
+import { PlanSelectionHandler } from './plan_selection_handler'
 
 /** Plans for a device with monthly and yearly billing. Marks the current one. */
 export default function AvailablePlansPage({
@@ -41,7 +41,7 @@ export default function AvailablePlansPage({
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
   const isSettingUp = isPartOfOtherFlow(useRouter())
   const bloc = useDisposable(get => new AvailablePlansBloc(get, argument))
-  const nextStep = useDisposable(get => new StepAfterChoice(get, argument, () => close('done')))
+  const nextStep = useDisposable(get => new PlanSelectionHandler(get, argument, () => close('done')))
   const analytics = useInstance(PlanAnalytics)
   const { cards, shown, chosen } = useValue(bloc.state)
   const hasLiveView = hasLiveViewFeature(present)
@@ -138,7 +138,7 @@ export default function AvailablePlansPage({
               {texts.actionNext}
             </Button>
             {hasPlanCards && present && !isSettingUp && (
-              <OtherOptions camera={camera} plan={present} onDone={() => close('done')} />
+              <PauseOrRemoveOptions camera={camera} plan={present} onDone={() => close('done')} />
             )}
           </>
         )

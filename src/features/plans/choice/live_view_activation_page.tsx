@@ -14,7 +14,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
-import { buyLiveView } from '../plans_doors'
+import { openLiveViewPurchase } from '../plans_api'
 import { type LiveViewActivationPageArgs, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './live_view_activation_page.module.css'
@@ -38,7 +38,7 @@ export default function LiveViewActivationPage({
       analytics.trackLiveViewOffer(featureExtensionAction !== undefined)
       // Declined: there is nothing to pay.
       if (!featureExtensionAction) close()
-      else if (await buyLiveView(router, receipt)) close('done')
+      else if (await openLiveViewPurchase(router, receipt)) close('done')
       return
     }
     const chosen = { ...receipt, featureExtensionAction }

@@ -3,7 +3,7 @@ import { isPlanAvailable, pricePerMonth } from '../../../domain/plans/offered_pl
 import { displayPrice, type PlanCardModel, vatAmountOf, withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
-import marks from '../../../widgets/fields/marks.module.css'
+import marks from '../../../widgets/fields/selection_controls.module.css'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './choice.module.css'
 

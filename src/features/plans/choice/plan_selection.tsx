@@ -124,7 +124,7 @@ interface OtherOptionsProps {
 }
 
 /** Offers to pause the plan or remove the device instead of changing the plan. */
-export function OtherOptions({ camera, plan, onDone }: OtherOptionsProps) {
+export function PauseOrRemoveOptions({ camera, plan, onDone }: OtherOptionsProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(PlanAnalytics)
   const actions = usePlanActions(camera, plan)

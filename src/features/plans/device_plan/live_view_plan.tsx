@@ -14,7 +14,7 @@ import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
 import { LiveViewSubscription } from '../live_view_subscription'
-import { buyLiveView } from '../plans_doors'
+import { openLiveViewPurchase } from '../plans_api'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import { Meter } from './plan_usage'
@@ -91,7 +91,7 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
       case 'renew': {
         const liveViewAction = action === 'add' ? 'activation' : 'renewWhenLeft10minutes'
         analytics.trackLiveView(action === 'add' ? 'Camera Plan - Activate Live View' : 'Settings - Renew', camera)
-        await buyLiveView(router, { camera, liveViewAction, openingSource: 'planInfo' })
+        await openLiveViewPurchase(router, { camera, liveViewAction, openingSource: 'planInfo' })
       }
     }
   }

@@ -11,20 +11,20 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { resumeModeOf } from '../../../models/camera/activation_model'
-import { isAtWork } from '../../../models/camera/activation_state'
+import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { isPlanToMove } from '../../../models/camera/device_replacement'
+import { isPlanTransferPending } from '../../../models/camera/device_replacement'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDay } from '../../../utils/billing_days'
-import { PayDebt } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
-import { moveOldPlan, resumeDeviceActivation } from '../../onboarding/onboarding_doors'
+import { openPlanTransfer, openResumedActivation } from '../../onboarding/onboarding_api'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { planRenewalAction } from '../plan_renewal_action'
-import { changePlan } from '../plans_doors'
+import { openPlanChange } from '../plans_api'
 import { type CameraPlanActions, processingPaymentErrorRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
@@ -74,7 +74,7 @@ function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
   return (
     <Head
       title={texts.noPlanTitle}
-      about={isAtWork(camera) ? missingPlanText : texts.activation[activationStateOf(camera)].about}
+      about={isDeviceActivated(camera) ? missingPlanText : texts.activation[activationStateOf(camera)].about}
     >
       <PlanAction camera={camera} plan={undefined} />
     </Head>
@@ -92,7 +92,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
       if (await showMovingNotice()) return
       analytics.track(event, camera)
     } else analytics.trackOnPlan(event, camera)
-    void changePlan(router, { camera, action })
+    void openPlanChange(router, { camera, action })
   }
   const button = (action: CameraPlanActions, label: string, event: string) => (
     <Button look="filled" onClick={() => void open(action, event)}>
@@ -100,11 +100,11 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
     </Button>
   )
   if (!plan) {
-    if (!isAtWork(camera)) return <Activate camera={camera} />
+    if (!isDeviceActivated(camera)) return <Activate camera={camera} />
     const { activeDeviceReplacement: replacement } = camera
     // The plan of the replaced device can be moved, so the user needn't pay for a second one.
-    return replacement && isPlanToMove(replacement) ? (
-      <Button look="filled" onClick={() => void moveOldPlan(router, camera)}>
+    return replacement && isPlanTransferPending(replacement) ? (
+      <Button look="filled" onClick={() => void openPlanTransfer(router, camera)}>
         {texts.movePlan}
       </Button>
     ) : (
@@ -150,7 +150,7 @@ interface PayPlanProps {
 export function PayPlan({ camera, plan, showsCard }: PayPlanProps) {
   const changeCard = useCardChange(camera, plan)
   const card = plan.cameraPlan?.cardInfo
-  return <PayDebt card={card} showsCard={showsCard} onOtherCard={() => void changeCard(card)} />
+  return <PayDebtButtons card={card} showsCard={showsCard} onOtherCard={() => void changeCard(card)} />
 }
 
 interface HeadProps {
@@ -270,7 +270,7 @@ function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const activate = async () => {
     if (await showMovingNotice()) return
     analytics.track('Reactivate', camera, hasNewOnboarding ? { 'Onboarding Type': 'New Device' } : {})
-    resumeDeviceActivation(router, camera, mode)
+    openResumedActivation(router, camera, mode)
   }
   return (
     <Button look="filled" onClick={() => void activate()}>

@@ -16,10 +16,10 @@ import { isRefusedByServer } from '../../../domain/plans/plan_errors'
 import type { PurchaseExtras, PurchaseOrder } from '../../../domain/plans/purchases'
 import {
   continuingLiveView,
-  featureReceipt,
   itemReceipt,
   liveViewReceipt,
   type ReceiptData,
+  receiptWithAddedLiveView,
   receiptWithFreeLiveView,
   receiptWithoutLiveView,
   summaryReceipt,
@@ -151,7 +151,7 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
         const freeLiveView = { price: featurePrice(plan.liveView), months }
         return { ...receiptWithFreeLiveView(summary, freeLiveView, planCode), currencyCode }
       }
-      if (addsLiveView) return { ...featureReceipt(summary, currentPlan, category, planCode), currencyCode }
+      if (addsLiveView) return { ...receiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend') return { ...receiptWithoutLiveView(summary, planCode), currencyCode }
       const keptLiveView = keepsLiveView ? continuingLiveView(currentPlan, plan.liveView) : undefined
       return { ...summaryReceipt(summary, planCode, keptLiveView), currencyCode }

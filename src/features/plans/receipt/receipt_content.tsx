@@ -56,20 +56,20 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
         </div>
       )}
       <dl className={styles.block} data-testid="subscriptionReceipt_summary">
-        <Row label={texts.today} isLarge amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}>
+        <ReceiptRow label={texts.today} isLarge amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}>
           {money(total)}
-        </Row>
+        </ReceiptRow>
         {upcomingCharges(receipt).map(({ type, date, amount }) => (
-          <Row key={`${date}`} label={texts.next[type]} sublabel={texts.later(formatBillingDay(date))}>
+          <ReceiptRow key={`${date}`} label={texts.next[type]} sublabel={texts.later(formatBillingDay(date))}>
             {money(amount)}
-          </Row>
+          </ReceiptRow>
         ))}
-        <CardRow card={card} onChange={() => void flow.changeCard()} />
+        <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
       <Details args={args} receipt={receipt} isLiveViewGift={liveViewCode !== undefined} money={money} />
-      {args.kind === 'plan' && <Notes args={args} receipt={receipt} />}
+      {args.kind === 'plan' && <PriceNotes args={args} receipt={receipt} />}
       {args.kind === 'plan' && acceptsPromoCodes(args) && (
-        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
+        <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
     </>
   )
@@ -107,7 +107,7 @@ interface RowProps {
   readonly children: ReactNode
 }
 
-export function Row({ label, sublabel, amountNote, isLarge = false, rowRef, children }: RowProps) {
+export function ReceiptRow({ label, sublabel, amountNote, isLarge = false, rowRef, children }: RowProps) {
   return (
     <div ref={rowRef} className={styles.row}>
       <dt className={text.bodyLarge}>
@@ -122,7 +122,13 @@ export function Row({ label, sublabel, amountNote, isLarge = false, rowRef, chil
   )
 }
 
-export function CardRow({ card, onChange }: { readonly card: CardModel | undefined; readonly onChange: () => void }) {
+export function PaymentCardRow({
+  card,
+  onChange,
+}: {
+  readonly card: CardModel | undefined
+  readonly onChange: () => void
+}) {
   return (
     <div className={styles.row}>
       <dt className={styles.hidden}>{texts.paysWith}</dt>
@@ -194,7 +200,7 @@ interface NotesProps {
 }
 
 /** Notes on the price: a discount for additional cameras, a later start, removed live view. */
-export function Notes({ args, receipt }: NotesProps) {
+export function PriceNotes({ args, receipt }: NotesProps) {
   const startsOn = laterStartOf(args, receipt)
   const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : discountedPosition(args.plan)
   const notes = [
@@ -217,7 +223,7 @@ interface CodeRowProps {
   readonly onRemove: () => void
 }
 
-export function CodeRow({ code, later, onAdd, onRemove }: CodeRowProps) {
+export function PromoCodeRow({ code, later, onAdd, onRemove }: CodeRowProps) {
   const name = code?.code ?? later
   if (!name) {
     return (

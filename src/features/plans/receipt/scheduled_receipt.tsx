@@ -15,7 +15,7 @@ import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { includesLiveView } from './includes_live_view'
 import styles from './receipt.module.css'
-import { acceptsPromoCodes, CardRow, CodeRow, Notes, Row } from './receipt_content'
+import { acceptsPromoCodes, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
 import type { ReceiptFlow } from './receipt_flow'
 import schedule from './scheduled_receipt.module.css'
 import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
@@ -49,27 +49,29 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
   return (
     <>
       <dl className={styles.block} data-testid="subscriptionReceipt_summary">
-        <Row
+        <ReceiptRow
           label={plan.displayName}
           sublabel={`${cameras[0]?.name} · ${plan.duration === 'annual' ? texts.byYear : texts.byMonth}`}
         >
           {!isCurrentPlan(plan, currentPlan) && money(displayPrice(plan))}
-        </Row>
+        </ReceiptRow>
         {featureExtensionAction === 'enable' && plan.liveView && (
-          <Row label={texts.withLiveView} sublabel={texts.byMonth}>
+          <ReceiptRow label={texts.withLiveView} sublabel={texts.byMonth}>
             {money(featurePrice(plan.liveView))}
-          </Row>
+          </ReceiptRow>
         )}
         {plan.liveView && liveViewCode?.lossValue && (
-          <Row label={texts.promoCodeOf(liveViewCode.code ?? '')}>
+          <ReceiptRow label={texts.promoCodeOf(liveViewCode.code ?? '')}>
             {money(-liveViewCode.lossValue * vatFactor(plan.liveView))}
-          </Row>
+          </ReceiptRow>
         )}
         {promoCodeAmount !== undefined && (
-          <Row label={texts.promoCodeOf(receipt.promoCode ?? '')}>{money(-promoCodeAmount)}</Row>
+          <ReceiptRow label={texts.promoCodeOf(receipt.promoCode ?? '')}>{money(-promoCodeAmount)}</ReceiptRow>
         )}
-        {partialFeeDiscount !== undefined && <Row label={texts.restOfPlan}>{money(-partialFeeDiscount)}</Row>}
-        <Row
+        {partialFeeDiscount !== undefined && (
+          <ReceiptRow label={texts.restOfPlan}>{money(-partialFeeDiscount)}</ReceiptRow>
+        )}
+        <ReceiptRow
           label={texts.today}
           rowRef={partialFee}
           sublabel={isPartialPeriod ? texts.fromTo(formatBillingDay(today()), formatBillingDay(end)) : undefined}
@@ -77,14 +79,14 @@ export function ScheduledReceipt({ args, bloc, flow, receipt }: ScheduledReceipt
           amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}
         >
           {money(total)}
-        </Row>
+        </ReceiptRow>
       </dl>
-      <Notes args={args} receipt={receipt} />
+      <PriceNotes args={args} receipt={receipt} />
       {acceptsPromoCodes(args) && (
-        <CodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
+        <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
       <dl className={styles.block}>
-        <CardRow card={card} onChange={() => void flow.changeCard()} />
+        <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />
       </dl>
       {startDate && (
         <>

@@ -17,7 +17,7 @@ import { ReceiptContent } from './receipt_content'
 import { ReceiptFlow } from './receipt_flow'
 import { ScheduledReceipt } from './scheduled_receipt'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
-import { Terms } from './terms'
+import { TermsCheckbox } from './terms_checkbox'
 
 /** The receipt: shows what a purchase costs, now and later, and lets the user pay. */
 export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptArgumentsModel, PurchaseResult>) {
@@ -84,7 +84,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
                   <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />
                 )}
               </div>
-              <Terms
+              <TermsCheckbox
                 ref={terms}
                 hasAgreed={hasAgreed}
                 isMissing={isAskedToAgree && !hasAgreed}

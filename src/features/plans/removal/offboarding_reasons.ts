@@ -17,7 +17,7 @@ const reasons = [
   { code: 5, text: texts.unhappyWithCustomerService, isForPause: true },
 ] as const
 
-export const reasonText = (code: number): string => reasons.find(reason => reason.code === code)?.text ?? ''
+export const offboardingReasonText = (code: number): string => reasons.find(reason => reason.code === code)?.text ?? ''
 
-export const reasonsFor = (action: OffboardActionType) =>
+export const offboardingReasonsFor = (action: OffboardActionType) =>
   action === 'deviceRemoval' ? reasons : reasons.filter(reason => 'isForPause' in reason)

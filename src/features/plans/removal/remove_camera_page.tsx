@@ -23,7 +23,7 @@ import { useOnAbandoned } from '../analytics/use_on_abandoned'
 import { usePlanActions } from '../device_plan/use_plan_actions'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { reasonText } from './offboarding_reasons'
+import { offboardingReasonText } from './offboarding_reasons'
 import styles from './remove_camera_page.module.css'
 import { useSendOffboardingReason } from './use_send_offboarding_reason'
 
@@ -54,7 +54,7 @@ export default function RemoveCameraPage({
     if (reason === undefined) return
     analytics.track('Device_Remove_Confirm_Success', camera, {
       'Device Model Name': camera.name,
-      'Suspension Reason': reasonText(reason),
+      'Suspension Reason': offboardingReasonText(reason),
     })
     setIsRemoving(true)
     if (!(await removeDevice(camera, reason))) return setIsRemoving(false)

@@ -23,7 +23,7 @@ import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import styles from './debug.module.css'
-import { formatLogTime, lifetimeParts, shortId } from './debug_formats'
+import { formatLifetime, formatLogTime, shortId } from './debug_formats'
 import { chatPreviewRoute } from './debug_routes'
 import { debugTexts as texts } from './debug_texts'
 import { previews } from './previews'
@@ -151,7 +151,7 @@ function NetworkTab() {
         label={texts.lifetime}
         value={typed}
         inputMode="numeric"
-        help={newLifetimeMs > 0 ? texts.lifetimeHintOf(lifetimeParts(newLifetimeMs)) : texts.lifetimeHint}
+        help={newLifetimeMs > 0 ? texts.lifetimeHintOf(formatLifetime(newLifetimeMs)) : texts.lifetimeHint}
         onValue={setTyped}
       />
       <div className={styles.buttons}>

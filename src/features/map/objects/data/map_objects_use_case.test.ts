@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Operation } from '../../../../cloud/operation'
 import { AppFailure } from '../../../../kernel/failure'
-import { allObjects } from '../../../../models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../../../../models/map_objects/map_object_categories'
 import type { MarkerModel } from '../../../../models/map_objects/marker_model'
 import type { Choices } from '../../../../storage/choices'
 import { choicesInMemory } from '../../../../storage/choices_in_memory'
@@ -99,7 +99,7 @@ it('only requests what the feature flags allow, and sends no request if they all
   await vi.advanceTimersByTimeAsync(1)
   expect(requestedCategories()).toEqual([['markers']])
   flags = { mapTools: false, mapMarkers: false }
-  objects.setFilter({ ...allObjects, from: '2024-01-01T00:00' })
+  objects.setFilter({ ...allMapObjectsFilter, from: '2024-01-01T00:00' })
   await vi.advanceTimersByTimeAsync(600)
   expect([requests.length, namesNow()]).toEqual([1, []])
 })

@@ -35,7 +35,7 @@ import { AppFailure } from '../../../../kernel/failure'
 import { inHome } from '../../../../kernel/scope'
 import type { ReadonlyValue } from '../../../../kernel/state'
 import {
-  allObjects,
+  allMapObjectsFilter,
   isEmptyFilter,
   type MapObjectsFilter,
   rootCategory,
@@ -76,7 +76,7 @@ export class MapObjectsUseCase {
   readonly markers: ObjectStore<MarkerModel>
   /** Lines and areas, which the server calls map tools. */
   readonly tools: ObjectStore<MapToolModel>
-  readonly #filter = new BehaviorSubject<MapObjectsFilter>(allObjects)
+  readonly #filter = new BehaviorSubject<MapObjectsFilter>(allMapObjectsFilter)
   readonly filter: ReadonlyValue<MapObjectsFilter> = this.#filter
   readonly #failed = new Subject<AppFailure>()
   /** Emits when the lists couldn't be loaded. The previous ones stay. */
@@ -127,7 +127,7 @@ export class MapObjectsUseCase {
     // Waits for a pause, since users often change several options of the filter in a row. The first load starts at once.
     const loads = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
       debounce(filter =>
-        timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allObjects ? 0 : filterDebounceMs),
+        timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allMapObjectsFilter ? 0 : filterDebounceMs),
       ),
       switchMap(filter => this.#load(filter)),
     )
@@ -208,7 +208,7 @@ export class MapObjectsUseCase {
   }
 
   async #loadLists(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
-    const isUnfiltered = sameValue(filter, allObjects)
+    const isUnfiltered = sameValue(filter, allMapObjectsFilter)
     const [applyMarkers, applyTools] = [
       this.markers.startListRequest(isUnfiltered),
       this.tools.startListRequest(isUnfiltered),
@@ -255,7 +255,7 @@ export class MapObjectsUseCase {
       const tools = storedList('mapTools').flatMap(record => readTool(record) ?? [])
       for (const list of [this.markers.list, this.markers.all]) list.setCached(markers)
       for (const list of [this.tools.list, this.tools.all]) list.setCached(tools)
-      this.#loadedFilter ??= allObjects
+      this.#loadedFilter ??= allMapObjectsFilter
     }
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
     this.#disposables.add(

@@ -4,7 +4,7 @@ import { deleteMapObject, filterMapObjects, type MapObjects } from '../../../../
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { AppFailure } from '../../../../kernel/failure'
 import { OptimisticList } from '../../../../kernel/optimistic_list'
-import { allObjects } from '../../../../models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../../../../models/map_objects/map_object_categories'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
 import { sameValue } from '../../../../utils/same_value'
 import { findMostSimilar, type ObjectTraits } from './similar_objects'
@@ -205,6 +205,6 @@ export class ObjectStore<T extends MapObject> {
   }
 
   async #loadAll(): Promise<readonly T[]> {
-    return this.kind.listOf(await this.cloud.send(filterMapObjects(allObjects)))
+    return this.kind.listOf(await this.cloud.send(filterMapObjects(allMapObjectsFilter)))
   }
 }

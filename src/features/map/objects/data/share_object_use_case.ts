@@ -5,7 +5,7 @@ import { CurrentUser } from '../../../../diagnostics/current_user'
 import { ProfileUseCase } from '../../../../domain/session/profile_use_case'
 import { AppFailure } from '../../../../kernel/failure'
 import { inHome } from '../../../../kernel/scope'
-import { settings } from '../../../../kernel/settings'
+import { buildSettings } from '../../../../kernel/settings'
 
 /** Shares a marker, line or area by link. */
 export class ShareObjectUseCase {
@@ -25,7 +25,7 @@ export class ShareObjectUseCase {
     if (!userId) throw new AppFailure('unexpected', 'No user ID for the link to a map object')
     await this.cloud.send(shareMapObject(markerId))
     const profile = await this.profiles.getProfile().catch(error => AppLogger.d(`Error fetching the user: ${error}`))
-    const link = new URL('/open-app/markers', settings.webHosts.prod)
+    const link = new URL('/open-app/markers', buildSettings.webHosts.prod)
     link.searchParams.set('markerId', markerId)
     link.searchParams.set('userId', userId)
     return { link: link.href, userName: [profile?.name, profile?.lastName].filter(Boolean).join(' ') }

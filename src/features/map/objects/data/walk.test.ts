@@ -2,13 +2,21 @@ import { BehaviorSubject, NEVER, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import { Stillness } from '../../../../platform/motion_sensor'
 import type { PhonePosition } from '../../../../platform/position_sensor'
-import { greatCircleMeters, newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_path'
+import {
+  addWalkPosition,
+  greatCircleMeters,
+  newWalk,
+  pauseWalk,
+  resumeWalk,
+  type Walk,
+  withStillness,
+} from './walk_path'
 import { WalkRecorder } from './walk_recorder'
 
 const start = { lat: 45, lon: -93 }
 /** A position this many meters north of the start. */
 const at = (north: number, accuracy = 5) => ({ lat: 45 + (north / 6_378_137) * (180 / Math.PI), lon: -93, accuracy })
-const walked = (walk: Walk, ...positions: ReturnType<typeof at>[]) => positions.reduce(withPosition, walk)
+const walked = (walk: Walk, ...positions: ReturnType<typeof at>[]) => positions.reduce(addWalkPosition, walk)
 const northOf = ({ points }: Walk) => points.map(point => Math.round(greatCircleMeters(start, point)))
 
 it('records steps, but ignores small movements and a single outlier', () => {
@@ -26,10 +34,10 @@ it('accepts a distant position once a second one confirms it, and fills the gap'
 })
 
 it('continues at the user’s current position after a pause', () => {
-  const held = walked(paused(walked(newWalk, at(0))), at(40), at(60))
-  const going = resumed(held)
+  const held = walked(pauseWalk(walked(newWalk, at(0))), at(40), at(60))
+  const going = resumeWalk(held)
   expect(northOf(going)).toEqual([0, 60])
-  expect(northOf(resumed(paused(walked(going, at(70)))))).toEqual([0, 60, 70])
+  expect(northOf(resumeWalk(pauseWalk(walked(going, at(70)))))).toEqual([0, 60, 70])
   expect(northOf(walked(withStillness(withStillness(going, true), false), at(62)))).toEqual([0, 60, 62])
 })
 

@@ -26,7 +26,7 @@ const maxGapPoints = 80
 const maxSmallMoves = 2
 const earthRadiusM = 6_378_137
 
-export function withPosition(walk: Walk, position: PhonePosition): Walk {
+export function addWalkPosition(walk: Walk, position: PhonePosition): Walk {
   if (walk.isPaused || walk.isStill) return { ...walk, pending: position }
   const last = walk.points.at(-1)
   if (walk.isContinuing || !last) return withGap(walk, position)
@@ -42,10 +42,10 @@ export function withPosition(walk: Walk, position: PhonePosition): Walk {
   return withPoints(walk, [between(last, position, 0.5)])
 }
 
-export const paused = (walk: Walk): Walk =>
+export const pauseWalk = (walk: Walk): Walk =>
   walk.isPaused ? walk : { ...walk, isPaused: true, smallMoves: 0, outlier: undefined }
 
-export function resumed(walk: Walk): Walk {
+export function resumeWalk(walk: Walk): Walk {
   if (!walk.isPaused) return walk
   const resumedWalk = { ...walk, isPaused: false }
   return walk.pending ? withGap(resumedWalk, walk.pending) : { ...resumedWalk, isContinuing: true }

@@ -9,7 +9,7 @@ import { MotionSensor } from '../../../../platform/motion_sensor'
 import { PositionSensor } from '../../../../platform/position_sensor'
 import { keepAwake } from '../../../../platform/wake_lock'
 import { KeyValueStore } from '../../../../storage/key_value_store'
-import { newWalk, paused, resumed, type Walk, withPosition, withStillness } from './walk_path'
+import { addWalkPosition, newWalk, pauseWalk, resumeWalk, type Walk, withStillness } from './walk_path'
 
 interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
@@ -69,7 +69,7 @@ export class WalkRecorder {
       this.#state.next({ status: 'none', points: [] })
       return false
     }
-    this.#walk = withPosition(newWalk, first)
+    this.#walk = addWalkPosition(newWalk, first)
     this.#startSensors()
     this.#publish()
     return true
@@ -80,13 +80,13 @@ export class WalkRecorder {
   }
 
   pause(): void {
-    this.#change(paused(this.#walk))
+    this.#change(pauseWalk(this.#walk))
   }
 
   resume(): void {
     if (this.#sensors.isClosed || this.#walk.points.length === 0 || this.#state.value.status !== 'paused') return
     this.#startSensors()
-    this.#change(resumed(this.#walk))
+    this.#change(resumeWalk(this.#walk))
   }
 
   /** Deletes the path. Call this when it has been saved or discarded. */
@@ -117,7 +117,7 @@ export class WalkRecorder {
       this.pause()
     }
     const positions = this.positions.watch({ isExact: true })
-    sensors.add(positions.subscribe({ next: at => this.#change(withPosition(this.#walk, at)), complete: block }))
+    sensors.add(positions.subscribe({ next: at => this.#change(addWalkPosition(this.#walk, at)), complete: block }))
     sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
     // Browsers release the wake lock when another app comes to the front, so it's requested again when the user returns.
     let releaseWakeLock = keepAwake()

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { settings } from '../../../../kernel/settings'
+import { buildSettings } from '../../../../kernel/settings'
 import { userChoice } from '../../../../storage/choices'
 
 /**
@@ -7,6 +7,6 @@ import { userChoice } from '../../../../storage/choices'
  * is the default of the build.
  */
 export const weatherGateway = userChoice('weatherGateway', z.object({ url: z.string(), key: z.string() }), {
-  url: settings.weatherUrl,
-  key: settings.weatherKey,
+  url: buildSettings.weatherUrl,
+  key: buildSettings.weatherKey,
 })

@@ -1,0 +1,57 @@
+import { accountRoute } from '../features/account/account_routes'
+import { camerasRoute } from '../features/cameras/cameras_routes'
+import { galleryRoute } from '../features/gallery/gallery_routes'
+import { liveViewRoute } from '../features/live_view/live_view_routes'
+import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
+import { settingsRoute } from '../features/settings/settings_routes'
+import { launchRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import { Router } from '../kernel/router'
+import type { Scope } from '../kernel/scope'
+import { AppWorker } from '../platform/app_worker'
+import { pause } from '../utils/pause'
+import { homeShell } from './home/home_shell'
+
+const likelyNext = new Map([
+  // Load the home before the user signs in: on a slow connection, this takes longer than typing a password.
+  [launchRoute.path, { pauseMs: 1000, pages: [loginRoute, homeShell, camerasRoute] }],
+  [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
+  // No other page can follow: the user has to update the app, and the service worker loads the new version.
+  [newAppVersionRoute.path, { pauseMs: 0, pages: [] }],
+  // Wait until the list of cameras has loaded its data, and pause between pages, so that the list scrolls smoothly.
+  [
+    camerasRoute.path,
+    { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, liveViewRoute, settingsRoute, accountRoute] },
+  ],
+])
+const workerPauseMs = 4000
+
+/** Prefetches the code of pages that the user will probably open next, so that they open at once, even offline. */
+export function prefetchLikelyPages(root: Scope): void {
+  const router = root.get(Router)
+  const worker = root.get(AppWorker)
+  router.pages.subscribe(() => {
+    const path = router.currentRoutePath
+    const next = likelyNext.get(path)
+    if (!next || !likelyNext.delete(path)) return
+    const loading = loadInTurn(next)
+    // The service worker downloads the whole app. Start it later on the home, so that it doesn't slow down the first
+    // requests.
+    if (path !== camerasRoute.path) return void loading.then(() => worker.start())
+    setTimeout(() => void worker.start(), workerPauseMs)
+    // Cache the large files last, so that they don't delay the pages.
+    void loading.then(() => worker.keepRest())
+  })
+}
+
+interface Next {
+  readonly pauseMs: number
+  readonly pages: readonly { readonly load: () => Promise<unknown> }[]
+}
+
+async function loadInTurn({ pauseMs, pages }: Next): Promise<void> {
+  for (const page of pages) {
+    await pause(pauseMs)
+    // Ignore failures: the page loads again when it opens.
+    await page.load().catch(() => {})
+  }
+}

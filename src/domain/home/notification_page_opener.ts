@@ -1,0 +1,30 @@
+import { Feedback } from '../../kernel/feedback'
+import type { PageInstance } from '../../kernel/page_instance'
+import type { Route } from '../../kernel/route'
+import { Router } from '../../kernel/router'
+import { inHome } from '../../kernel/scope'
+
+/**
+ * Opens the pages of notifications and links on top of the current page, to which back returns. If the top page was opened
+ * by the previous notification, it's replaced: after ten notifications, the user doesn't have to go back ten times.
+ */
+export class NotificationPageOpener {
+  static readonly provided = inHome(get => new NotificationPageOpener(get(Router), get(Feedback)))
+
+  #last: PageInstance | undefined
+
+  constructor(
+    private readonly router: Pick<Router, 'pages' | 'push' | 'replace'>,
+    private readonly feedback: Pick<Feedback, 'overlays'>,
+  ) {}
+
+  show<Argument>(route: Route<Argument>, argument: Argument): void {
+    const { pages } = this.router
+    // If a dialog is open, don't replace the page below it: the user may be busy with the dialog.
+    const hasNoDialog = this.feedback.overlays.value.length === 0
+    const anyRoute = route as Route<unknown>
+    if (hasNoDialog && this.#last && pages.value.at(-1) === this.#last) this.router.replace(anyRoute, argument)
+    else void this.router.push(anyRoute, argument)
+    this.#last = pages.value.at(-1)
+  }
+}

@@ -1,0 +1,41 @@
+import type { ImageZoom, Pinch, Size, TouchPoint } from '../../widgets/touch/zoom'
+
+// Positions a photo under the round window that crops a deer's face. The photo always fills the window.
+
+const maxZoom = 8
+
+/** Returns the diameter of the round window, which is in the center of the view and as large as possible. */
+export const cropWindowDiameter = ({ width, height }: Size): number => Math.min(width, height)
+
+/** Returns the smallest size at which the photo still fills the round window. */
+export function fitPhotoToWindow(photo: Size, view: Size): Size {
+  const scale = cropWindowDiameter(view) / Math.min(photo.width, photo.height)
+  return { width: photo.width * scale, height: photo.height * scale }
+}
+
+export const centerPhotoInView = (photo: Size, view: Size): ImageZoom => ({
+  x: (view.width - photo.width) / 2,
+  y: (view.height - photo.height) / 2,
+  scale: 1,
+})
+
+export function clampToCropWindow({ x, y, scale }: ImageZoom, photo: Size, view: Size): ImageZoom {
+  const clamp = (at: number, room: number, length: number) => {
+    const start = (room - cropWindowDiameter(view)) / 2
+    return Math.min(Math.max(at, room - start - length * scale), start)
+  }
+  return { x: clamp(x, view.width, photo.width), y: clamp(y, view.height, photo.height), scale }
+}
+
+/** Zooms around a point, which stays in place. */
+export function zoomAroundPoint(factor: number, { x, y, scale }: ImageZoom, around: TouchPoint): ImageZoom {
+  const next = Math.min(Math.max(scale * factor, 1), maxZoom)
+  const growth = next / scale
+  return { x: around.x - (around.x - x) * growth, y: around.y - (around.y - y) * growth, scale: next }
+}
+
+/** Applies a pinch gesture. The point between the two fingers stays between them. */
+export function zoomAfterPinch(begun: ImageZoom, from: Pinch, to: Pinch): ImageZoom {
+  const { x, y, scale } = zoomAroundPoint(to.spread / from.spread, begun, from)
+  return { x: x + to.x - from.x, y: y + to.y - from.y, scale }
+}

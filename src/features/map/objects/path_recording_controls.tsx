@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
+import { lineLength } from '../../../map_sdk/geometry/measurer'
+import { useChoice } from '../../../storage/choices'
+import { measurementUnit } from '../../../storage/view_choices'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { useUserLocation } from '../use_user_location'
+import { EditingControls } from './editing_controls'
+import { MapWorkBloc } from './map_work_bloc'
+import { lengthText } from './tool_sizes'
+import { toolTexts as texts } from './tool_texts'
+import { useTrackTool } from './use_track_tool'
+
+/** Records a path while the user walks it. */
+export function PathRecordingControls() {
+  const work = useInstance(MapWorkBloc)
+  const feedback = useInstance(Feedback)
+  const trackTool = useTrackTool()
+  const findUser = useUserLocation()
+  const [isLooking, setLooking] = useState(false)
+  const [system] = useChoice(measurementUnit)
+  const { walk } = work
+  const { status, points, isBlocked = false } = useValue(walk.state)
+  const hasStarted = status === 'recording' || status === 'paused'
+
+  const start = async () => {
+    setLooking(true)
+    // If the phone's position isn't available, `findUser` explains how to allow access. If the user does so, recording
+    // starts.
+    if (!(await walk.start()) && (await findUser())) await walk.start()
+    setLooking(false)
+  }
+  const resume = async () => {
+    if (!isBlocked || (await findUser())) walk.resume()
+  }
+  const finish = () => {
+    feedback.clearMessage()
+    if (points.length < 2) {
+      feedback.showMessage(texts.notEnoughPoints, { type: 'error', staticText: true })
+      return
+    }
+    walk.pause()
+    work.finishDrawing({ shape: [points], drawing: 'walk' })
+  }
+  const stop = async () => {
+    trackTool('Map Tools_Create Line_cancel', { length: lineLength(points) })
+    if (points.length > 1) {
+      const question = { title: texts.discardWalkTitle, message: texts.discardWalkText, action: texts.discard }
+      if (!(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) return
+    }
+    void walk.clear()
+    work.close()
+  }
+  const length = `${texts.length}: ${lengthText(lineLength(points), system)}`
+  return (
+    <EditingControls
+      tip={status === 'recording' && points.length > 1 ? length : status === 'paused' ? texts.walkWaits : texts.walkTip}
+      stop={hasStarted ? texts.stopWalking : texts.stopDrawing}
+      onStop={() => void stop()}
+    >
+      {hasStarted ? (
+        <>
+          <Button
+            onClick={() => (status === 'paused' ? void resume() : walk.pause())}
+            {...testAttributes('walk_pause')}
+          >
+            {status === 'paused' ? texts.resume : texts.pause}
+          </Button>
+          <Button look="filled" onClick={finish} {...testAttributes('walk_finish')}>
+            {texts.stopWalk}
+          </Button>
+        </>
+      ) : (
+        <Button
+          look="filled"
+          isWorking={isLooking || status === 'starting'}
+          onClick={() => void start()}
+          {...testAttributes('walk_start')}
+        >
+          {texts.startWalk}
+        </Button>
+      )}
+    </EditingControls>
+  )
+}

@@ -1,0 +1,41 @@
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import type { Router } from '../../kernel/router'
+import { activationOf, type ResumeMode } from '../../models/camera/activation_model'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { importPlanRoute, onboardingSetupRoute, onboardRoute, openActivation, simRoute } from './onboarding_routes'
+
+// The public API of this feature.
+
+type Pages = Pick<Router, 'push'>
+
+/** Returns a function that starts adding a device. */
+export function useAddDevice(): () => void {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const cloud = useInstance(CloudProvider)
+  return () => {
+    if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    else void router.push(onboardRoute)
+  }
+}
+
+/** Resumes the activation of a device that doesn't work yet. */
+export const openResumedActivation = (router: Pages, camera: AppCameraModel, mode: ResumeMode): void =>
+  openActivation(router, activationOf(camera, mode), camera)
+
+/** Opens the setup of a device that works, where the user can add a plan, location and settings. */
+export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
+  router.push(onboardingSetupRoute, { cameraId: id })
+
+/** Lets the user move the plan of the replaced device to this one. */
+export const openPlanTransfer = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
+  router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
+
+/** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
+export const openSimChange = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
+  const activation = activationOf(camera, 'simChange')
+  return (await router.push(simRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) === 'successful'
+}

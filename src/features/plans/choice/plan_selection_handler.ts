@@ -1,0 +1,167 @@
+import { updateReactivationPlan } from '../../../cloud/operations/plan_changes'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { DevicePlans } from '../../../domain/plans/device_plans'
+import { isCurrentPlan, isUpgrade } from '../../../domain/plans/offered_plans'
+import { planOutlookOf } from '../../../domain/plans/plan_outlook'
+import { planCardPriceText } from '../../../domain/plans/price_texts'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { Get } from '../../../kernel/scope'
+import { hasLiveViewFeature, isTiered } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
+import { cardName } from '../../../models/plans/card_model'
+import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
+import { formatBillingDay } from '../../../utils/billing_days'
+import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { withPaymentCard } from '../cards/ask_for_card'
+import { LiveViewSubscription } from '../live_view_subscription'
+import {
+  type AvailablePlansPageArguments,
+  bundleConfigRoute,
+  liveViewActivationRoute,
+  type SubscriptionReceiptArgumentsModel,
+  subscriptionReceiptRoute,
+} from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numberDevicesInBundle === 0
+const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
+
+/**
+ * Continues after a plan is selected: opens the devices of a bundle, the offer of live view, or the receipt. Changes that
+ * cost nothing now are applied immediately.
+ */
+export class PlanSelectionHandler {
+  /** Whether the user has continued to the next page, or is done. */
+  #hasContinued = false
+  /** Whether the user has deselected the device's live view. Only for analytics. */
+  removesLiveView = false
+  readonly #analytics: PlanAnalytics
+
+  constructor(
+    private readonly get: Get,
+    private readonly args: AvailablePlansPageArguments,
+    private readonly onDone: () => void,
+  ) {
+    this.#analytics = get(PlanAnalytics)
+  }
+
+  /** Never rejects: shows errors to the user. */
+  async continueWith(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+    try {
+      await this.#take(card, includesLiveView)
+    } catch (error) {
+      AppLogger.e('Failed to continue with the selected plan', error)
+      this.get(Feedback).showFailure(error, commonTexts.somethingWentWrongError)
+    }
+  }
+
+  async #take(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+    const { camera, action, activeCameraPlan: currentPlan, prepare } = this.args
+    if (prepare && !(await prepare())) return
+    const analytics = this.#analytics
+    const hasLiveView = hasLiveViewFeature(currentPlan)
+    // Analytics events don't distinguish a plan after a pause from a first plan.
+    const trackedAction = action === 'changeSuspendedPlan' ? 'profileCameraSubscription' : action
+    analytics.trackStep({ camera, action: trackedAction }, 'Next', { card, hasLiveView: includesLiveView })
+    if (action === 'changeSuspendedPlan') return this.#changePausedPlan(card)
+    if (isCurrentPlan(card, currentPlan) && hasLiveView && !includesLiveView) return this.#removeLiveView(card)
+    // Warn that prices of other devices may change. For a new bundle, the page that selects its devices does this.
+    if (!isNewBundle(card) && isTiered(currentPlan, camera.modelName ?? '')) {
+      const isTracked = action === 'update'
+      if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
+      await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
+      if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment_Ok', { card })
+    }
+    if (hasLiveView && !includesLiveView && canHaveLiveView(card))
+      analytics.trackLiveView('Live View Suspend_next', camera)
+    await this.#openNextPage(card, includesLiveView)
+  }
+
+  dispose(): void {
+    const { camera, action } = this.args
+    if (this.#hasContinued) return
+    this.#analytics.trackStep({ camera, action }, 'Back')
+    if (this.removesLiveView) this.#analytics.trackLiveView('Live View Suspend_back', camera)
+  }
+
+  /** Whether upgrades also offer live view on a page of its own. */
+  get #hasLiveViewPage(): boolean {
+    return this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
+  }
+
+  async #openNextPage(card: PlanCardModel, includesLiveView: boolean): Promise<void> {
+    const { camera, action, activeCameraPlan: currentPlan } = this.args
+    const router = this.get(Router)
+    const isLiveViewUnchanged = includesLiveView === hasLiveViewFeature(currentPlan) || !canHaveLiveView(card)
+    const receipt: SubscriptionReceiptArgumentsModel = {
+      kind: 'plan',
+      plan: card,
+      cameras: [camera],
+      cameraPlanAction: action,
+      currentPlan,
+      featureExtensionAction: isLiveViewUnchanged ? undefined : includesLiveView ? 'enable' : 'suspend',
+    }
+    const isNew =
+      !currentPlan || (this.#hasLiveViewPage && !currentPlan.liveViewEnabled && isUpgrade(card, currentPlan))
+    const isOffered = isNew && !includesLiveView && canHaveLiveView(card) && supportsLiveView(camera.model)
+    this.#hasContinued = true
+    if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
+    else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
+    else await router.push(subscriptionReceiptRoute, receipt)
+    // The user has come back without paying: after a payment, all pages would have closed.
+    this.#hasContinued = false
+  }
+
+  #findCard() {
+    const { camera } = this.args
+    const plan = this.get(DevicePlans).of(camera.id).data?.plan
+    return this.get(Feedback).whileLoading(this.get(CardsUseCase).resolvePaymentCard(plan))
+  }
+
+  /** Removes live view without changing the plan. */
+  async #removeLiveView({ liveView }: PlanCardModel): Promise<void> {
+    const { camera } = this.args
+    if (!liveView) return
+    this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
+    if (await this.get(LiveViewSubscription).remove(camera, liveView)) this.#finish()
+  }
+
+  async #changePausedPlan(card: PlanCardModel): Promise<void> {
+    const { camera } = this.args
+    const paymentCard = await withPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
+      this.#findCard(),
+    )
+    if (!paymentCard) return
+    const currentPlan = this.get(DevicePlans).of(camera.id).data?.plan
+    const resumesOn = currentPlan && planOutlookOf(currentPlan).resumesOn
+    const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
+      title: texts.afterPause.title(card.displayName),
+      message: texts.afterPause.message(
+        planCardPriceText(card),
+        cardName(paymentCard),
+        resumesOn ? formatBillingDay(resumesOn) : undefined,
+      ),
+      action: texts.afterPause.action,
+    })
+    if (!isSure) return
+    const plan = {
+      basicSubscriptionId: card.id,
+      physicalDeviceIdentifier: camera.id,
+      paymentCardId: paymentCard.cardId,
+      duration: monthsOf[card.duration],
+    }
+    const work = this.get(DevicePlans).change(camera.id, updateReactivationPlan(plan))
+    const messages = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }
+    if (await this.get(Feedback).change(work, messages, { showsSuccess: true })) this.#finish()
+  }
+
+  #finish(): void {
+    this.#hasContinued = true
+    this.onDone()
+  }
+}

@@ -1,0 +1,83 @@
+import type { Router } from '../../kernel/router'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { openDeviceSetup } from '../onboarding/onboarding_api'
+import {
+  type AvailablePlansPageArguments,
+  addCardRoute,
+  availablePlansRoute,
+  type CameraPlanActionsPageArgs,
+  cameraPlanActionsRoute,
+  cameraPlanInfoRoute,
+  type LiveViewReceiptArgumentsModel,
+  liveViewActivationRoute,
+  type PlanLimitPageArgs,
+  planLimitRoute,
+  subscriptionReceiptRoute,
+  type UnlimitedPlanPromoPageArgs,
+  unlimitedPlanPromoRoute,
+} from './plans_routes'
+
+// The functions that other features use to open pages about plans. A boolean result is whether the user has completed the
+// page's action.
+
+type PageOpener = Pick<Router, 'push'>
+
+export type PlanChangeArgs = CameraPlanActionsPageArgs
+
+/**
+ * Opens the page to choose, change or renew a device's plan. Afterwards opens the remaining setup steps of a new camera, if
+ * the user wants to continue with them.
+ */
+export async function openPlanChange(router: PageOpener, args: PlanChangeArgs): Promise<boolean> {
+  const result = await router.push(cameraPlanActionsRoute, args)
+  if (result === 'setUp') void openDeviceSetup(router, args.camera)
+  return result !== undefined
+}
+
+/** Opens all plans for a device, with their prices. */
+export const openPlanChoice = async (router: PageOpener, choice: AvailablePlansPageArguments): Promise<boolean> =>
+  (await router.push(availablePlansRoute, choice)) !== undefined
+
+/** Like `openPlanChoice`, for users who have or were offered the unlimited plan: first shows its benefits. */
+export const openUnlimitedPlanPromo = async (router: PageOpener, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
+  (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
+
+/** Opens a device's plan, with all actions for it. */
+export const openDevicePlan = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
+  router.push(cameraPlanInfoRoute, { camera })
+
+/** Opens the receipt to buy live view or more minutes for a camera, after making sure that there is a payment card. */
+export async function openLiveViewPurchase(
+  router: PageOpener,
+  receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,
+): Promise<boolean> {
+  const { camera } = receipt
+  const hasCard = await openPlanChange(router, { camera, action: 'checkCard', source: 'deviceCard' })
+  return hasCard && (await router.push(subscriptionReceiptRoute, { kind: 'liveView', ...receipt })) !== undefined
+}
+
+/** Opens the offer of live view for a camera that has a plan. The user can skip it with one tap. */
+export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraModel): Promise<boolean> => {
+  const receipt = { kind: 'liveView', camera, liveViewAction: 'activation', openingSource: 'planInfo' } as const
+  return (await router.push(liveViewActivationRoute, { receipt })) !== undefined
+}
+
+/**
+ * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. `ask` sends it
+ * and resolves to whether the limit was reached. With `force`, it also buys the photo or video.
+ */
+export async function requestMediaOrOfferMore(
+  router: PageOpener,
+  args: PlanLimitPageArgs,
+  ask: (force?: boolean) => Promise<boolean>,
+): Promise<void> {
+  let isAtLimit = await ask()
+  while (isAtLimit) {
+    const result = await router.push(planLimitRoute, args)
+    isAtLimit = result !== undefined && (await ask(result === 'forced'))
+  }
+}
+
+/** Opens the form to add a payment card, or to replace the one with the given ID. */
+export const openAddCardPage = async (router: PageOpener, cardId?: string): Promise<boolean> =>
+  (await router.push(addCardRoute, { cardId })) === 'success'

@@ -1,0 +1,80 @@
+import { ManageStorageType } from '../../domain/devices/settings/settings_model'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { ActionRow } from '../../widgets/setting_rows/action_row'
+import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { deviceWord, useSettingsTracking, useSettingsView } from './use_setting'
+
+/** Settings for the connection and the storage. */
+export function ConnectionSettingsGroup() {
+  const feedback = useInstance(Feedback)
+  const track = useSettingsTracking()
+  const { camera, device } = useSettingsView()
+  const askForQuickConnect = () =>
+    feedback.dialog(ConfirmationDialog, {
+      title: texts.onDemandQuestion,
+      message: texts.onDemandMessage(deviceWord(camera)),
+      action: texts.actionTurnOn,
+    })
+  return (
+    <SettingsGroup title={texts.groups.connection}>
+      <SettingSwitchRow
+        of="onDemand"
+        name={texts.onDemand}
+        hint={deviceTypeOf(camera.model) === 'feeder' ? texts.onDemandHintFeeder : texts.onDemandHint}
+        confirm={askForQuickConnect}
+        onChanged={isOn => track(isOn ? 'on_demand_activated' : 'on_demand_deactivated')}
+      />
+      <SettingSwitchRow of="dvrMode" name={texts.dvrMode} hint={texts.dvrModeHint} testId="settings-dvr-switch" />
+      <SettingSwitchRow
+        of="informationBar"
+        name={texts.informationBar}
+        hint={texts.informationBarHint}
+        testId="settings-info-switch"
+      />
+      {device.settings.sdFormatRequired !== undefined && <EraseRow />}
+      <SettingChoiceRow
+        of="manageStorage"
+        name={texts.manageStorage}
+        isCopyable={false}
+        textOf={value => texts.values.manageStorage[value]}
+        options={ManageStorageType.members}
+      />
+    </SettingsGroup>
+  )
+}
+
+/** Erases the storage. After a request, the row is pending until the device has done it. */
+function EraseRow() {
+  const bloc = useInstance(SettingsBloc)
+  const feedback = useInstance(Feedback)
+  const track = useSettingsTracking()
+  const { device, canChange } = useSettingsView()
+  const storage = hasInternalStorage(device.model) ? 'internal' : 'card'
+  const isRequested = device.settings.sdFormatRequired === true
+
+  const erase = async () => {
+    track('Device SD Card Issue - Format')
+    const isSure = await feedback.dialog(ConfirmationDialog, {
+      title: texts.eraseQuestion[storage],
+      message: texts.eraseMessage,
+      action: texts.actionErase,
+      tone: 'danger',
+    })
+    track(`Device SD Card Issue - Format ${isSure ? 'Confirm' : 'Cancel'}`)
+    if (isSure) await bloc.save({ sdFormatRequired: true })
+  }
+  return (
+    <ActionRow
+      name={texts.card[storage]}
+      action={isRequested ? texts.actionErasing : texts.actionErase}
+      isPending={isRequested || !canChange}
+      onTap={erase}
+      testId="settings-erase-button"
+    />
+  )
+}

@@ -1,0 +1,101 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { hopperSizes } from '../../domain/devices/settings/setting_options'
+import { feedProperties } from '../../domain/feeders/feeder_analytics'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
+import { LinkRow } from '../../widgets/setting_rows/link_row'
+import { NumberRow } from '../../widgets/setting_rows/number_row'
+import { ErrorBar } from '../../widgets/states/loadable_view'
+import { calibrationRoute } from '../feeders/feeders_routes'
+import { BatteryRow } from './battery_row'
+import { SettingsGroup } from './setting_rows'
+import { feederChoiceProperties } from './settings_analytics'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { settingField, useSetting, useSettingsView, useUnsentRecordHint } from './use_setting'
+
+const { values } = texts
+
+/** Settings for a feeder's feed, hopper and battery. */
+export function FeederSettingsGroup() {
+  const { choices } = useSettingsView().device.factory
+  const feed = useSetting({
+    name: texts.feedingType,
+    ...settingField('feedingType'),
+    textOf: value => values.feedingType[value],
+  })
+  return (
+    <SettingsGroup title={texts.groups.feeder}>
+      <ChoiceRow
+        {...feed}
+        options={choices.feedingType ?? []}
+        testId="settings-feeding-type"
+        valueKey="settings_feeding_type"
+      />
+      <HopperRow />
+      <BatteryRow />
+      <RecalibrationRow />
+    </SettingsGroup>
+  )
+}
+
+/**
+ * Starts a new calibration, for example after a change of the hopper. The first calibration starts from the device card
+ * instead.
+ */
+function RecalibrationRow() {
+  const router = useRouter()
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, canChange } = useSettingsView()
+  if (!canChange || camera.isCalibrated === false) return null
+  const open = () => {
+    analytics.track('Settings_Recalibrate', feedProperties(camera))
+    void router.push(calibrationRoute, { camera, isRecalibration: true })
+  }
+  return (
+    <LinkRow name={texts.recalibrate} hint={texts.recalibrateHint} onOpen={open} testId="settings_recalibrate_feeder" />
+  )
+}
+
+const [smallest = 0] = hopperSizes
+const largest = hopperSizes.at(-1) ?? smallest
+
+/** The hopper size. The server stores it with the feeder's calibration, not among its settings. */
+function HopperRow() {
+  const bloc = useInstance(SettingsBloc)
+  const analytics = useInstance(AnalyticsUseCase)
+  const { camera, device, canChange } = useSettingsView()
+  const { status, data: size } = useValue(bloc.hopperSize)
+  const unsent = useUnsentRecordHint('hopperSize')
+  const track = (step: string, chosen = {}) =>
+    analytics.track(
+      `DeviceCard_Setting_Hopper Capacity${step}`,
+      feederChoiceProperties(camera, device.settings, chosen),
+    )
+  const change = async (pounds: number) => {
+    await bloc.saveRecord({ hopperSize: pounds })
+    track('_Save', { 'Hopper Capacity Selected': pounds })
+  }
+  if (status === 'failed' && size === undefined) {
+    return <ErrorBar message={texts.hopperSizeFailed} onRetry={() => void bloc.loadHopperSize()} />
+  }
+  return (
+    <NumberRow
+      name={texts.hopperSize}
+      description={texts.hopperSizeHint}
+      value={size}
+      defaultValue={status === 'ready' ? smallest : undefined}
+      min={smallest}
+      max={largest}
+      values={hopperSizes}
+      unit={texts.pounds}
+      hint={unsent}
+      isEnabled={canChange && status === 'ready'}
+      onChange={change}
+      onStep={step => step !== 'saved' && track(step === 'opened' ? '' : '_Cancel')}
+      testId="settings-hopper-capacity"
+      valueKey="settings_hopper_size"
+    />
+  )
+}

@@ -1,0 +1,24 @@
+import { AppConfig } from '../../kernel/app_config'
+import { buildSettings } from '../../kernel/settings'
+import { defineTexts } from '../../kernel/texts'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { WebPageView } from '../../widgets/frames/web_page_view'
+
+const texts = defineTexts({
+  licenseTitle: 'Terms',
+  licenseFailed: 'The terms didn’t load',
+})
+
+export default function TermsOfUsePage() {
+  useBackEvent('Profile_Support_Terms_Back')
+  return (
+    <PageFrame title={texts.licenseTitle} content="fills">
+      <WebPageView
+        url={buildSettings.termsUrls[AppConfig.region]}
+        title={texts.licenseTitle}
+        failed={texts.licenseFailed}
+      />
+    </PageFrame>
+  )
+}

@@ -1,0 +1,90 @@
+import type { ComponentType, ReactNode } from 'react'
+import { BehaviorSubject } from 'rxjs'
+import { reportError } from './internal_errors'
+import type { PageProps, Route, Shell } from './route'
+import { type PageFlow, Scope } from './scope'
+import type { ReadonlyValue } from './state'
+
+type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
+
+type PageState =
+  | { readonly status: 'loading' }
+  | { readonly status: 'ready'; readonly Page: AnyPage; readonly scope: Scope }
+  | { readonly status: 'failed' }
+
+interface AnyPageModule {
+  readonly default: AnyPage
+  readonly binds?: (scope: Scope, argument: unknown) => unknown
+}
+
+/** A flow that is open, with the scope shared by its pages. */
+export interface PageFlowInstance {
+  readonly flow: PageFlow
+  readonly scope: Promise<Scope>
+}
+
+let lastId = 0
+
+/** One page in the stack: loads its code, creates its scope within that of the page below, and resolves its result. */
+export class PageInstance {
+  readonly id = ++lastId
+  /** Called before the user leaves the page with back. False keeps the page open. */
+  leaveGuard: ((result: unknown) => boolean | Promise<boolean>) | undefined
+  /** Set when the page has finished under another one. It closes with this result when the user returns to it. */
+  finished: { readonly result: unknown } | undefined
+  readonly scope: Promise<Scope>
+  readonly #state = new BehaviorSubject<PageState>({ status: 'loading' })
+  readonly #load: () => Promise<AnyPageModule>
+  #own: Scope | undefined
+  #isClosed = false
+  #hasScope: (scope: Scope) => void = () => {}
+
+  constructor(
+    readonly path: string,
+    readonly route: Route<never, never> | Shell,
+    readonly argument: unknown,
+    private readonly outer: Promise<Scope>,
+    readonly resolveResult: (result: unknown) => void,
+    readonly flow?: PageFlowInstance,
+  ) {
+    // The router's signatures guarantee that argument and page match.
+    this.#load = route.load as () => Promise<AnyPageModule>
+    this.scope = new Promise(resolve => {
+      this.#hasScope = resolve
+    })
+    void this.load()
+  }
+
+  get state(): ReadonlyValue<PageState> {
+    return this.#state
+  }
+
+  /** Loads the page's code. Call this again to retry after a failure. */
+  async load(): Promise<void> {
+    this.#state.next({ status: 'loading' })
+    try {
+      const [page, outer] = await Promise.all([this.#load(), this.outer])
+      if (this.#isClosed) return
+      const scope = page.binds || this.route.kind === 'shell' ? this.#makeScope(page.binds, outer) : outer
+      this.#hasScope(scope)
+      this.#state.next({ status: 'ready', Page: page.default, scope })
+    } catch (error) {
+      reportError(`page ${this.path}`, error)
+      // Dispose the instances that were created before the error, since the next attempt creates new ones.
+      this.#own?.dispose()
+      this.#own = undefined
+      this.#state.next({ status: 'failed' })
+    }
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+    this.#own?.dispose()
+  }
+
+  #makeScope(binds: AnyPageModule['binds'], outer: Scope): Scope {
+    this.#own = new Scope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
+    binds?.(this.#own, this.argument)
+    return this.#own
+  }
+}

@@ -1,0 +1,12 @@
+import type { ReactNode } from 'react'
+import { Icon, type IconShape } from '../icons/icon'
+import styles from './instruction_content.module.css'
+
+/** Centered content of a page that tells the user what to do with their hands: a `InstructionIcon` and a short text. */
+export function InstructionContent({ children }: { readonly children: ReactNode }) {
+  return <div className={styles.body}>{children}</div>
+}
+
+export function InstructionIcon({ of }: { readonly of: IconShape }) {
+  return <Icon of={of} size={72} className={styles.image} />
+}

@@ -1,0 +1,53 @@
+import { BehaviorSubject } from 'rxjs'
+import type { ReadonlyValue } from '../../kernel/state'
+
+type Turn = (page: number, isSmooth: boolean) => void
+
+/** How many pages `turnTo` scrolls through at most. It jumps over longer distances. */
+const maxScrolledPages = 3
+
+/**
+ * Position of a pager, also between two pages, and methods to change it. For effects that follow the finger, subscribe to
+ * `position`. For the current page only, read `position` through `nearestPageIndex`.
+ */
+export class PageController {
+  readonly #position: BehaviorSubject<number>
+  #turn: Turn | undefined
+
+  constructor(page = 0) {
+    this.#position = new BehaviorSubject(page)
+  }
+
+  get position(): ReadonlyValue<number> {
+    return this.#position
+  }
+
+  get page(): number {
+    return nearestPageIndex(this.#position.value)
+  }
+
+  turnTo(page: number): void {
+    const isFar = Math.abs(page - this.#position.value) > maxScrolledPages
+    if (this.#turn && !isFar && !matchMedia('(prefers-reduced-motion: reduce)').matches) this.#turn(page, true)
+    else this.jumpTo(page)
+  }
+
+  jumpTo(page: number): void {
+    this.setPosition(page)
+    this.#turn?.(page, false)
+  }
+
+  /** Called by the pager itself. Returns a function that detaches it. */
+  attach(turn: Turn): () => void {
+    this.#turn = turn
+    return () => {
+      if (this.#turn === turn) this.#turn = undefined
+    }
+  }
+
+  setPosition(position: number): void {
+    if (position !== this.#position.value) this.#position.next(position)
+  }
+}
+
+export const nearestPageIndex = (position: number): number => Math.round(position)

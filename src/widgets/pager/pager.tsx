@@ -1,0 +1,108 @@
+import { type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react'
+import { useValue } from '../../kernel/state'
+import { onScrollEnd } from '../../platform/scroll_end'
+import { nearestPageIndex, type PageController } from './page_controller'
+import styles from './pager.module.css'
+
+interface PagesProps {
+  readonly controller: PageController
+  readonly count: number
+  readonly children: (page: number) => ReactNode
+  /** Side of the next page: `left` for periods that count back from today. */
+  readonly next?: 'right' | 'left'
+  /** Whether a fast swipe turns one page or several. */
+  readonly fling?: 'one' | 'many'
+}
+
+/**
+ * Pager that follows the finger and snaps to a page. Only the current page and its neighbors are mounted, so there may be
+ * thousands.
+ */
+export function Pager({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
+  const row = useRef<HTMLDivElement>(null)
+  const page = Math.min(useValue(controller.position, nearestPageIndex), count - 1)
+  // Mounts the new neighbors at low priority, not in the middle of a swipe. After a jump they are needed at once.
+  const deferredPage = useDeferredValue(page)
+  const center = Math.abs(page - deferredPage) > 1 ? page : Math.min(deferredPage, count - 1)
+  const first = Math.max(center - 1, 0)
+  const last = Math.min(center + 1, count - 1)
+  useTurning(row, controller)
+
+  const shown = Array.from({ length: last - first + 1 }, (_, index) => first + index)
+  return (
+    <div ref={row} className={styles.row} dir={next === 'left' ? 'rtl' : 'ltr'} data-fling={fling} tabIndex={-1}>
+      <div className={styles.gap} style={{ inlineSize: `${first * 100}%` }} />
+      {shown.map(each => (
+        <div key={each} className={styles.page} dir="ltr" inert={each !== page}>
+          {children(each)}
+        </div>
+      ))}
+      <div className={styles.gap} style={{ inlineSize: `${(count - 1 - last) * 100}%` }} />
+    </div>
+  )
+}
+
+const settleMs = 300
+
+function useTurning(row: { readonly current: HTMLElement | null }, controller: PageController): void {
+  useLayoutEffect(() => {
+    const pages = row.current
+    if (!pages) return
+    // `scrollLeft` is negative in right-to-left elements.
+    const sign = getComputedStyle(pages).direction === 'rtl' ? -1 : 1
+    const isAt = (page: number) => Math.abs(Math.abs(pages.scrollLeft) - page * pages.clientWidth) < 1
+    const scrollTo = (page: number, behavior: ScrollBehavior) =>
+      pages.scrollTo({ left: sign * page * pages.clientWidth, behavior })
+
+    /** Target of a scroll that the code has started. */
+    let target: { readonly page: number; readonly isSmooth: boolean } | undefined
+    let endTimer: ReturnType<typeof setTimeout> | undefined
+    const endScroll = () => {
+      clearTimeout(endTimer)
+      target = undefined
+      pages.style.removeProperty('scroll-snap-type')
+    }
+    const turn = (page: number, isSmooth: boolean) => {
+      if (isAt(page)) return endScroll()
+      target = { page, isSmooth }
+      // Pages that are mounted or unmounted during the scroll would make the browser snap to one on the way.
+      pages.style.scrollSnapType = 'none'
+      scrollTo(page, isSmooth ? 'smooth' : 'instant')
+    }
+    // Scrolls again if the momentum of an earlier swipe has led to another page.
+    const correctPosition = () => {
+      if (!target) return
+      if (!isAt(target.page)) scrollTo(target.page, 'instant')
+      clearTimeout(endTimer)
+      endTimer = setTimeout(endScroll, settleMs)
+    }
+    const onScroll = () => {
+      const isJumping = target && !target.isSmooth
+      if (pages.clientWidth > 0 && !isJumping) controller.setPosition(Math.abs(pages.scrollLeft) / pages.clientWidth)
+    }
+    // Rotating the phone changes the width, and with it the scroll position of the page. Changes of the height don't matter:
+    // they happen during swipes.
+    let width = pages.clientWidth
+    const resized = new ResizeObserver(() => {
+      if (pages.clientWidth === width) return
+      width = pages.clientWidth
+      turn(controller.page, false)
+    })
+    resized.observe(pages)
+    turn(controller.page, false)
+    pages.addEventListener('scroll', onScroll, { passive: true })
+    const removeEndListener = onScrollEnd(pages, correctPosition)
+    pages.addEventListener('pointerdown', endScroll)
+    pages.addEventListener('wheel', endScroll, { passive: true })
+    const detach = controller.attach(turn)
+    return () => {
+      detach()
+      clearTimeout(endTimer)
+      pages.removeEventListener('scroll', onScroll)
+      removeEndListener()
+      pages.removeEventListener('pointerdown', endScroll)
+      pages.removeEventListener('wheel', endScroll)
+      resized.disconnect()
+    }
+  }, [row, controller])
+}
