@@ -13,7 +13,7 @@ import { checkoutOf } from '../src/features/plans/receipt/checkout'
 import type { Get } from '../src/kernel/scope'
 import type { AppCameraModel } from '../src/models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
-import { displayPrice, featurePrice, monthsOf, type PlanCardModel } from '../src/models/plans/plan_card'
+import { displayPrice, featurePrice, monthsOfDuration, type PlanCardModel } from '../src/models/plans/plan_card'
 import { isSameMoney } from '../src/utils/money'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
@@ -55,7 +55,7 @@ it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its
     for (const plan of offeredPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })) {
       for (const { featureExtensionAction, code } of waysToBuy(plan, hasLiveViewFeature(currentPlan))) {
         const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update', currentPlan } as const
-        const codeQuery = { code: code ?? '', planId: plan.id, duration: monthsOf[plan.duration] }
+        const codeQuery = { code: code ?? '', planId: plan.id, duration: monthsOfDuration[plan.duration] }
         const planCode = code ? await send(validatePromoCode(codeQuery, id)) : undefined
         const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }
         const receipt = await checkoutOf(get, { ...args, featureExtensionAction }).price(choice)

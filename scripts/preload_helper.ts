@@ -2,13 +2,13 @@ import type { Plugin } from 'vite'
 
 /** Replaces Vite's helper module. Vite calls the second function for imports of which only some exports are used. */
 const helper = `
-  import { bringCode } from '/src/platform/bring_code.ts'
-  export const __vitePreload = bringCode
-  export const __vitePreloadThunk = (load, files) => bringCode(load, files).then(use => use?.())
+  import { loadCode } from '/src/platform/load_code.ts'
+  export const __vitePreload = loadCode
+  export const __vitePreloadThunk = (load, files) => loadCode(load, files).then(use => use?.())
 `
 
 /**
- * Makes each `import()` of the built app load its files through `src/platform/bring_code.ts` instead of Vite's preload
+ * Makes each `import()` of the built app load its files through `src/platform/load_code.ts` instead of Vite's preload
  * helper.
  */
 export function preloadHelper(): Plugin {

@@ -1,7 +1,7 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { WebPushService } from '../cloud/web_push_service'
 import { AppLogger } from '../diagnostics/app_logger'
-import { AttributionClient, RecordingAttributionClient } from '../diagnostics/attribution'
+import { AttributionClient, InMemoryAttributionClient } from '../diagnostics/attribution'
 import { CrashReporter, createCrashReporter } from '../diagnostics/crash_reporter'
 import { CurrentUser } from '../diagnostics/current_user'
 import { maskPii } from '../diagnostics/log_masker'
@@ -18,7 +18,7 @@ import { BrowserLifeCycle, LifeCycle } from '../platform/life_cycle'
 import { BrowserNetwork, Network } from '../platform/network'
 import { BrowserNotificationPermission, NotificationPermission } from '../platform/notification_permission'
 import { BrowserPreferences, Preferences } from '../platform/preferences'
-import { PushService, RecordingPushService } from '../platform/push_service'
+import { InMemoryPushService, PushService } from '../platform/push_service'
 import { BrowserSecureStore, SecureStore } from '../platform/secure_store'
 import { homeShell } from './home/home_shell'
 
@@ -35,8 +35,8 @@ export function createRootScope(): Scope {
 
     .bind(CrashReporter, createCrashReporter)
     .bind(ProductAnalytics, createProductAnalytics)
-    .bind(PushService, get => (buildSettings.pushUrl ? WebPushService.make(get) : new RecordingPushService()))
-    .bind(AttributionClient, () => new RecordingAttributionClient())
+    .bind(PushService, get => (buildSettings.pushUrl ? WebPushService.make(get) : new InMemoryPushService()))
+    .bind(AttributionClient, () => new InMemoryAttributionClient())
     .bind(CurrentUser, get => get(SessionUser))
 
     .bind(BackButton, () => new BackButton())

@@ -1,24 +1,24 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import { RecordingPushService } from '../platform/push_service'
+import { InMemoryPushService } from '../platform/push_service'
 import { settled } from '../testing/settled'
 import { AnalyticsUseCase } from './analytics_use_case'
 import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
 import type { AnalyticsUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
-import { RecordingProductAnalytics } from './product_analytics'
+import { InMemoryProductAnalytics } from './product_analytics'
 
 const user: AnalyticsUser = { firstName: 'Jo', email: 'jo@x.com', ownedCameras: 2, sharedCameras: 0 }
 const readUser = vi.fn<() => Promise<AnalyticsUser | undefined>>()
-let service: RecordingProductAnalytics
-let push: RecordingPushService
+let service: InMemoryProductAnalytics
+let push: InMemoryPushService
 let analytics: AnalyticsUseCase
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['performance'] })
   readUser.mockReset().mockResolvedValue(user)
-  service = new RecordingProductAnalytics()
-  push = new RecordingPushService()
+  service = new InMemoryProductAnalytics()
+  push = new InMemoryPushService()
   analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser, async () => '123')
 })
 afterEach(() => {

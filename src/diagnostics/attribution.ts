@@ -7,7 +7,7 @@ export abstract class AttributionClient {
 }
 
 /** Replaces the attribution service in browsers, where it doesn't exist. Only records the events in memory. */
-export class RecordingAttributionClient extends AttributionClient {
+export class InMemoryAttributionClient extends AttributionClient {
   readonly events: string[] = []
 
   async start(): Promise<void> {}

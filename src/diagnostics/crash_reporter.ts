@@ -10,7 +10,7 @@ export abstract class CrashReporter {
 }
 
 /** Used if no service is configured. Keeps the latest reports in memory. */
-export class RecordingCrashReporter extends CrashReporter {
+export class InMemoryCrashReporter extends CrashReporter {
   readonly reports: { error: unknown; tags: ErrorReportTags }[] = []
 
   async start(): Promise<void> {}
@@ -55,5 +55,5 @@ class SentryCrashReporter extends CrashReporter {
 }
 
 export function createCrashReporter(): CrashReporter {
-  return buildSettings.errorTrackingDsn ? new SentryCrashReporter() : new RecordingCrashReporter()
+  return buildSettings.errorTrackingDsn ? new SentryCrashReporter() : new InMemoryCrashReporter()
 }

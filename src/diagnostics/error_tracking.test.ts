@@ -1,19 +1,19 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
-import { RecordingCrashReporter } from './crash_reporter'
+import { InMemoryCrashReporter } from './crash_reporter'
 import { featureOf, SentryErrorTrackingService } from './error_tracking'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './gatekeeper'
 
 const minute = 60_000
-let reporter: RecordingCrashReporter
+let reporter: InMemoryCrashReporter
 let gatekeeper: Gatekeeper
 let tracking: SentryErrorTrackingService
 
 beforeEach(() => {
   vi.useFakeTimers()
-  reporter = new RecordingCrashReporter()
+  reporter = new InMemoryCrashReporter()
   gatekeeper = new Gatekeeper()
   gatekeeper.install(new Map([['sentry', true]]))
   tracking = new SentryErrorTrackingService(reporter, new EventThrottleService(), gatekeeper, () => '/home/cameras')

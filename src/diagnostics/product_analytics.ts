@@ -15,7 +15,7 @@ export abstract class ProductAnalytics {
 }
 
 /** Used if no service is configured. Keeps the latest calls in memory. */
-export class RecordingProductAnalytics extends ProductAnalytics {
+export class InMemoryProductAnalytics extends ProductAnalytics {
   readonly calls: { call: string; name?: string; properties?: AnalyticsProperties }[] = []
 
   track(name: string, properties: AnalyticsProperties): void {
@@ -77,5 +77,5 @@ class MixpanelAnalytics extends ProductAnalytics {
 }
 
 export function createProductAnalytics(): ProductAnalytics {
-  return buildSettings.mixPannelToken ? new MixpanelAnalytics() : new RecordingProductAnalytics()
+  return buildSettings.mixPannelToken ? new MixpanelAnalytics() : new InMemoryProductAnalytics()
 }

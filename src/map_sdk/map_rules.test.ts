@@ -5,7 +5,7 @@ import { markerSubtypeKeys, readCategory } from '../models/map_objects/marker_ty
 import { CompassFollow } from './compass_follow'
 import { compassHeadingOf } from './compass_sensor'
 import { resolveAddress } from './engine/map_services'
-import { coneReach, growthAt, sectorRing } from './factories/heat_map_cones'
+import { coneReach, heatMapScaleAt, sectorRing } from './factories/heat_map_cones'
 import { scaleCones } from './heat_map_utils'
 import { LandModels, toPrivateLand } from './land_info'
 
@@ -26,9 +26,9 @@ describe('heat map cones', () => {
     expect(coneReach(100, 0.5, 1)).toBeCloseTo(46.48)
     expect(coneReach(100, 0.5, 8)).toBe(50)
     expect(coneReach(100, 1, 1)).toBe(100)
-    expect(growthAt(16.9, 0.6).cone).toBe(1)
-    expect(growthAt(17, 0.6).cone).toBeGreaterThan(1)
-    expect(growthAt(20, 0.05).cone).toBe(1)
+    expect(heatMapScaleAt(16.9, 0.6).cone).toBe(1)
+    expect(heatMapScaleAt(17, 0.6).cone).toBeGreaterThan(1)
+    expect(heatMapScaleAt(20, 0.05).cone).toBe(1)
     expect(sectorRing({ lon: 0, lat: 0 }, 80, 90)).toHaveLength(23)
   })
 })

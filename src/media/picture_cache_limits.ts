@@ -2,5 +2,5 @@
 export const pictureCacheName = 'pictures'
 
 /** Images beyond either limit are deleted, least recently used first. */
-export const mostPictures = 5000
-export const keepPictureMs = 7 * 24 * 60 * 60_000
+export const maxCachedPictures = 5000
+export const maxPictureAgeMs = 7 * 24 * 60 * 60_000

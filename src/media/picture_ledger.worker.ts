@@ -1,6 +1,6 @@
 /// <reference lib="webworker" />
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
-import { keepPictureMs, mostPictures, pictureCacheName } from './picture_cache_limits'
+import { maxCachedPictures, maxPictureAgeMs, pictureCacheName } from './picture_cache_limits'
 
 export type ImageUsageMessage =
   | { readonly kind: 'used'; readonly pictures: readonly (readonly [key: string, at: number])[] }
@@ -57,9 +57,9 @@ function note(db: Database, pictures: readonly (readonly [string, number])[]): s
     for (const [key, at] of pictures) write.bind([new URL(key, self.location.origin).href, at]).stepReset()
     write.finalize()
   })
-  const old = `used_at < ? OR key NOT IN (SELECT key FROM pictures ORDER BY used_at DESC LIMIT ${mostPictures})`
-  const evicted = db.selectValues(`SELECT key FROM pictures WHERE ${old}`, [Date.now() - keepPictureMs])
-  if (evicted.length > 0) db.exec(`DELETE FROM pictures WHERE ${old}`, { bind: [Date.now() - keepPictureMs] })
+  const old = `used_at < ? OR key NOT IN (SELECT key FROM pictures ORDER BY used_at DESC LIMIT ${maxCachedPictures})`
+  const evicted = db.selectValues(`SELECT key FROM pictures WHERE ${old}`, [Date.now() - maxPictureAgeMs])
+  if (evicted.length > 0) db.exec(`DELETE FROM pictures WHERE ${old}`, { bind: [Date.now() - maxPictureAgeMs] })
   return evicted.map(String)
 }
 

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { besideDefaultPlace, defaultPlace, hasValidLocation } from './location_coordinates'
+import { avoidDefaultPlace, defaultPlace, hasValidLocation } from './location_coordinates'
 
 it('recognizes a location that the user has set, even at the default coordinates', () => {
   expect(hasValidLocation(defaultPlace)).toBe(false)
   const closeBy = { lon: -100.000_000_4, lat: 32.000_000_4 }
-  expect([defaultPlace, closeBy].map(place => hasValidLocation(besideDefaultPlace(place)))).toEqual([true, true])
-  expect(besideDefaultPlace({ lon: -100, lat: 33 })).toEqual({ lon: -100, lat: 33 })
+  expect([defaultPlace, closeBy].map(place => hasValidLocation(avoidDefaultPlace(place)))).toEqual([true, true])
+  expect(avoidDefaultPlace({ lon: -100, lat: 33 })).toEqual({ lon: -100, lat: 33 })
 })

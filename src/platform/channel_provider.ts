@@ -9,7 +9,7 @@ export interface Host {
 
 /**
  * A method of the native app around the web view. Features declare their own:
- * `const openCardForm = hostCall('openCardForm', z.nullish(CardResult), (argument: CardForm) => openInBrowser(argument))`
+ * `const openCardForm = nativeCall('openCardForm', z.nullish(CardResult), (argument: CardForm) => openInBrowser(argument))`
  */
 interface HostCall<Argument, Answer> {
   readonly method: string

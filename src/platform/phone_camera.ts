@@ -37,9 +37,9 @@ export function whenCameraIsAllowed(act: () => void): () => void {
 
 type Light = MediaTrackCapabilities & { readonly torch?: boolean }
 
-export const hasLight = (picture: MediaStream): boolean =>
+export const hasCameraLight = (picture: MediaStream): boolean =>
   (picture.getVideoTracks()[0]?.getCapabilities?.() as Light | undefined)?.torch === true
 
-export async function switchLight(picture: MediaStream, isOn: boolean): Promise<void> {
+export async function switchCameraLight(picture: MediaStream, isOn: boolean): Promise<void> {
   await picture.getVideoTracks()[0]?.applyConstraints({ advanced: [{ torch: isOn } as MediaTrackConstraintSet] })
 }

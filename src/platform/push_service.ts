@@ -43,7 +43,7 @@ export abstract class PushService {
 }
 
 /** Used if no service is configured, and in tests, which can read what was sent. */
-export class RecordingPushService extends PushService {
+export class InMemoryPushService extends PushService {
   channelId: string | undefined
   namedUser: string | undefined
   areNotificationsEnabled = true

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { inApp } from '../kernel/scope'
-import { fromBase64, keyFrom, toBase64 } from './sealed_text'
+import { deriveEncryptionKey, fromBase64, toBase64 } from './sealed_text'
 
 /** Identifies a key of the phone's screen lock. Not secret. */
 export const LockedKey = z.object({ credentialId: z.string(), salt: z.string() })
@@ -54,7 +54,7 @@ export class ScreenLock {
       const { prf } = made.getClientExtensionResults()
       if (!prf?.enabled) return 'missing'
       const locked = { credentialId: toBase64(new Uint8Array(made.rawId)), salt: toBase64(salt) }
-      const key = prf.results ? await keyFrom(prf.results.first) : await this.open(locked)
+      const key = prf.results ? await deriveEncryptionKey(prf.results.first) : await this.open(locked)
       return typeof key === 'string' ? key : { locked, key }
     } catch (error) {
       return refusalOf(error)
@@ -74,7 +74,7 @@ export class ScreenLock {
       })
       const secret =
         passed instanceof PublicKeyCredential ? passed.getClientExtensionResults().prf?.results?.first : undefined
-      return secret ? await keyFrom(secret) : 'missing'
+      return secret ? await deriveEncryptionKey(secret) : 'missing'
     } catch (error) {
       return refusalOf(error)
     }

@@ -4,7 +4,7 @@ const mark = 'sealed:'
 export const isSealed = (text: string | undefined): boolean => text?.startsWith(mark) === true
 
 /** Derives an encryption key from secret bytes. The key can't be exported. */
-export async function keyFrom(secret: BufferSource): Promise<CryptoKey> {
+export async function deriveEncryptionKey(secret: BufferSource): Promise<CryptoKey> {
   const base = await crypto.subtle.importKey('raw', secret, 'HKDF', false, ['deriveKey'])
   const info = new TextEncoder().encode('session')
   const from = { name: 'HKDF', hash: 'SHA-256', salt: new Uint8Array(), info }

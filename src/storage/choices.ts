@@ -30,7 +30,7 @@ export function userChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: No
 }
 
 /** A choice of the signed-in user that survives sign-out. Deleted when another user signs in. */
-export function lastingChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
+export function choiceKeptAfterSignOut<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key: lastingPrefix + key, kind, byDefault }
 }
 

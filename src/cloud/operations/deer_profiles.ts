@@ -34,13 +34,13 @@ export const deleteDeerProfile = (id: number) =>
   })
 
 /** The avatar of a deer, and the photo that it was cropped from. */
-export interface DeerAvatar {
+export interface DeerAvatarUpload {
   readonly picture: Blob
   readonly imageGuid: string
   readonly deviceId: number
 }
 
-export function uploadDeerAvatar(id: number, { picture, imageGuid, deviceId }: DeerAvatar) {
+export function uploadDeerAvatar(id: number, { picture, imageGuid, deviceId }: DeerAvatarUpload) {
   const form = new FormData()
   form.append('File', new File([picture], 'avatar.jpg', { type: 'image/jpg' }))
   if (imageGuid) form.append('ImageGuid', imageGuid)

@@ -7,7 +7,7 @@ import { Disposables } from '../../kernel/disposables'
 import { inHome } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import type { ReadonlyValue } from '../../kernel/state'
-import { ChangedEvent, type ChangedType, storageTroubles } from '../../models/camera/changed_event'
+import { ChangedEvent, type ChangedType, storageProblems } from '../../models/camera/changed_event'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle } from '../../platform/life_cycle'
 import { Choices, userChoice } from '../../storage/choices'
@@ -38,7 +38,7 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederLowMeterBattery',
   'aiEnabled',
   // If a storage problem were shown only once, a whole season of photos could be lost.
-  ...storageTroubles,
+  ...storageProblems,
 ]
 
 export type EventsByDevice = ReadonlyMap<string, readonly ChangedEvent[]>

@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import {
+  isListRestricted,
   isPressureRestricted,
-  isSetRestricted,
   isTemperatureRestricted,
   isWindRestricted,
 } from '../../models/gallery/filter_kinds'
@@ -12,7 +12,7 @@ import { twoDigits } from '../../utils/date_formats'
 export function filterAnalyticsProperties(filter: FilterModel): AnalyticsProperties {
   const appliedIf = (isOn: boolean) => isOn && 'Applied'
   const listed = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
-    isSetRestricted(filter, name) && [...filter[name]].sort().join(', ')
+    isListRestricted(filter, name) && [...filter[name]].sort().join(', ')
   const { temperatureFrom, temperatureTo, windRangeFrom, windRangeTo, pressureRangeFrom, pressureRangeTo } = filter
   const properties: Readonly<Record<string, string | false | undefined>> = {
     Cameras: filter.cameras.map(({ name }) => name).join(', '),

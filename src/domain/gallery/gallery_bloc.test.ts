@@ -17,7 +17,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
-import { GalleryNewMediaUseCase, isNewMedia, markCountedAsNew } from './gallery_new_media_use_case'
+import { GalleryNewMediaUseCase, isNewMedia, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 
 const creek = { id: '530_1', name: 'Creek', isForeign: false }
 const cameras = [AppCameraModel.parse({ ...creek, cloudId: 7, imei: '1', email: '', activationState: 'active' })]
@@ -396,7 +396,7 @@ it('marks as many of a camera’s last uploads as its card counts, even on a new
   const seen = new GalleryNewMediaUseCase(choices, new Gatekeeper()).getLastSeen()
   const items = [3, 2, 1].map(photo) as unknown as Parameters<typeof isNewMedia>[0][]
   const isNew = (counts: [number, number][]) =>
-    items.map(item => isNewMedia(item, markCountedAsNew(seen, items, new Map(counts))))
+    items.map(item => isNewMedia(item, markLatestUploadsAsNew(seen, items, new Map(counts))))
   expect(isNew([])).toEqual([false, false, false])
   expect(isNew([[7, 2]])).toEqual([true, true, false])
   expect(isNew([[8, 2]])).toEqual([false, false, false])

@@ -16,7 +16,7 @@ import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryList, type ImageLists, pageAfter } from './gallery_list'
-import { GalleryNewMediaUseCase, type LastSeen, markCountedAsNew } from './gallery_new_media_use_case'
+import { GalleryNewMediaUseCase, type LastSeen, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 import { GallerySelection, isUploadedAfter } from './gallery_selection'
 import { appendPage, groupByDate, type ItemsByDate } from './items_by_date'
 
@@ -427,7 +427,7 @@ export class GalleryBloc {
   #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
     if (lastSeen && counts.size > 0 && this.indexOf(last.imageGuid) >= 0) {
-      this.#list.setLastSeen(markCountedAsNew(lastSeen, this.items, counts))
+      this.#list.setLastSeen(markLatestUploadsAsNew(lastSeen, this.items, counts))
     }
   }
 

@@ -22,7 +22,7 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
  * Marks the latest uploads of each camera as new: as many as its device card counts. `counts` contains these numbers by
  * cloud ID. This works even on a phone that has never shown the gallery.
  */
-export function markCountedAsNew(
+export function markLatestUploadsAsNew(
   seen: LastSeen,
   items: readonly GalleryItemModel[],
   counts: ReadonlyMap<number, number>,

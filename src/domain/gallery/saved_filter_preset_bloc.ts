@@ -7,19 +7,19 @@ import type { ReadonlyValue } from '../../kernel/state'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import {
   presetFromJson,
-  presetNameFault,
+  presetNameProblem,
   presetToJson,
   type SavedFilterPresetModel,
   type StoredPreset,
 } from '../../models/gallery/saved_filter_preset_model'
-import { Choices, lastingChoice } from '../../storage/choices'
+import { Choices, choiceKeptAfterSignOut } from '../../storage/choices'
 import { newId } from '../../utils/new_id'
 import { sameValue } from '../../utils/same_value'
 import { filterAnalyticsProperties } from './filter_analytics_properties'
 import { FilterUseCase, syncCamerasAndGroups } from './filter_use_case'
 import { isSameTag, TagsUseCase } from './tags_use_case'
 
-const savedPresets = lastingChoice('saved_filter_presets', z.array(z.record(z.string(), z.unknown())), [])
+const savedPresets = choiceKeptAfterSignOut('saved_filter_presets', z.array(z.record(z.string(), z.unknown())), [])
 
 const presetLimit = 15
 
@@ -91,7 +91,7 @@ export class SavedFilterPresetBloc {
 
   /** Saves a filter under a name. Returns undefined if the user has too many filters, or if the name is invalid or taken. */
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
-    if (this.isLimitReached || presetNameFault(name, this.#presets.value)) return undefined
+    if (this.isLimitReached || presetNameProblem(name, this.#presets.value)) return undefined
     const preset = { id: newId(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
     this.choices.change(savedPresets, stored => [...stored, presetToJson(preset)])
     this.#track(event, preset)
@@ -102,7 +102,7 @@ export class SavedFilterPresetBloc {
   updatePreset(id: string, filter: FilterModel, name: string): boolean {
     const current = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)
-    if (!current || presetNameFault(name, others) || !this.isWorthSaving(filter)) return false
+    if (!current || presetNameProblem(name, others) || !this.isWorthSaving(filter)) return false
     const preset = { ...current, name: name.trim(), filter: this.withoutDeleted(filter) }
     this.choices.change(savedPresets, stored => stored.map(each => (each.id === id ? presetToJson(preset) : each)))
     this.#track('Filters Edit_Saved_Filter', preset)

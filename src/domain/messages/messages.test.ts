@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { Operation } from '../../cloud/operation'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type InboxMessage, RecordingPushService } from '../../platform/push_service'
+import { type InboxMessage, InMemoryPushService } from '../../platform/push_service'
 import { choicesInMemory } from '../../storage/choices_in_memory'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
 import { AirshipUseCase } from './airship_use_case'
@@ -54,7 +54,7 @@ describe('a message', () => {
   })
 })
 
-class FakePush extends RecordingPushService {
+class FakePush extends InMemoryPushService {
   override readonly received = new Subject<void>()
   override readonly refreshInbox = vi.fn(async () => this.inbox.next(this.next ?? this.inbox.value))
   override readonly markRead = vi.fn(async (id: string) => {
@@ -118,13 +118,13 @@ describe('the phone’s channel', () => {
     if (refusal) throw refusal
   }
   const cloud = { send, session: { send }, main: { accessToken: 'token' }, userSignal: new AbortController().signal }
-  let push: RecordingPushService
+  let push: InMemoryPushService
   let airship: AirshipUseCase
 
   beforeEach(() => {
     sent.length = 0
     refusal = undefined
-    push = new RecordingPushService()
+    push = new InMemoryPushService()
     push.areNotificationsEnabled = false
     const choices = choicesInMemory()
     airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, choices)
@@ -156,7 +156,7 @@ describe('the phone’s channel', () => {
 
 it('stops observing the inbox when the home closes, even if the user ID is still loading', () => {
   const inbox = new BehaviorSubject<readonly InboxMessage[] | undefined>(undefined)
-  const push = Object.assign(new RecordingPushService(), { inbox })
+  const push = Object.assign(new InMemoryPushService(), { inbox })
   new MessageCenterUseCase(
     push,
     { getStoredUserId: () => new Promise(() => {}) },

@@ -6,7 +6,7 @@ import { inHome } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
-import { Choices, lastingChoice } from '../../storage/choices'
+import { Choices, choiceKeptAfterSignOut } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from './cards_use_case'
 import { waitForChargeResult } from './charge_result'
@@ -30,7 +30,7 @@ const PendingRepayment = z.object({
 })
 type PendingRepayment = z.infer<typeof PendingRepayment>
 
-const pendingRepayment = lastingChoice('open_repayment', z.nullable(PendingRepayment), null)
+const pendingRepayment = choiceKeptAfterSignOut('open_repayment', z.nullable(PendingRepayment), null)
 
 /** `refused`: by the bank, which may accept another card. `notPaid`: nothing was charged, for another reason. */
 export type RepaymentResult = 'paid' | 'refused' | 'notPaid'

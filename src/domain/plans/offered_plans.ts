@@ -6,7 +6,7 @@ import {
   comparePlanCards,
   displayPrice,
   durationOf,
-  monthsOf,
+  monthsOfDuration,
   type PlanCardModel,
 } from '../../models/plans/plan_card'
 
@@ -34,7 +34,7 @@ export function offeredPlans({ catalogue, category, currentPlan, all }: PlanOffe
     // If the current plan isn't sold anymore, it is shown in place of its successor.
     return buildPlanCardList(catalogue, category, tierOf)
       .map(card => {
-        const isSuccessor = card.id === basicPlan.prolongationId && monthsOf[card.duration] === current.duration
+        const isSuccessor = card.id === basicPlan.prolongationId && monthsOfDuration[card.duration] === current.duration
         const options = { currentPrice, cameraTier: card.cameraTier }
         return (isSuccessor && buildPlanCardModel(basicPlan, category, current.duration, options)) || card
       })
@@ -123,7 +123,7 @@ const sortedTiers = ({ entry }: PlanCardModel) =>
   (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
 
 const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number =>
-  (currentPrice ?? price) / monthsOf[duration]
+  (currentPrice ?? price) / monthsOfDuration[duration]
 
 /**
  * The device's position among the user's cameras on this plan. Derived from the price if `cameraTier` doesn't match it: that
@@ -142,7 +142,7 @@ function tierPlace(card: PlanCardModel): number | undefined {
 /** Whether the card is the device's current plan, with the same billing period. */
 export const isCurrentPlan = (card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean =>
   currentPlan?.cameraPlan?.basicSubscriptionId === card.id &&
-  currentPlan.cameraPlan.duration === monthsOf[card.duration]
+  currentPlan.cameraPlan.duration === monthsOfDuration[card.duration]
 
 /** Whether a plan is larger than the current one. An upgrade starts immediately and can include live view. */
 export function isUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean {
@@ -151,7 +151,7 @@ export function isUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | un
   const transition = currentPlan.basicPlan?.prices
     .find(({ transitions }) => transitions?.length)
     ?.transitions?.find(
-      ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsOf[card.duration],
+      ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsOfDuration[card.duration],
     )
   if (transition) return !isCurrentPlan(card, currentPlan) && transition.transition === 'update'
   if (durationOf(months) !== card.duration) return card.duration === 'annual'
@@ -169,7 +169,7 @@ export const cheapestUpgrade = (
 ): PlanCardModel | undefined =>
   cards
     .filter(card => !card.plan.bundleInfo && isUpgrade(card, currentPlan))
-    .filter(card => !currentPlan || monthsOf[card.duration] === currentPlan.cameraPlan?.duration)
+    .filter(card => !currentPlan || monthsOfDuration[card.duration] === currentPlan.cameraPlan?.duration)
     .sort((one, other) => one.price - other.price)[0]
 
 /** The plan to preselect: the current one, else the server's default. */
@@ -205,4 +205,4 @@ export function planHighlight(
 }
 
 /** Makes yearly and monthly prices comparable. */
-export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOf[card.duration]
+export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOfDuration[card.duration]

@@ -10,7 +10,7 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
-import { Choices, lastingChoice } from '../../storage/choices'
+import { Choices, choiceKeptAfterSignOut } from '../../storage/choices'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForChargeResult } from './charge_result'
 import { DevicePlans } from './device_plans'
@@ -56,7 +56,7 @@ const PendingPurchase = z.object({
 })
 export type PendingPurchase = z.infer<typeof PendingPurchase>
 
-const pendingPurchases = lastingChoice('open_purchases', z.array(PendingPurchase), [])
+const pendingPurchases = choiceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), [])
 
 /** `paid` as ordered; `paidMore` than ordered; `notPaid`; or `untraceable`: the devices' plans can't show it anymore. */
 export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { MemoryPreferences } from '../../platform/preferences'
 import type { LockRefusal } from '../../platform/screen_lock'
-import { keyFrom } from '../../platform/sealed_text'
+import { deriveEncryptionKey } from '../../platform/sealed_text'
 import { Choices } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { MemoryStore } from '../../testing/memory_store'
@@ -19,8 +19,8 @@ let refusal: LockRefusal | undefined
 /** Always returns the same secret, like a real screen lock for the same key. */
 const screenLock = {
   isOffered: async () => true,
-  makeKey: async () => refusal ?? { locked, key: await keyFrom(new TextEncoder().encode('secret')) },
-  open: async () => refusal ?? keyFrom(new TextEncoder().encode('secret')),
+  makeKey: async () => refusal ?? { locked, key: await deriveEncryptionKey(new TextEncoder().encode('secret')) },
+  open: async () => refusal ?? deriveEncryptionKey(new TextEncoder().encode('secret')),
 }
 
 function startApp() {

@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { operation } from '../../cloud/operation'
-import { CrashReporter, RecordingCrashReporter } from '../../diagnostics/crash_reporter'
+import { CrashReporter, InMemoryCrashReporter } from '../../diagnostics/crash_reporter'
 import { CurrentUser } from '../../diagnostics/current_user'
-import { ProductAnalytics, RecordingProductAnalytics } from '../../diagnostics/product_analytics'
+import { InMemoryProductAnalytics, ProductAnalytics } from '../../diagnostics/product_analytics'
 import { AppConfig } from '../../kernel/app_config'
 import { Router } from '../../kernel/router'
 import { Scope } from '../../kernel/scope'
@@ -12,8 +12,8 @@ import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
 import { Network } from '../../platform/network'
 import { MemoryPreferences, Preferences } from '../../platform/preferences'
-import { PushService, RecordingPushService } from '../../platform/push_service'
-import { keyFrom } from '../../platform/sealed_text'
+import { InMemoryPushService, PushService } from '../../platform/push_service'
+import { deriveEncryptionKey } from '../../platform/sealed_text'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { MemoryStore } from '../../testing/memory_store'
@@ -84,15 +84,15 @@ let preferences: MemoryPreferences
 let cloud: CloudProvider
 let auth: AuthUseCase
 let specialMode: SpecialModeUseCase
-let push: RecordingPushService
-let analytics: RecordingProductAnalytics
+let push: InMemoryPushService
+let analytics: InMemoryProductAnalytics
 const otherWindows = { notifyUserChanged() {}, holdGuestLock() {}, hasGuest: async () => false, dispose() {} }
 const onSignedOut = vi.fn()
 const clearUserData = vi.fn()
 
 function startApp(): void {
-  push = new RecordingPushService()
-  analytics = new RecordingProductAnalytics()
+  push = new InMemoryPushService()
+  analytics = new InMemoryProductAnalytics()
   const app = new Scope('app')
     .bind(SecureStore, () => store)
     .bind(Preferences, () => preferences)
@@ -100,7 +100,7 @@ function startApp(): void {
     .bind(LifeCycle, () => ({ state: new BehaviorSubject<LifeCycleState>('resumed') }))
     .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
     .bind(OtherWindows, () => otherWindows as unknown as OtherWindows)
-    .bind(CrashReporter, () => new RecordingCrashReporter())
+    .bind(CrashReporter, () => new InMemoryCrashReporter())
     .bind(ProductAnalytics, () => analytics)
     .bind(PushService, () => push)
     .bind(CurrentUser, () => ({
@@ -406,7 +406,7 @@ describe('a restart of the app', () => {
   })
 
   it('keeps a locked session when the app was closed in the demo', async () => {
-    await new TokenStorageUseCase(store).encryptWith(await keyFrom(new TextEncoder().encode('secret')))
+    await new TokenStorageUseCase(store).encryptWith(await deriveEncryptionKey(new TextEncoder().encode('secret')))
     startApp()
     await specialMode.enterDemoMode()
     startApp()

@@ -6,8 +6,8 @@ import {
   centerPhotoInView,
   clampToCropWindow,
   cropWindowDiameter,
+  cropZoomAfterPinch,
   fitPhotoToWindow,
-  zoomAfterPinch,
   zoomAroundPoint,
 } from './crop_geometry'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
@@ -78,7 +78,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
         start()
         startPinch = pinch
       },
-      onPinch: pinch => moveTo(zoomAfterPinch(startZoom, startPinch, pinch)),
+      onPinch: pinch => moveTo(cropZoomAfterPinch(startZoom, startPinch, pinch)),
       onRelease: () => {},
       onTap: () => {},
       onDoubleTap: at =>

@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import {
   centerPhotoInView,
   clampToCropWindow,
+  cropZoomAfterPinch,
   fitPhotoToWindow,
-  zoomAfterPinch,
   zoomAroundPoint,
 } from './crop_geometry'
 
@@ -26,7 +26,7 @@ it('limits the movement so that the photo always fills the window', () => {
 it('zooms around the point between the fingers, up to eight times', () => {
   const begun = centerPhotoInView(upright, view)
   const from = { x: 100, y: 200, spread: 50 }
-  expect(zoomAfterPinch(begun, from, { x: 120, y: 200, spread: 100 })).toEqual({ x: -80, y: -200, scale: 2 })
-  expect(zoomAfterPinch(begun, from, { ...from, spread: 10 }).scale).toBe(1)
+  expect(cropZoomAfterPinch(begun, from, { x: 120, y: 200, spread: 100 })).toEqual({ x: -80, y: -200, scale: 2 })
+  expect(cropZoomAfterPinch(begun, from, { ...from, spread: 10 }).scale).toBe(1)
   expect(zoomAroundPoint(100, begun, from).scale).toBe(8)
 })

@@ -35,7 +35,7 @@ export function zoomAroundPoint(factor: number, { x, y, scale }: ImageZoom, arou
 }
 
 /** Applies a pinch gesture. The point between the two fingers stays between them. */
-export function zoomAfterPinch(begun: ImageZoom, from: Pinch, to: Pinch): ImageZoom {
+export function cropZoomAfterPinch(begun: ImageZoom, from: Pinch, to: Pinch): ImageZoom {
   const { x, y, scale } = zoomAroundPoint(to.spread / from.spread, begun, from)
   return { x: x + to.x - from.x, y: y + to.y - from.y, scale }
 }

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import {
   createDeerProfile,
-  type DeerAvatar,
+  type DeerAvatarUpload,
   deleteDeerAvatar,
   deleteDeerProfile,
   getDeerProfile,
@@ -27,7 +27,7 @@ import {
 import { sightingNow } from '../../models/deer/sighting_time'
 
 /** What happens to a profile's avatar when the profile is saved. */
-export type DeerAvatarChange = 'keep' | 'remove' | DeerAvatar
+export type DeerAvatarChange = 'keep' | 'remove' | DeerAvatarUpload
 
 export interface DeerProfileSaveResult {
   readonly id: number

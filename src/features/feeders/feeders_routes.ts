@@ -16,10 +16,10 @@ export const fillHopperRoute = route<FeederArgs, boolean>(
 )
 
 /** What the user wants to do once the feeder is ready for requests. */
-export type FeederPurpose = 'feeding' | 'refill' | 'calibration'
+export type FeederTask = 'feeding' | 'refill' | 'calibration'
 
 export interface SyncArgs extends FeederArgs {
-  readonly purpose: FeederPurpose
+  readonly purpose: FeederTask
 }
 
 /** Waits until a feeder accepts requests. The result is whether it does. */

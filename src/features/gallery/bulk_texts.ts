@@ -12,8 +12,8 @@ export function describeMedia({ count, videos }: MediaCount): string {
 }
 
 const wasOrWere = ({ count }: MediaCount) => (count === 1 ? 'wasn’t' : 'weren’t')
-export const notDeleted = (left: MediaCount): string => `${describeMedia(left)} ${wasOrWere(left)} deleted`
-export const notRestored = (left: MediaCount): string => `${describeMedia(left)} ${wasOrWere(left)} restored`
+export const notDeletedText = (left: MediaCount): string => `${describeMedia(left)} ${wasOrWere(left)} deleted`
+export const notRestoredText = (left: MediaCount): string => `${describeMedia(left)} ${wasOrWere(left)} restored`
 
 export const retryText = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
@@ -41,7 +41,7 @@ export const bulkTexts = defineTexts({
   sharedStay: 'Photos from shared cameras stay.',
   actionDelete: 'Delete',
   deleting: 'Deleting',
-  notDeleted,
+  notDeleted: notDeletedText,
   stillInGallery: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${retryText(isOffline)}`,
   deletionStopped: (count: number) => `Stopped. ${groupThousands(count)} deleted.`,

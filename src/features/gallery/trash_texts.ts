@@ -1,7 +1,7 @@
 import type { MediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
-import { describeMedia, notDeleted, notRestored, retryText } from './bulk_texts'
+import { describeMedia, notDeletedText, notRestoredText, retryText } from './bulk_texts'
 
 export const trashTexts = defineTexts({
   deletedMediaPageTitle: 'Deleted photos',
@@ -16,14 +16,14 @@ export const trashTexts = defineTexts({
     count === 1 ? 'It goes back to its place in your gallery.' : 'They go back to their place in your gallery.',
   restoring: 'Restoring',
   restored: (chosen: MediaCount) => `${describeMedia(chosen)} restored.`,
-  notRestored,
+  notRestored: notRestoredText,
 
   actionRemove: 'Delete for good',
   deletedMediaRemoveTitle: (chosen: MediaCount) => `Delete ${describeMedia(chosen)} for good?`,
   deletedMediaRemoveMessage: (count: number) => `Nobody can bring ${count === 1 ? 'it' : 'them'} back after that.`,
   removing: 'Deleting',
   removed: (chosen: MediaCount) => `${describeMedia(chosen)} deleted for good.`,
-  notRemoved: notDeleted,
+  notRemoved: notDeletedText,
 
   stillHere: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. ${retryText(isOffline)}`,

@@ -26,7 +26,7 @@ import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useLoaded } from '../../kernel/use_loaded'
-import { tagLook } from '../../models/gallery/animal_tag'
+import { tagStyle } from '../../models/gallery/animal_tag'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
@@ -183,7 +183,7 @@ function Tags({ filter, source, onChange }: SectionProps) {
     trackFilterRow(analytics, source, 'tagsPage', 'Save', tagProperties(tags))
     onChange({ ...filter, tags })
   }
-  const textOf = (tag: string) => tagLook(tag).label
+  const textOf = (tag: string) => tagStyle(tag).label
   return (
     <div>
       <SettingRow

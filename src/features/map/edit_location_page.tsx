@@ -20,7 +20,7 @@ import { MapWidget } from '../../map_sdk/map_widget'
 import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import { besideDefaultPlace, defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
+import { avoidDefaultPlace, defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
 import { Choices } from '../../storage/choices'
 import { measurementUnit } from '../../storage/view_choices'
 import text from '../../theme/text.module.css'
@@ -102,7 +102,7 @@ export default function EditLocationPage({
   }
   const confirm = () =>
     finish(({ view }) => {
-      const center = besideDefaultPlace(view.cameraState.value.center)
+      const center = avoidDefaultPlace(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.trackSetupStep('locationConfirmed')
       reports.trackStep('next')

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
 import { useBackHandler, useInstance } from '../../kernel/page_context'
 import { totalPhotosOf } from '../../map_sdk/factories/heat_map_factory'
-import { tagLook } from '../../models/gallery/animal_tag'
+import { tagStyle } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { useDialogName } from '../../widgets/frames/dialog_name'
@@ -96,7 +96,7 @@ export default function HeatMapSheet({
 const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + totalPhotosOf(camera)
 
 function CameraInfo({ camera }: { readonly camera: HeatMapDataModel }) {
-  const tags = camera.tags.map(({ value, count }) => `${tagLook(value).label} ${groupThousands(count)}`)
+  const tags = camera.tags.map(({ value, count }) => `${tagStyle(value).label} ${groupThousands(count)}`)
   return (
     <>
       <span className={text.titleMedium}>{camera.name}</span>

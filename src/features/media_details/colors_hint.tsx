@@ -7,12 +7,12 @@ import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 
 /** Whether the user knows the button for colors, from the hint or by having used it. */
-export const knowsColorsButton = phoneWideChoice('colorized_coachmark', z.boolean(), false)
+export const isColorsHintDone = phoneWideChoice('colorized_coachmark', z.boolean(), false)
 
 /** Explains the button for colors once, at the first photo that has them. */
 export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [isKnown, setIsKnown] = useChoice(knowsColorsButton)
+  const [isKnown, setIsKnown] = useChoice(isColorsHintDone)
   const { first, second } = texts.colorsHint
   const marks = [first, second].map(text => ({ control, title: texts.colorsHintTitle, text }))
   if (isKnown) return null

@@ -12,7 +12,7 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Get } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
-import { type ColorizationType, hasVersion, nextColorization } from '../../models/gallery/colorization'
+import { type ColorizationType, hasColorVersion, nextColorization } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
 import { type HqOutcome, HqUseCase } from './hq_use_case'
@@ -87,7 +87,7 @@ export class MediaActionsBloc {
   async recolor(item: GalleryItemModel): Promise<void> {
     const { imageGuid } = item
     if (this.#coloring.value.has(imageGuid)) return
-    if (hasVersion(item, 'enhanced') || hasVersion(item, 'colorized')) {
+    if (hasColorVersion(item, 'enhanced') || hasColorVersion(item, 'colorized')) {
       const version = nextColorization(item, this.#recolored.value.version)
       this.#show(version)
       this.analytics.track(versionEvents[version], { 'Camera Model': item.device?.deviceType?.deviceTypeName ?? '' })
@@ -97,7 +97,13 @@ export class MediaActionsBloc {
     try {
       const colored = await this.#requestColors(item)
       if (this.#shownGuid !== imageGuid) return
-      this.#show(hasVersion(colored, 'enhanced') ? 'enhanced' : hasVersion(colored, 'colorized') ? 'colorized' : 'none')
+      this.#show(
+        hasColorVersion(colored, 'enhanced')
+          ? 'enhanced'
+          : hasColorVersion(colored, 'colorized')
+            ? 'colorized'
+            : 'none',
+      )
     } catch (error) {
       AppLogger.e(`Colorization failed for image ${imageGuid}`, error)
       if (await this.#stillExists(item)) throw error

@@ -32,7 +32,7 @@ export function rubberBand(beyond: number, size: number): number {
 }
 
 /** The offset of the open information, which is directly below the bar, the image and what belongs to it (`foot`). */
-export function offsetOfOpenInformation({ width, height }: Size, bar: number, foot = 0): number {
+export function openPanelOffset({ width, height }: Size, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultAspectRatio + foot) - bar)
 }
 
@@ -54,7 +54,7 @@ interface Pull {
 /**
  * The offset at which the information comes to rest: closed, open, or anywhere within a text that is longer than the screen.
  */
-export function informationOffsetAfterDrag({ from, to, speed, open, end, bar }: Pull): number {
+export function panelOffsetAfterDrag({ from, to, speed, open, end, bar }: Pull): number {
   const reached = to + speed * frameMs
   if (from < open) return reached > minPull ? open : 0
   if (from === open && reached < open) return open - reached > minPull ? 0 : open

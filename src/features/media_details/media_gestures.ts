@@ -18,9 +18,9 @@ import {
 } from '../../widgets/touch/zoom'
 import {
   defaultAspectRatio,
-  informationOffsetAfterDrag,
-  offsetOfOpenInformation,
+  openPanelOffset,
   pageAfterDrag,
+  panelOffsetAfterDrag,
   rubberBand,
 } from './media_gesture_rules'
 import { type ElementTransform, TransformAnimation } from './transform_animation'
@@ -228,7 +228,7 @@ export class MediaGestures implements GestureHandlers {
   }
 
   get #openOffset(): number {
-    return this.#hasInformation ? offsetOfOpenInformation(this.#size, this.#bar, this.#foot) : 0
+    return this.#hasInformation ? openPanelOffset(this.#size, this.#bar, this.#foot) : 0
   }
 
   /** How far the image moves up, to end directly below the bar. */
@@ -312,7 +312,7 @@ export class MediaGestures implements GestureHandlers {
     if (speed === undefined && (to === 0 || to >= this.#openOffset)) return
     const { offset: from, end } = this.#gestureStart
     this.#pullTo(
-      informationOffsetAfterDrag({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }),
+      panelOffsetAfterDrag({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }),
       pullMs,
     )
   }

@@ -9,7 +9,7 @@ import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { defineTexts } from '../../kernel/texts'
 import { hasPermission } from '../../models/camera/access_rights'
-import { tagLook } from '../../models/gallery/animal_tag'
+import { tagStyle } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel, ImageTagModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
@@ -58,7 +58,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
     const properties = { 'Tag Selected': name }
     analytics.track('Gallery Media Detail_Delete Tag', properties)
     const isWanted = await feedback.dialog(ConfirmationDialog, {
-      title: texts.tagsDeleteTitle(tagLook(name).label),
+      title: texts.tagsDeleteTitle(tagStyle(name).label),
       message: texts.tagsDeleteContent,
       action: texts.actionDelete,
       tone: 'danger',

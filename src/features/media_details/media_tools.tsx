@@ -6,7 +6,7 @@ import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
-import { type ColorizationType, hasVersion } from '../../models/gallery/colorization'
+import { type ColorizationType, hasColorVersion } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, videoUrl } from '../../models/gallery/media_url'
 import { Choices } from '../../storage/choices'
@@ -16,7 +16,7 @@ import { Colorized, Enhanced, Standard } from '../../widgets/icons/assets/galler
 import { Delete, FavoriteFilled, FavoriteLine, ShareDots } from '../../widgets/icons/assets/media_details'
 import { Icon, type IconShape } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
-import { ColorsHint, knowsColorsButton } from './colors_hint'
+import { ColorsHint, isColorsHintDone } from './colors_hint'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
@@ -95,7 +95,7 @@ function useFavorite(item: GalleryItemModel): Tool | false {
   )
 }
 
-const hasColors = (item: GalleryItemModel) => hasVersion(item, 'enhanced') && hasVersion(item, 'colorized')
+const hasColors = (item: GalleryItemModel) => hasColorVersion(item, 'enhanced') && hasColorVersion(item, 'colorized')
 
 const versionIcons: Readonly<Record<ColorizationType, IconShape>> = {
   none: Standard,
@@ -111,7 +111,7 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
   const choices = useInstance(Choices)
   const ask = async () => {
     feedback.clearMessage()
-    if (!hasColors(item)) choices.set(knowsColorsButton, true)
+    if (!hasColors(item)) choices.set(isColorsHintDone, true)
     try {
       await actions.recolor(item)
     } catch {

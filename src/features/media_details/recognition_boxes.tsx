@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { testAttributes } from '../../kernel/test_attributes'
 import { usePicture } from '../../media/use_picture'
-import { recognitionBoxes, tagLook } from '../../models/gallery/animal_tag'
+import { recognitionBoxes, tagStyle } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
@@ -54,7 +54,7 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
               height={Math.max(0, bottom - top)}
               rx={size.width / 100}
               fill="none"
-              stroke={tagLook(tag?.name).color}
+              stroke={tagStyle(tag?.name).color}
               strokeWidth={3}
               vectorEffect="non-scaling-stroke"
               {...testAttributes('mediaDetails_box', { value: tag?.name ?? '' })}
@@ -64,7 +64,7 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
       )}
       {size &&
         boxes.map(({ coordinates: [left = 0, top = 0, , bottom = 0], tag }) => {
-          const { label, color, textColor } = tagLook(tag?.name)
+          const { label, color, textColor } = tagStyle(tag?.name)
           // The name is above the frame, or below it if there is no room. It must not cover the animal.
           const place =
             top > size.height / 8

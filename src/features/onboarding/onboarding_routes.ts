@@ -1,7 +1,7 @@
 import { route } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
 import type { PageFlow } from '../../kernel/scope'
-import { type ActivationModel, hasSimTrouble, type ReplacedDevice } from '../../models/camera/activation_model'
+import { type ActivationModel, hasSimProblem, type ReplacedDevice } from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Carrier } from '../../models/camera/sim_card'
@@ -79,7 +79,7 @@ export function simPageArgsOf(
   activation: ActivationModel,
   listedDevice: AppCameraModel | undefined,
 ): SimPageArgs | undefined {
-  if (activation.activationType !== 'dual' || activation.carrier || (listedDevice && !hasSimTrouble(listedDevice)))
+  if (activation.activationType !== 'dual' || activation.carrier || (listedDevice && !hasSimProblem(listedDevice)))
     return undefined
   return { activation, currentCarrier: listedDevice && (listedDevice.carrier ?? 'unknown') }
 }

@@ -7,7 +7,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { leaveOnEnter, useFieldDraft } from './use_field_draft'
+import { blurOnEnter, useFieldDraft } from './use_field_draft'
 import { useSettingsView, useUnsentRecordHint } from './use_setting'
 
 /** Whether the text is a valid coordinate. 0 is invalid, because it's almost certainly a typing error. */
@@ -44,7 +44,7 @@ export function PositionFields() {
   }
   const place = isPlaced ? `LocationCoordinates(lon: ${camera.lon}, lat: ${camera.lat})` : ''
   const common = {
-    onKeyDown: leaveOnEnter,
+    onKeyDown: blurOnEnter,
     // Show the full keyboard, because the numeric one has no minus sign on some phones.
     inputMode: 'text',
     autoComplete: 'off',
@@ -103,7 +103,7 @@ export function DirectionField() {
         value={text}
         onValue={typed => type(typed.replace(/\D/g, ''))}
         onBlur={saveIfChanged}
-        onKeyDown={leaveOnEnter}
+        onKeyDown={blurOnEnter}
         error={error}
         help={unsent}
         readOnly={isSaving || !canChange}

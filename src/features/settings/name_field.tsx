@@ -4,7 +4,7 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { leaveOnEnter, useFieldDraft } from './use_field_draft'
+import { blurOnEnter, useFieldDraft } from './use_field_draft'
 import { useSettingsView, useUnsentRecordHint } from './use_setting'
 
 const errorTexts: Readonly<Record<string, string>> = {
@@ -38,7 +38,7 @@ export function NameField() {
         value={text}
         onValue={typed => type(typed.toUpperCase())}
         onBlur={saveIfChanged}
-        onKeyDown={leaveOnEnter}
+        onKeyDown={blurOnEnter}
         error={error}
         help={unsent}
         maxLength={maxNameLength}

@@ -45,6 +45,6 @@ export function useFieldDraft(savedValue: string) {
 }
 
 /** Takes the focus from the text field when the user presses Enter. Losing the focus saves the text. */
-export function leaveOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
+export function blurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
   if (event.key === 'Enter') event.currentTarget.blur()
 }

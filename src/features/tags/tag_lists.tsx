@@ -1,7 +1,7 @@
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { tagLook } from '../../models/gallery/animal_tag'
+import { tagStyle } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -73,4 +73,4 @@ export function UnchosenTagLists({ offered, chosen, onAdd }: TagListsProps) {
 }
 
 const byLabel = (tags: readonly string[]): readonly string[] =>
-  tags.toSorted((one, other) => tagLook(one).label.localeCompare(tagLook(other).label))
+  tags.toSorted((one, other) => tagStyle(one).label.localeCompare(tagStyle(other).label))

@@ -1,5 +1,5 @@
 import { type AvailableTags, isSameTag } from '../../domain/gallery/tags_use_case'
-import { tagLook } from '../../models/gallery/animal_tag'
+import { tagStyle } from '../../models/gallery/animal_tag'
 
 /** The tags that a page offers: animals that the server recognizes, and the user's own tags. */
 export interface OfferedTags {
@@ -38,7 +38,7 @@ export const isTagLimitReached = (existing: readonly string[], chosen: readonly 
 export const withTag = (chosen: readonly string[], tag: string): readonly string[] =>
   has(chosen, tag) ? chosen : [...chosen, tag]
 
-const nameOf = (tag: string) => tagLook(tag).label
+const nameOf = (tag: string) => tagStyle(tag).label
 
 /**
  * Returns the names of unchosen tags that contain the typed text, animals first. Suggests nothing for a single letter, which

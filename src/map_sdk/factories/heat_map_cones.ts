@@ -15,7 +15,7 @@ interface Growth {
   readonly isClose: boolean
 }
 
-export function growthAt(zoom: number, metersPerPixel: number): Growth {
+export function heatMapScaleAt(zoom: number, metersPerPixel: number): Growth {
   const isClose = zoom >= coneZoom
   const below = 20 - zoom
   const cone = isClose ? 3 * metersPerPixel + 0.66 + below / (3 - below / 1.3) : 1

@@ -7,7 +7,7 @@ import { FeatureSource, toFeature } from '../engine/feature_source'
 import type { HeatMapConeModel } from '../heat_map_utils'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
-import { coneParts, coneZoom, drawConePart, growthAt } from './heat_map_cones'
+import { coneParts, coneZoom, drawConePart, heatMapScaleAt } from './heat_map_cones'
 import { heatMapLayers, registerHeatMapImages } from './heat_map_layers'
 
 /** The number of photos of one camera, by direction. */
@@ -100,7 +100,7 @@ export class HeatMapFactory extends MapFactory {
   #showCones(): void {
     const { zoom } = this.view.cameraState.value
     const unclustered = this.#rendered.value.filter(({ clusterId }) => clusterId === '')
-    const growth = growthAt(zoom, this.view.metersPerPixel)
+    const growth = heatMapScaleAt(zoom, this.view.metersPerPixel)
     this.#cones.show(unclustered.flatMap(({ item, ratio }) => coneParts(item, ratio, growth)))
   }
 

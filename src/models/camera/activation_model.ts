@@ -68,7 +68,7 @@ export const activationOf = (camera: AppCameraModel, activationMode: ActivationM
 })
 
 /** Whether the device's SIM card has failed and the user can switch to its other one. */
-export const hasSimTrouble = ({ isDualSim, simState }: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>
+export const hasSimProblem = ({ isDualSim, simState }: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>
   isDualSim && (simState === 'activationFailed' || simState === 'deactivated')
 
 export type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>

@@ -34,7 +34,7 @@ export const ChangedEvent = wireEnum({
 export type ChangedEvent = (typeof ChangedEvent.members)[number]
 
 /** Events that mean that a camera can't store photos any more. */
-export const storageTroubles: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
+export const storageProblems: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
 
 /**
  * How long an event is shown: `persistent` while the device is in that state, `oneTime` until the user has seen it, and

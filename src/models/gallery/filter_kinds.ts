@@ -95,7 +95,7 @@ type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
 /**
  * Whether the filter excludes some values of a list, such as moon phases. Selecting all of them, or none, is no restriction.
  */
-export function isSetRestricted(filter: FilterModel, set: Sets): boolean {
+export function isListRestricted(filter: FilterModel, set: Sets): boolean {
   const chosen = new Set<string>(filter[set])
   return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))
 }
@@ -107,9 +107,9 @@ export function activeCriteriaCount(filter: FilterModel): number {
     isTemperatureRestricted(filter),
     isWindRestricted(filter),
     isPressureRestricted(filter),
-    isSetRestricted(filter, 'moonPhase'),
-    isSetRestricted(filter, 'windDirections'),
-    isSetRestricted(filter, 'pressureTendencies'),
+    isListRestricted(filter, 'moonPhase'),
+    isListRestricted(filter, 'windDirections'),
+    isListRestricted(filter, 'pressureTendencies'),
     filter.onlyFavorites,
     filter.onlyHq,
     filter.only4kHqPhotos,

@@ -1,5 +1,5 @@
 import { parseCameraLocal } from '../../utils/camera_time'
-import { isSetRestricted } from './filter_kinds'
+import { isListRestricted } from './filter_kinds'
 import { type FilterModel, initialFilter } from './filter_model'
 import type { GalleryItemModel } from './gallery_item_model'
 import { windDirectionFromDegrees } from './wind_direction'
@@ -56,7 +56,7 @@ function isChosen(
   set: 'moonPhase' | 'windDirections' | 'pressureTendencies',
   value: string | undefined,
 ): boolean {
-  return !isSetRestricted(filter, set) || filter[set].some(member => member === value)
+  return !isListRestricted(filter, set) || filter[set].some(member => member === value)
 }
 
 function isAnyOf<T>(wanted: readonly T[], fits: (each: T) => boolean): boolean {

@@ -9,7 +9,7 @@ import {
 
 export type PlanDuration = 'monthly' | 'annual'
 
-export const monthsOf = { monthly: 1, annual: 12 } as const satisfies Record<PlanDuration, number>
+export const monthsOfDuration = { monthly: 1, annual: 12 } as const satisfies Record<PlanDuration, number>
 
 export const durationOf = (months: number | undefined): PlanDuration | undefined =>
   months === 1 ? 'monthly' : months === 12 ? 'annual' : undefined
@@ -62,7 +62,7 @@ export function buildPlanCardModel(
   const entry = duration === 'annual' ? pricesFor(plan, 12, category)[0] : additional && isFull ? additional : regular
   if (!duration || !entry) return undefined
   const yearAsMonths = 12 * (monthly[0]?.price ?? 0)
-  const price = monthsOf[duration] * entry.price
+  const price = monthsOfDuration[duration] * entry.price
   return {
     id: plan.id,
     duration,
@@ -111,7 +111,7 @@ export const isSameCard = (one: CardKey | undefined, other: CardKey | undefined)
 
 /** Price of a billing period including VAT. */
 export const displayPrice = ({ entry, duration, currentPrice, price }: PlanCardModel): number =>
-  withVat(currentPrice ?? price, monthsOf[duration], entry)
+  withVat(currentPrice ?? price, monthsOfDuration[duration], entry)
 
 /**
  * Price of some months including VAT. The server's exact gross amount only applies to the catalog price. For other prices,

@@ -13,11 +13,11 @@ import {
   Video,
   Wind,
 } from 'lucide-react'
-import { type TagLook, tagLook } from '../../models/gallery/animal_tag'
+import { type TagStyle, tagStyle } from '../../models/gallery/animal_tag'
 import {
   type Filters,
+  isListRestricted,
   isPressureRestricted,
-  isSetRestricted,
   isTemperatureRestricted,
   isWindRestricted,
 } from '../../models/gallery/filter_kinds'
@@ -50,7 +50,7 @@ export interface FilterRestriction {
   readonly icon?: IconShape | undefined
   /** Icons that are shown instead of the label. */
   readonly marks?: readonly ChipIcon[]
-  readonly tag?: TagLook
+  readonly tag?: TagStyle
   readonly without: FilterModel
 }
 
@@ -182,7 +182,7 @@ export function listFilterRestrictions(
         marks: phases.map(phase => ({ icon: moonIcons[phase] })),
         without: reset('moonPhase'),
       },
-      isSetRestricted(filter, 'moonPhase'),
+      isListRestricted(filter, 'moonPhase'),
     ),
     ...isOn(
       {
@@ -196,7 +196,7 @@ export function listFilterRestrictions(
         })),
         without: reset('windDirections'),
       },
-      isSetRestricted(filter, 'windDirections'),
+      isListRestricted(filter, 'windDirections'),
     ),
     ...isOn(
       {
@@ -206,10 +206,10 @@ export function listFilterRestrictions(
         icon: Activity,
         without: reset('pressureTendencies'),
       },
-      isSetRestricted(filter, 'pressureTendencies'),
+      isListRestricted(filter, 'pressureTendencies'),
     ),
     ...filter.tags.map((tag): FilterRestriction => {
-      const look = tagLook(tag)
+      const look = tagStyle(tag)
       return {
         kind: 'tags',
         id: `tag_${tag}`,

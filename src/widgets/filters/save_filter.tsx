@@ -6,7 +6,7 @@ import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { presetNameFault, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
+import { presetNameProblem, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import { TextField } from '../fields/text_field'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { EditorDialog } from '../frames/editor_dialog'
@@ -48,7 +48,7 @@ const nameErrors = {
 
 /** Returns an error message if a saved filter can't have this name. */
 export function presetNameError(name: string, others: readonly SavedFilterPresetModel[]): string | undefined {
-  const fault = presetNameFault(name, others)
+  const fault = presetNameProblem(name, others)
   return fault && nameErrors[fault]
 }
 

@@ -1,6 +1,6 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type ChangedEvent, storageTroubles } from '../../../models/camera/changed_event'
+import { type ChangedEvent, storageProblems } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import { billingDay, formatBillingDay } from '../../../utils/billing_days'
@@ -71,7 +71,7 @@ export function storageLevel(
   if (reports('sdCardNotMounted') && !isInternal) {
     return { value: missing, icon: SdCardErase, state: 'full', label: texts.memoryCardMissing }
   }
-  if (storageTroubles.some(reports)) {
+  if (storageProblems.some(reports)) {
     const label = isInternal ? texts.storageBroken : texts.memoryCardBroken
     return { value: broken, icon: SdCardErase, state: 'full', label }
   }

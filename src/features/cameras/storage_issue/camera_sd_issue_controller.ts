@@ -7,7 +7,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Feedback } from '../../../kernel/feedback'
 import { inHome } from '../../../kernel/scope'
-import { storageTroubles } from '../../../models/camera/changed_event'
+import { storageProblems } from '../../../models/camera/changed_event'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
@@ -74,7 +74,7 @@ export class CameraSdIssueController {
 
   #findNew(events: EventsByDevice): readonly string[] {
     const affected = [...events]
-      .filter(([, active]) => storageTroubles.some(trouble => active.includes(trouble)))
+      .filter(([, active]) => storageProblems.some(trouble => active.includes(trouble)))
       .map(([id]) => id)
     for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)
     return affected.filter(id => !this.#shown.has(id))

@@ -4,7 +4,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { storageTroubles } from '../../../models/camera/changed_event'
+import { storageProblems } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { Button } from '../../../widgets/touch/button'
@@ -49,7 +49,7 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
   const { formatTitle } = textsFor(camera)
   const events = useChangedEvents(camera.id)
-  const wasErased = state === 'unclear' && !storageTroubles.some(trouble => events.includes(trouble))
+  const wasErased = state === 'unclear' && !storageProblems.some(trouble => events.includes(trouble))
   useEffect(() => {
     if (wasErased) close()
   }, [wasErased, close])

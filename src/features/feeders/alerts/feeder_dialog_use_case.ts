@@ -19,7 +19,7 @@ import {
   keyOfAlert,
   type LevelAlert,
   levelEvents,
-  lowLevelsKey,
+  lowLevelsFingerprint,
   removeAlertsOfRefilledFeeders,
 } from './level_alerts'
 
@@ -81,7 +81,7 @@ export class FeederDialogUseCase {
       }),
     )
     // Reload the events when a level changes: there may be a new one for a low level, and none anymore after a refill.
-    const lowLevels = this.local.cameras.records.pipe(map(lowLevelsKey), distinctUntilChanged(), skip(1))
+    const lowLevels = this.local.cameras.records.pipe(map(lowLevelsFingerprint), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 

@@ -94,7 +94,7 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
 }
 
 /** All low levels in one string, which changes when one of them does. */
-export const lowLevelsKey = (feeders: readonly AppCameraModel[] = []): string =>
+export const lowLevelsFingerprint = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
     .join()

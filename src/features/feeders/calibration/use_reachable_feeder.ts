@@ -6,7 +6,7 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { type FeederPurpose, feederSyncRoute } from '../feeders_routes'
+import { type FeederTask, feederSyncRoute } from '../feeders_routes'
 import { calibrationTexts } from './calibration_texts'
 
 const texts = calibrationTexts.sync
@@ -15,7 +15,7 @@ const texts = calibrationTexts.sync
  * For pages that send requests to a feeder. If the feeder is set not to accept any, offers to turn on quick connect and
  * waits until it's active. Closes the page if the user declines or stops waiting, or if turning it on fails.
  */
-export function useReachableFeeder(feeder: AppCameraModel, purpose: FeederPurpose, close: () => void): void {
+export function useReachableFeeder(feeder: AppCameraModel, purpose: FeederTask, close: () => void): void {
   const feedback = useInstance(Feedback)
   const router = useRouter()
   const quickConnect = useInstance(QuickConnectUseCase)

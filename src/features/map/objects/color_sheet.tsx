@@ -30,12 +30,12 @@ export default function ColorSheet({ argument, close }: DialogProps<ColorArgumen
         <SheetHeading title={texts.color} />
         {subtype !== undefined && <MarkerPin subtype={subtype} {...colors} />}
       </header>
-      <Palette
+      <ColorPicker
         label={subtype === undefined ? toolTexts.inside : texts.fillColor}
         value={colors.fillColor}
         onChange={fillColor => setColors({ ...colors, fillColor })}
       />
-      <Palette
+      <ColorPicker
         label={subtype === undefined ? toolTexts.border : texts.pinColor}
         value={colors.color}
         onChange={color => setColors({ ...colors, color })}
@@ -63,7 +63,7 @@ interface PaletteProps {
 }
 
 /** Color swatches to choose from. */
-export function Palette({ label, value, colors = palette, onChange }: PaletteProps) {
+export function ColorPicker({ label, value, colors = palette, onChange }: PaletteProps) {
   return (
     <fieldset className={styles.palette}>
       <legend className={text.titleSmall}>{label}</legend>

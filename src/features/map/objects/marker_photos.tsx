@@ -4,8 +4,8 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
-import { redrawPhoto } from '../../../media/redraw_photo'
 import type { RequestPriority } from '../../../media/request_priority'
+import { makeShareablePhoto } from '../../../media/shareable_photo'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { type MarkerPhoto, maxPhotos } from './marker_draft'
@@ -29,7 +29,7 @@ async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
   const redrawn: File[] = []
   for (const file of files) {
     try {
-      redrawn.push(await redrawPhoto(file))
+      redrawn.push(await makeShareablePhoto(file))
     } catch (error) {
       AppLogger.d(`A photo of a marker can't be read: ${error}`)
     }

@@ -15,7 +15,7 @@ import { MarkerPhotos } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
 import { MoreDetailsSection } from './more_details_section'
-import { DetailsError, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
+import { DetailsErrorMessage, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
 import { StationWeather } from './station_weather'
@@ -109,7 +109,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
               />
             )}
           </SheetTitle>
-          <DetailsError details={details} />
+          <DetailsErrorMessage details={details} />
           <LabeledValue label={texts.coordinates} value={coordinatesText(placeOfMarker(marker))}>
             <IconButton
               icon={Copy}

@@ -28,7 +28,7 @@ import { MarkerPin } from './marker_icons'
 import type { ObjectChoice, ObjectListArgument } from './object_routes'
 import { objectsFilterTexts as texts } from './objects_filter_texts'
 import { subtypeName } from './objects_texts'
-import { Swatch } from './soils_view'
+import { ColorSwatch } from './soils_view'
 import { toolTexts } from './tool_texts'
 import { coordinatesText } from './use_copy_coordinates'
 import { useTrackFilter } from './use_track_filter'
@@ -125,7 +125,7 @@ function ToolRow({ tool, onOpen }: { readonly tool: MapToolModel; readonly onOpe
     <SettingRow
       name={tool.name}
       hint={first ? `${subtype} · ${coordinatesText(first)}` : subtype}
-      lead={<Swatch color={colorsOfTool(tool).color} kind={kindOfTool(tool) ?? 'line'} />}
+      lead={<ColorSwatch color={colorsOfTool(tool).color} kind={kindOfTool(tool) ?? 'line'} />}
       testId={testAttributes('map_object', { value: tool.name })['data-testid']}
       onOpen={onOpen}
     />

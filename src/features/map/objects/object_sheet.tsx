@@ -90,7 +90,7 @@ export function LabeledValue({ label, value, children }: LabeledValueProps) {
 }
 
 /** Says that an object's details couldn't be loaded. Offers a retry, unless another phone has deleted the object. */
-export function DetailsError({ details }: { readonly details: Loadable<unknown> }) {
+export function DetailsErrorMessage({ details }: { readonly details: Loadable<unknown> }) {
   const work = useInstance(MapWorkBloc)
   if (details.status !== 'failed') return null
   if (details.error.code !== 'MarkerNotFound') {

@@ -67,7 +67,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
                     key={soil.orderNumber}
                     name={soil.muName}
                     hint={shareText(soil)}
-                    lead={<Swatch color={soil.color} />}
+                    lead={<ColorSwatch color={soil.color} />}
                     onOpen={() => bloc.choose(soil)}
                   />
                 ))}
@@ -114,7 +114,7 @@ interface SwatchProps {
   readonly kind?: 'line' | 'area'
 }
 
-export const Swatch = ({ color, kind = 'area' }: SwatchProps) => (
+export const ColorSwatch = ({ color, kind = 'area' }: SwatchProps) => (
   <span className={styles.swatch} data-kind={kind} style={{ '--color': cssColor(color) }} aria-hidden="true" />
 )
 

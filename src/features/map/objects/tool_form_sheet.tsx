@@ -14,7 +14,7 @@ import { MultilineField } from '../../../widgets/fields/multiline_field'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { Palette } from './color_sheet'
+import { ColorPicker } from './color_sheet'
 import { DateTimeRows } from './date_time_rows'
 import tiles from './kind_picker.module.css'
 import { MapWorkBloc } from './map_work_bloc'
@@ -23,7 +23,7 @@ import { MoreDetailsSection } from './more_details_section'
 import { LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { objectsTexts } from './objects_texts'
-import { SoilProperties, Swatch } from './soils_view'
+import { ColorSwatch, SoilProperties } from './soils_view'
 import type { ToolFormBloc } from './tool_form_bloc'
 import { sizeText, toolSizeOf } from './tool_sizes'
 import { toolTexts as texts } from './tool_texts'
@@ -176,7 +176,7 @@ function KindOrColor({ form }: FormProps) {
   const { kind, category } = form
   if (category === 'trackPath') {
     return (
-      <Palette
+      <ColorPicker
         label={texts.pathColor}
         colors={pathPalette}
         value={draft.color}
@@ -193,7 +193,7 @@ function KindOrColor({ form }: FormProps) {
     return (
       <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void chooseColors()}>
         {texts.soilColors}
-        <Swatch color={draft.fillColor} />
+        <ColorSwatch color={draft.fillColor} />
       </button>
     )
   }
@@ -209,7 +209,7 @@ function KindOrColor({ form }: FormProps) {
             aria-pressed={subtype === draft.subtype}
             onClick={() => form.change({ subtype })}
           >
-            <Swatch kind={kind} color={colorsOfSubtype(kind, subtype).color} />
+            <ColorSwatch kind={kind} color={colorsOfSubtype(kind, subtype).color} />
             <span className={text.bodySmall}>{texts.subtypes[subtype]}</span>
           </button>
         ))}

@@ -12,7 +12,7 @@ import { Button, IconButton } from '../../../widgets/touch/button'
 import { type MapWork, MapWorkBloc } from './map_work_bloc'
 import { withoutSeconds } from './marker_draft'
 import { directionsUrl } from './marker_sheet'
-import { DetailsError, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
+import { DetailsErrorMessage, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
 import { objectsTexts } from './objects_texts'
 import type { SoilsBloc } from './soils_bloc'
 import { SoilProperties, SoilsFooter, SoilsView } from './soils_view'
@@ -126,7 +126,7 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
           />
         )}
       </SheetTitle>
-      <DetailsError details={details} />
+      <DetailsErrorMessage details={details} />
       <LabeledValue label={kind === 'area' ? texts.area : texts.length} value={sizeText(kind, tool.shape, system)} />
       <LabeledValue label={objectsTexts.story} value={tool.advancedInfo?.story} />
       {observedAt && (

@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useInstance } from '../../../kernel/page_context'
 import { Choices } from '../../../storage/choices'
-import { objectCount } from './data/map_object_choices'
+import { mapObjectCount } from './data/map_object_choices'
 
 /** Returns a function that tracks analytics events of the map objects' filter, with the number of all objects. */
 export function useTrackFilter(): (step?: string, details?: Readonly<Record<string, string>>) => void {
@@ -10,7 +10,7 @@ export function useTrackFilter(): (step?: string, details?: Readonly<Record<stri
   const choices = useInstance(Choices)
   return useCallback(
     (step = '', details = {}) => {
-      const count = String(choices.of(objectCount).value)
+      const count = String(choices.of(mapObjectCount).value)
       analytics.track(`Marker Filter${step}`, { 'Total Map Objects': count, ...details })
     },
     [analytics, choices],

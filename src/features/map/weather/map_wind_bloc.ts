@@ -37,7 +37,7 @@ const thresholds = [
   [1, 4],
 ] as const
 
-export const reloadDegrees = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
+export const reloadDistanceDegrees = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {
@@ -90,7 +90,7 @@ export class MapWindBloc {
 
   #hasMovedFar(center: LocationCoordinates, zoom: number): boolean {
     if (!this.#requestedPoint) return true
-    const minDegrees = reloadDegrees(zoom)
+    const minDegrees = reloadDistanceDegrees(zoom)
     return (
       Math.abs(center.lat - this.#requestedPoint.lat) >= minDegrees ||
       Math.abs(center.lon - this.#requestedPoint.lon) >= minDegrees

@@ -16,10 +16,10 @@ import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
+import { ActivationChecklist } from './activation_checklist'
 import styles from './activation_page.module.css'
 import type { ActivationProgress } from './activation_use_case'
 import { LedBlinkAnimation } from './led_blink_animation'
-import { Preparations } from './preparations'
 import { StepList, StepListItem, type StepState } from './step_list'
 
 const texts = onboardingTexts.activation
@@ -122,7 +122,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
         {!isSimOnly && (
           <>
             <StepListItem state={userStepState(true, isPrepared)} name={texts.prepare}>
-              <Preparations model={model} />
+              <ActivationChecklist model={model} />
               {erasesStorage && (
                 <p className={`${styles.erases} ${text.bodyMedium}`}>
                   <Icon of={TriangleAlert} size={20} />
@@ -153,7 +153,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
               <p className={text.bodyMedium} role="status">
                 {isAwaitingDevice ? (isLate ? texts.late[type] : texts.powerHints[type]) : powerHint}
               </p>
-              {isLate && type === 'camera' && <Preparations model={model} isAgain />}
+              {isLate && type === 'camera' && <ActivationChecklist model={model} isAgain />}
             </StepListItem>
           </>
         )}

@@ -7,9 +7,9 @@ import type { LifeCycle } from '../../../platform/life_cycle'
 import {
   type CameraRefusal,
   closePhoneCamera,
-  hasLight,
+  hasCameraLight,
   openPhoneCamera,
-  switchLight,
+  switchCameraLight,
   whenCameraIsAllowed,
   willAskForCamera,
 } from '../../../platform/phone_camera'
@@ -89,7 +89,7 @@ export class ScanBloc {
     const isLightOn = !this.#state.value.isLightOn
     if (!this.#stream) return
     try {
-      await switchLight(this.#stream, isLightOn)
+      await switchCameraLight(this.#stream, isLightOn)
       this.#update({ isLightOn })
     } catch (error) {
       AppLogger.d(`Failed to switch the phone's light: ${error}`)
@@ -112,7 +112,7 @@ export class ScanBloc {
       this.#stream = stream
       video.srcObject = stream
       await video.play()
-      this.#update({ camera: 'running', hasLight: hasLight(stream), isLightOn: false })
+      this.#update({ camera: 'running', hasLight: hasCameraLight(stream), isLightOn: false })
       while (this.#stream === stream) {
         const text = this.#isPaused ? undefined : await this.reader.read(video)
         if (text !== undefined && this.#stream === stream && !this.#isPaused) await this.#checkCode(text)

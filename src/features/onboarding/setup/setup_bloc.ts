@@ -12,7 +12,7 @@ import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { besideDefaultPlace, hasValidLocation } from '../../../models/location_coordinates'
+import { avoidDefaultPlace, hasValidLocation } from '../../../models/location_coordinates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { editLocationRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
@@ -128,7 +128,7 @@ export class SetupBloc {
       const camera = this.#camera
       if (!camera) return
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
-      const change = { coordinates: besideDefaultPlace({ lat: coordinates.lat, lon: coordinates.lon }) }
+      const change = { coordinates: avoidDefaultPlace({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, change)
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })

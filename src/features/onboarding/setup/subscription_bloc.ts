@@ -11,7 +11,7 @@ import { AppFailure } from '../../../kernel/failure'
 import type { Get } from '../../../kernel/scope'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
+import { monthsOfDuration, type PlanCardModel } from '../../../models/plans/plan_card'
 
 interface PlanProposal {
   /** Undefined if there is no plan for the device. */
@@ -63,7 +63,8 @@ export class SubscriptionBloc {
     const cards = offeredPlans({ catalogue, category, all: [] })
     if (currentPlan && !isPaused) {
       const currentCard = cards.find(
-        card => card.id === subscription?.basicSubscriptionId && monthsOf[card.duration] === subscription.duration,
+        card =>
+          card.id === subscription?.basicSubscriptionId && monthsOfDuration[card.duration] === subscription.duration,
       )
       return { card: currentCard, kind: 'present', hasNoAlternative: true }
     }
@@ -82,7 +83,7 @@ export class SubscriptionBloc {
     if (others.length > 0 || (model !== 'other' && model >= firstModelWithoutPromotions)) return false
     try {
       const participations = await this.get(CloudProvider).send(getEventParticipation(id))
-      const plan = { planId: card.id, months: monthsOf[card.duration], featureId: card.liveView?.featureId }
+      const plan = { planId: card.id, months: monthsOfDuration[card.duration], featureId: card.liveView?.featureId }
       return automaticCodesFor(participations, plan).plan !== undefined
     } catch (error) {
       if (AppFailure.from(error).code !== 'EventsPromoCodeNotAllowed') throw error

@@ -7,7 +7,13 @@ import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { displayPrice, isSameCard, monthsOf, type PlanCardModel, vatAmountOf } from '../../../models/plans/plan_card'
+import {
+  displayPrice,
+  isSameCard,
+  monthsOfDuration,
+  type PlanCardModel,
+  vatAmountOf,
+} from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { useDialogName } from '../../../widgets/frames/dialog_name'
@@ -87,7 +93,7 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
     <div ref={row} className={styles.selector} role="radiogroup" aria-label={texts.choiceTitle}>
       {cards
         .filter(card => hasAllPeriods || card.duration === duration)
-        .sort((one, other) => monthsOf[one.duration] - monthsOf[other.duration])
+        .sort((one, other) => monthsOfDuration[one.duration] - monthsOfDuration[other.duration])
         .map(card => {
           const isChosen = isSameCard(card, chosen)
           return (

@@ -13,7 +13,7 @@ import type { Get } from '../../../kernel/scope'
 import { hasLiveViewFeature, isTiered } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import { cardName } from '../../../models/plans/card_model'
-import { monthsOf, type PlanCardModel } from '../../../models/plans/plan_card'
+import { monthsOfDuration, type PlanCardModel } from '../../../models/plans/plan_card'
 import { formatBillingDay } from '../../../utils/billing_days'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -153,7 +153,7 @@ export class PlanSelectionHandler {
       basicSubscriptionId: card.id,
       physicalDeviceIdentifier: camera.id,
       paymentCardId: paymentCard.cardId,
-      duration: monthsOf[card.duration],
+      duration: monthsOfDuration[card.duration],
     }
     const work = this.get(DevicePlans).change(camera.id, updateReactivationPlan(plan))
     const messages = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }

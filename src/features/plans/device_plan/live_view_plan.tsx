@@ -17,7 +17,7 @@ import { LiveViewSubscription } from '../live_view_subscription'
 import { openLiveViewPurchase } from '../plans_api'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
-import { Meter } from './plan_usage'
+import { UsageMeter } from './plan_usage'
 
 interface LiveViewPlanProps {
   readonly camera: AppCameraModel
@@ -36,7 +36,7 @@ export function LiveViewPlan({ camera, plan }: LiveViewPlanProps) {
   return (
     <section className={styles.section}>
       {secondsLeft !== undefined ? (
-        <Meter
+        <UsageMeter
           label={
             feature && !isCanceled
               ? texts.liveMinutesFor(formatMoney(featurePrice(feature), plan.currencyCode))

@@ -28,23 +28,23 @@ export function PlanUsage({ camera, plan }: PlanUsageProps) {
     <>
       {photos !== undefined &&
         (photosLeft === undefined ? (
-          <Meter label={texts.photosSent} value={texts.number(photos)} share={undefined} />
+          <UsageMeter label={texts.photosSent} value={texts.number(photos)} share={undefined} />
         ) : (
-          <Meter
+          <UsageMeter
             label={texts.photosLeft}
             value={texts.outOf(photosLeft, photos + photosLeft)}
             share={photosLeft / Math.max(1, photos + photosLeft)}
           />
         ))}
       {videos && videos.all > 0 && (
-        <Meter
+        <UsageMeter
           label={texts.hdVideosLeft}
           value={texts.outOf(videos.left, videos.all)}
           share={videos.left / videos.all}
         />
       )}
       {packages && packages.all > 0 && (
-        <Meter
+        <UsageMeter
           label={texts.packageVideosLeft}
           value={texts.outOf(packages.left, packages.all)}
           share={packages.left / packages.all}
@@ -61,7 +61,7 @@ interface MeterProps {
   readonly share: number | undefined
 }
 
-export function Meter({ label, value, share }: MeterProps) {
+export function UsageMeter({ label, value, share }: MeterProps) {
   return (
     <div className={styles.meter}>
       <p>

@@ -30,7 +30,7 @@ import type { Get } from '../../../kernel/scope'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
-import { featurePrice, monthsOf } from '../../../models/plans/plan_card'
+import { featurePrice, monthsOfDuration } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type {
   LiveViewReceiptArgumentsModel,
@@ -117,7 +117,7 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
   const [camera] = cameras
   const device = camera?.id ?? ''
   const category = camera?.modelName ?? ''
-  const months = monthsOf[plan.duration]
+  const months = monthsOfDuration[plan.duration]
   const addsLiveView = featureExtensionAction === 'enable' && plan.liveView !== undefined
   const keepsLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(currentPlan)
   return {

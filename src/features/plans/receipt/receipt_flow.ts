@@ -11,7 +11,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { Get } from '../../../kernel/scope'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { monthsOf } from '../../../models/plans/plan_card'
+import { monthsOfDuration } from '../../../models/plans/plan_card'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
 import { PlanAnalytics, type ReceiptStep } from '../analytics/plan_analytics'
@@ -141,7 +141,7 @@ export class ReceiptFlow {
     }
     const { plan, cameras } = args
     const devices = cameras.map(({ id }) => id)
-    const queryOf = (code: string) => ({ code, planId: plan.id, duration: monthsOf[plan.duration] })
+    const queryOf = (code: string) => ({ code, planId: plan.id, duration: monthsOfDuration[plan.duration] })
     const analytics = this.#analytics
     const validate = async (code: string) => {
       const validation = plan.plan.bundleInfo

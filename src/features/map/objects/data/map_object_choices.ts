@@ -9,7 +9,7 @@ import {
 import { type Choices, userChoice } from '../../../../storage/choices'
 
 /** Number of all markers, lines and areas, for analytics events. */
-export const objectCount = userChoice('TotalMapObjects', z.nullable(z.number()), null)
+export const mapObjectCount = userChoice('TotalMapObjects', z.nullable(z.number()), null)
 
 const RecentMarkerItem = z.object({ type: z.enum(markerTypes), subtype: z.string() })
 type RecentMarkerItem = z.infer<typeof RecentMarkerItem>

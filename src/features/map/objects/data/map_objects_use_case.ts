@@ -46,7 +46,7 @@ import { Choices } from '../../../../storage/choices'
 import { KeyValueStore } from '../../../../storage/key_value_store'
 import { sameValue } from '../../../../utils/same_value'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
-import { objectCount, rememberSubtypes } from './map_object_choices'
+import { mapObjectCount, rememberSubtypes } from './map_object_choices'
 import { ObjectStore } from './object_store'
 import { traitsOfMarker, traitsOfTool } from './similar_objects'
 import { markerRecord, readMarker, readTool, toolRecord } from './stored_objects'
@@ -221,7 +221,7 @@ export class MapObjectsUseCase {
     this.#loadedAt = Date.now()
     if (!isUnfiltered) return
     rememberSubtypes(this.choices, markers.slice(-3))
-    this.choices.set(objectCount, markers.length + mapTools.length)
+    this.choices.set(mapObjectCount, markers.length + mapTools.length)
   }
 
   #reportFailure(failure: AppFailure): void {

@@ -4,8 +4,8 @@ import { Stillness } from '../../../../platform/motion_sensor'
 import type { PhonePosition } from '../../../../platform/position_sensor'
 import {
   addWalkPosition,
+  emptyWalk,
   greatCircleMeters,
-  newWalk,
   pauseWalk,
   resumeWalk,
   type Walk,
@@ -20,21 +20,21 @@ const walked = (walk: Walk, ...positions: ReturnType<typeof at>[]) => positions.
 const northOf = ({ points }: Walk) => points.map(point => Math.round(greatCircleMeters(start, point)))
 
 it('records steps, but ignores small movements and a single outlier', () => {
-  const walk = walked(newWalk, at(0), at(6), at(200), at(8), at(14))
+  const walk = walked(emptyWalk, at(0), at(6), at(200), at(8), at(14))
   expect(northOf(walk)).toEqual([0, 6, 14])
-  expect(northOf(walked(newWalk, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
-  expect(northOf(walked(newWalk, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
+  expect(northOf(walked(emptyWalk, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
+  expect(northOf(walked(emptyWalk, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
 })
 
 it('accepts a distant position once a second one confirms it, and fills the gap', () => {
-  const walk = walked(newWalk, at(0), at(200), at(211))
+  const walk = walked(emptyWalk, at(0), at(200), at(211))
   expect(walk.points).toHaveLength(1 + 17)
   expect(northOf(walk).at(-1)).toBe(200)
-  expect(walked(newWalk, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
+  expect(walked(emptyWalk, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
 })
 
 it('continues at the user’s current position after a pause', () => {
-  const held = walked(pauseWalk(walked(newWalk, at(0))), at(40), at(60))
+  const held = walked(pauseWalk(walked(emptyWalk, at(0))), at(40), at(60))
   const going = resumeWalk(held)
   expect(northOf(going)).toEqual([0, 60])
   expect(northOf(resumeWalk(pauseWalk(walked(going, at(70)))))).toEqual([0, 60, 70])

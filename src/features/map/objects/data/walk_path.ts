@@ -17,7 +17,7 @@ export interface Walk {
   readonly isContinuing: boolean
 }
 
-export const newWalk: Walk = { points: [], smallMoves: 0, isPaused: false, isStill: false, isContinuing: false }
+export const emptyWalk: Walk = { points: [], smallMoves: 0, isPaused: false, isStill: false, isContinuing: false }
 
 const maxStepM = 80
 const goodAccuracyM = 10

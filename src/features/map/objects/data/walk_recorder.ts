@@ -9,7 +9,7 @@ import { MotionSensor } from '../../../../platform/motion_sensor'
 import { PositionSensor } from '../../../../platform/position_sensor'
 import { keepAwake } from '../../../../platform/wake_lock'
 import { KeyValueStore } from '../../../../storage/key_value_store'
-import { addWalkPosition, newWalk, pauseWalk, resumeWalk, type Walk, withStillness } from './walk_path'
+import { addWalkPosition, emptyWalk, pauseWalk, resumeWalk, type Walk, withStillness } from './walk_path'
 
 interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
@@ -38,7 +38,7 @@ export class WalkRecorder {
       ),
   )
 
-  #walk: Walk = newWalk
+  #walk: Walk = emptyWalk
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
   readonly state: ReadonlyValue<WalkState> = this.#state
   /** Resolves when a path of a previous session has been restored. */
@@ -69,7 +69,7 @@ export class WalkRecorder {
       this.#state.next({ status: 'none', points: [] })
       return false
     }
-    this.#walk = addWalkPosition(newWalk, first)
+    this.#walk = addWalkPosition(emptyWalk, first)
     this.#startSensors()
     this.#publish()
     return true
@@ -92,7 +92,7 @@ export class WalkRecorder {
   /** Deletes the path. Call this when it has been saved or discarded. */
   async clear(): Promise<void> {
     this.#stopSensors()
-    this.#walk = newWalk
+    this.#walk = emptyWalk
     this.#state.next({ status: 'none', points: [] })
     await this.#writing
     await this.store.clearBox(box)
@@ -158,7 +158,7 @@ export class WalkRecorder {
       .toSorted((a, b) => Number(a.at) - Number(b.at))
       .flatMap(record => (Array.isArray(record.points) ? (record.points as LocationCoordinates[]) : []))
     if (points.length === 0 || this.#state.value.status !== 'none') return
-    this.#walk = { ...newWalk, points, isPaused: true }
+    this.#walk = { ...emptyWalk, points, isPaused: true }
     this.#state.next({ status: 'paused', points })
   }
 }

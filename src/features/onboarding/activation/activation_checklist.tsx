@@ -10,7 +10,7 @@ import { SdCard } from '../../../widgets/icons/device_icons'
 import { Icon, type IconShape } from '../../../widgets/icons/icon'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
-import styles from './preparations.module.css'
+import styles from './activation_checklist.module.css'
 
 const { preparations: texts, explained, batteryTip } = onboardingTexts.activation
 
@@ -34,7 +34,7 @@ interface PreparationsProps {
 }
 
 /** What the user has to do before switching the device on. A tap on an item explains it. */
-export function Preparations({ model, isAgain = false }: PreparationsProps) {
+export function ActivationChecklist({ model, isAgain = false }: PreparationsProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const explain = (key: Explained) => {

@@ -18,7 +18,7 @@ const failedModules = new Set<string>()
  * some files don't arrive. To make a retry possible in every browser, a module is only imported once its files have been
  * loaded. If a retry can't help, the app reloads.
  */
-export async function bringCode<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
+export async function loadCode<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
   const name = needed.join()
   // Read this before the first `await`: several modules may share the same files and be requested at once.
   const hasFailedBefore = failedModules.has(name)
