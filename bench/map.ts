@@ -73,8 +73,8 @@ async function benchMarkers(setup: BenchSetup): Promise<void> {
 }
 
 /**
- * Counts frames, and disables drawing: phones have a graphics chip for it, but here it would burden the processor and
- * distort the result.
+ * Counts frames, and disables drawing. Phones draw with a graphics chip, but this machine would draw with its
+ * processor, which would distort the result.
  */
 async function disableDrawing(phone: Page): Promise<void> {
   await phone.addInitScript(() => {
@@ -90,7 +90,8 @@ async function disableDrawing(phone: Page): Promise<void> {
 
 /** Pans the map back and forth with one finger for about three seconds. */
 async function pan({ page: phone, cdp }: Phone): Promise<{ perFrameMs: number; frames: number }> {
-  // Measures the time of the page's thread, so that other work on this machine doesn't count.
+  // Measures the processor time of the page's thread instead of the elapsed time, so that other work on this machine
+  // doesn't count.
   await cdp.send('Performance.disable')
   await cdp.send('Performance.enable', { timeDomain: 'threadTicks' })
   const scriptMs = async () => {

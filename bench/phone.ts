@@ -49,7 +49,8 @@ export async function openPhone({ browser, cloud, app }: BenchSetup): Promise<Ph
     isMobile: true,
     storageState: storageAfterNews(app.url),
   })
-  // The benchmarks' TypeScript loader wraps functions in `__name`, also those that run in the page.
+  // The benchmarks' TypeScript loader wraps functions in calls of `__name`. Some of these functions run in the page, so
+  // `__name` must also exist there.
   await context.addInitScript('globalThis.__name = value => value')
   await context.addInitScript(({ url, mediaUrl }) => {
     const longTasks: number[] = []

@@ -17,13 +17,15 @@ export async function expectAccessible(page: Page): Promise<void> {
       document.documentElement.style.fontSize = `${size}%`
     }, size)
     const checker = new AxeBuilder({ page }).options({ resultTypes: ['violations'] })
-    // Uses the faster legacy mode if the page has no frames. The standard mode merges their results on an additional page.
+    // Uses the faster legacy mode if the page has no iframes. The standard mode opens an additional page to merge the
+    // results of all iframes.
     checker.setLegacyMode(page.frames().length === 1)
     const { violations } = await checker.analyze()
     const allViolations = violations.flatMap(({ id, help, nodes }) =>
       nodes.map(({ target, html, failureSummary }) => ({ id, help, target, html: html.slice(0, 200), failureSummary })),
     )
-    // Ignores that open menus aren't inside a landmark: a menu belongs to its button.
+    // Ignores that open menus aren't inside a landmark such as `main`, because a menu belongs to the button that opened
+    // it.
     const violationsToReport = allViolations.filter(
       ({ id, html }) => !(id === 'region' && html.includes('role="menu"')),
     )

@@ -33,7 +33,7 @@ export const cloud = {
   break: (fault: Fault) => control('POST', 'faults', fault),
   mend: () => control('DELETE', 'faults'),
   setFlag: (key: string, isOn: boolean) => control('PUT', `flags/${key}`, isOn),
-  /** Expires everything issued so far: `access`, `refresh` or `media` tokens, or signed `link`s. */
+  /** Expires all tokens of one kind that were issued so far or, with `link`, all signed links. */
   expire: (kind: 'access' | 'refresh' | 'media' | 'link') => control('POST', `expire/${kind}`),
   /** Ends all sessions, as the server does after a password change, or when the user reports a stolen phone. */
   revoke: () => control('POST', 'revoke'),
@@ -86,7 +86,7 @@ export const cloud = {
   supportChats: async () => (await control('GET', 'support-chat')).json(),
   useUpPlan: (device: string) => control('POST', `devices/${encodeURIComponent(device)}/used-up`),
   bugReports: async () => (await (await control('GET', 'bug-reports')).json()) as string[],
-  /** Returns the requests to activate a new device or start its setup that the server has accepted. */
+  /** Returns the accepted requests to activate a new device, and those to start its setup. */
   onboarding: async () =>
     (await (await control('GET', 'onboarding')).json()) as Record<'activations' | 'starts', readonly unknown[]>,
   addMarkers: ({ email }: { readonly email: string }, count: number) => control('POST', 'markers', { email, count }),
@@ -130,8 +130,9 @@ function spaceOutTaps(page: Page): void {
 }
 
 /**
- * After a page or dialog has closed, the app removes its history entry a moment later. That may coincide with a test's own
- * navigation: Playwright's `goBack` would lead to the same entry, and `reload` would be canceled. This makes both reliable.
+ * Makes `goBack` and `reload` reliable right after a page or dialog has closed. The app removes the history entry of a
+ * closed page a moment later, by going back. If a test navigates at the same time, Playwright's own `goBack` would have
+ * no additional effect, and `reload` would be canceled.
  */
 function makeNavigationReliable(page: Page): void {
   const reload = page.reload.bind(page)

@@ -76,8 +76,8 @@ test.describe('in browsers that never retry a failed module', () => {
   const tile = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/).first()
   const tryAgain = (page: Page) => page.getByRole('button', { name: 'Try again' })
 
-  // Makes the app treat the test browser like Firefox and Safari, which lack this API. They don't retry a failed `import()`
-  // until the page is reloaded.
+  // Removes an API that Firefox and Safari don't have, so that the app treats the test browser like them. After a
+  // failed `import()`, those browsers don't try again until the page is reloaded.
   test.beforeEach(({ page }) => page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'userAgentData')))
 
   test('imports a module only after its files have loaded', async ({ page }) => {

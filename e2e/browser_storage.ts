@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test'
 
-/** Everything that the browser stores for the app, as text by location. */
+/** Returns everything that the browser stores for the app. The keys say where it is stored. */
 export function readStores(page: Page): Promise<Record<string, string>> {
   return page.evaluate(async () => {
     const resultOf = <T>(request: IDBRequest<T>) =>

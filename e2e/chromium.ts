@@ -2,8 +2,9 @@ import type { LaunchOptions } from '@playwright/test'
 import { findChromium } from '../scripts/tools.mjs'
 
 /**
- * Features to disable: for every new page, a full browser prepares an address bar and a spare process, which costs more than
- * our pages do. This list replaces Playwright's own, so it repeats the entries that we need of that.
+ * Browser features to disable, because they make tests slow: for every new page, the browser would prepare an address
+ * bar and a spare process. This list replaces Playwright's default list, so it repeats the default entries that we
+ * need.
  */
 const disabledFeatures = [
   'WebUIOmniboxPopup',
@@ -22,11 +23,11 @@ export const chromiumOptions: LaunchOptions = {
   args: [`--disable-features=${disabledFeatures.join()}`],
 }
 
-/** The storage of a phone that has already shown its news. Otherwise they would cover the list of cameras. */
+/** Browser storage that marks the app's news as shown, because news would cover the camera list. */
 export const storageAfterNews = (appUrl: string) => ({
   cookies: [],
   origins: [{ origin: new URL(appUrl).origin, localStorage: [{ name: 'weather_banner', value: 'false' }] }],
 })
 
-/** The cookie that makes the service worker cache only the app's page at first, and other files on first use. */
+/** The cookie that makes the service worker cache only the app's HTML page when it's installed. */
 export const cachePageOnlyCookie = 'keeps=page'

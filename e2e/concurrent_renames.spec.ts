@@ -21,7 +21,8 @@ test('keeps a name that was changed on another phone when an open page saves oth
     all.find(each => each.name === name || each.groupName === name)?.id
   const program = findId(await send('GET', `${programs}s`), 'Morning and evening')
   await send('PATCH', `${programs}/${program}`, { name: 'Daybreak' })
-  // Changing a feeding time also reloads the programs, so the page shows the name that the other phone has given this one.
+  // Changing a feeding time also reloads the programs, so the page now shows the name that the other phone has given
+  // this program.
   await firstTime.tap()
   await expect(page.getByLabel('Program name')).toHaveValue('Daybreak')
   await goBack(page)

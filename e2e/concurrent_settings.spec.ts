@@ -87,7 +87,8 @@ test('keeps all changes that two phones make to the same cameras in turn', async
     await change(otherPage, other)
   }
 
-  // The other user changes a setting of a camera that is already listed here. Copying to it must not undo that.
+  // The other user changes a setting of a camera that is already listed here. Copying a different setting to this
+  // camera must not undo the other user's change.
   await page.getByTestId(rows.clock).tap()
   await page.getByTestId(/^settings_multicam_toggle/).check()
   await expect(page.getByRole('checkbox', { name: 'Cabin Trail' })).toBeVisible()

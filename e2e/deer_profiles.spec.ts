@@ -60,7 +60,8 @@ test('restores an unsaved deer profile, and closes its form after a slow save', 
   await cloud.mend()
   await expect(page.getByRole('button', { name: /^Late Buck/ })).toBeVisible()
 
-  // Leaving the form doesn't ask whether to discard the changes that are being saved, and their result is reported later.
+  // The user leaves the form while it's being saved. The app doesn't ask whether to discard the changes, and shows
+  // later whether they were saved.
   await page.getByTestId('deer_add').tap()
   await page.getByLabel('Name').fill('Later Buck')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'wait', times: 1 })
@@ -73,7 +74,8 @@ test('restores an unsaved deer profile, and closes its form after a slow save', 
   await cloud.mend()
   await expect(page.getByText('Later Buck is saved')).toBeVisible()
 
-  // If the phone closes the app before the request has arrived, the form is restored for the next new profile.
+  // If the phone closes the app before the request has arrived, the user's input isn't lost: it appears again in the
+  // form for the next new profile.
   await page.getByTestId('deer_add').tap()
   await page.getByLabel('Name').fill('Lost Buck')
   await cloud.break({ match: 'POST /api/v1/deer-profiles', line: 'hang' })

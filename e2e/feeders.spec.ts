@@ -207,7 +207,7 @@ test('warns once when feed is running out, also if that happened while the app w
   await signIn(page, accounts.ranch)
   await showFeeders(page)
   await openPlanner(page, 'Mesquite Feeder')
-  // In the feeder's time zone, midnight has passed, so it has fed today.
+  // Midnight has passed in the feeder's time zone, so today's midnight feeding is already over.
   await addProgram(page, 'Midnight')
   await press(page, 'Create program')
   await expect(page.getByRole('region', { name: 'Feeding times' })).toBeVisible()

@@ -89,7 +89,7 @@ test('sets the location and direction of a camera, then shows its forecast', asy
   await page.getByText('Go to 46.0935').tap()
   const save = page.getByTestId('editLocationConfirmButton')
   await save.tap()
-  // The camera faces the user, opposite to the phone's direction.
+  // The user points the phone east, at the camera. The camera faces the user, so it points west.
   await expect(page.getByRole('slider', { name: 'Direction' })).toHaveValue('270')
   await save.tap()
   await expect(page.getByTestId('forecast_camera')).toContainText('Cabin Trail')

@@ -90,7 +90,7 @@ test('opens a camera’s photos from its card', async ({ page }) => {
   const card = page.getByTestId(/^deviceList_device_card/).first()
   const name = await card.getByRole('heading').innerText()
   await card.getByRole('button').first().click()
-  // Checks the last heading, because the list of cameras, which also has one, stays in the page below the gallery.
+  // Checks the last heading, because the list of cameras stays in the page below the gallery and has a heading, too.
   await expect(page.getByRole('heading', { level: 1 }).last()).toContainText(name)
   await expect(tiles(page).first().getByRole('button')).toHaveAccessibleName(new RegExp(name))
   const labels = await tiles(page)

@@ -19,7 +19,7 @@ test.beforeEach(({ page }) => simulateNativeApp(page))
 
 test('opens a linked photo above any page, and keeps unsaved input', async ({ page }) => {
   await openApp(page)
-  // A link waits until the user has signed in.
+  // If the user isn't signed in yet, the app opens the link after the sign-in.
   await openLink(page, await newPhoto())
   await signInHere(page, accounts.cabin)
   await expect(photo(page)).toBeVisible()
@@ -181,8 +181,8 @@ test('opens a tapped notification’s photo in the open window, or in a new one'
   })
   await expect(photo(page)).toBeVisible()
 
-  // If no window is open, the service worker opens one. The new window then requests the link from it. Reloading that window
-  // doesn't open the link again.
+  // If no window is open, the service worker opens one. The new window then requests the link from the service worker.
+  // Reloading the window doesn't open the link again.
   await page.goto('about:blank')
   await context.serviceWorkers()[0]?.evaluate(async data => {
     // Replaces the functions that open windows, because browsers allow them only after a real tap on a notification.

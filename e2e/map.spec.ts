@@ -361,7 +361,8 @@ test('opens the tapped marker, not one behind or beside it', async ({ page: phon
     await phone.waitForTimeout(600)
     return phone.evaluate(() => (globalThis as unknown as { taps: string[] }).taps.splice(0))
   }
-  // The top of the front marker covers the bottom of the one behind it, and a camera's marker is close.
+  // The top of the front marker covers the bottom of the marker behind it, and a camera's marker is close to both.
+  // Still, each tap selects only the marker that the user sees there.
   expect(await tap(210, 400)).toEqual(['front'])
   expect(await tap(205, 370)).toEqual(['behind'])
   expect(await tap(235, 425)).toEqual(['camera'])

@@ -11,7 +11,7 @@ test.use({
   deviceScaleFactor: 1,
   geolocation: start,
   permissions: ['geolocation', 'clipboard-read', 'clipboard-write'],
-  // The browser briefly loses the location each time the simulated one changes.
+  // Each time a test changes the simulated location, the browser briefly has none, which the app logs as an error.
   expectedErrors: [/fetch device location/],
 })
 const expect = usualExpect.configure({ timeout: 60_000 })

@@ -4,7 +4,10 @@ import { drag, waitUntilScrollEnds } from './touch'
 
 const tiles = (page: Page) => page.getByTestId(/^gallery_page_media_item\|/)
 const title = (page: Page) => page.getByRole('heading', { level: 1 }).last()
-/** Finds a toolbar button of the current photo or video. Those of the neighboring items are hidden from `getByRole`. */
+/**
+ * Finds a toolbar button of the current photo or video. The previous and next items also have toolbars, but `getByRole`
+ * ignores them because they are hidden.
+ */
 const tool = (page: Page, name: string) => page.getByRole('toolbar').getByRole('button', { name })
 
 async function openFirstPhoto(page: Page): Promise<void> {
@@ -82,7 +85,7 @@ test('turns a panorama by touch, requests a new photo of a zone and opens the fu
   }).toPass()
   await panoramas.first().getByRole('button').first().tap()
 
-  // A panorama opens at the zone that triggered it, in the middle.
+  // A panorama opens at the zone whose motion sensor triggered the camera, here the second one.
   const shown = page.locator('[aria-hidden=false]')
   const strip = (part: number) => shown.getByTestId(`mediaDetails_panorama_strip|${part}`)
   await expect(strip(2)).toBeVisible()

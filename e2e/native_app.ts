@@ -19,7 +19,7 @@ export const sendFromNativeApp = (page: Page, method: string, argument: string) 
     { method, argument },
   )
 
-/** Simulates that the user taps a link elsewhere on the phone, or that another page opens the app with one. */
+/** Simulates that a link opens the app, for example after a tap in another app on the phone. */
 export const openLink = (page: Page, link: string) => sendFromNativeApp(page, 'handleDeepLink', link)
 
 /** Simulates a tap on a notification of the app. */

@@ -22,7 +22,8 @@ test('shows the news one after the other when the app opens, and each only once'
   await gotIt.tap()
   await expect(list).toBeVisible()
 
-  // The app shows news once a day, so it asks for feedback only on another day. Pretends that it last showed some long ago.
+  // The app shows news once a day, so it asks for feedback only on another day. To simulate that, the test sets the day
+  // of the last news to a date long ago.
   await page.evaluate(() => localStorage.setItem('last_news_day', '"2026-01-01"'))
   await page.reload()
   await expect(dialogs).toContainText('How do you like the app?')

@@ -189,7 +189,7 @@ test('cancels live view only after the new plan is paid, and keeps a promo code 
   await page.getByRole('button', { name: 'Change card' }).tap()
   await fillCard(page, '4000 0000 0000 1111')
   await page.getByRole('button', { name: 'Leave' }).tap()
-  // The whole purchase flow closes: the list of plans would offer the same plan again.
+  // All pages of the purchase close, because the list of plans would offer the same plan again.
   await expect(page.getByTestId('plan_head')).toBeVisible()
   await expect(page.getByText('Unlimited + for Creek Crossing is paid')).toBeVisible()
   await expect(page.getByTestId('plan_head')).toContainText('10% off')
@@ -426,7 +426,8 @@ test('pays a device’s unpaid charge with a new card, and redeems a promo code'
   await cloud.break({ match: 'promo-codes', status: 503, times: 1 })
   await page.getByRole('button', { name: 'Redeem', exact: true }).tap()
   await expect(page.getByText('The code wasn’t redeemed')).toBeVisible()
-  // The second of two requests fails because the code has already been used.
+  // The server receives the request twice. The second time, it answers that the code has already been used, but the app
+  // must still report success.
   await cloud.break({ match: 'promo-codes', line: 'twice', times: 1 })
   await page.getByRole('button', { name: 'Redeem', exact: true }).tap()
   await expect(page.getByRole('heading', { name: 'Code redeemed' })).toBeVisible()

@@ -4,7 +4,10 @@ import { join } from 'node:path'
 import { build, type Plugin, preview } from 'vite'
 import { cachePageOnlyCookie } from './chromium'
 
-/** Makes the service worker cache only the app's page. Caching the whole app would take a quarter of each test's time. */
+/**
+ * Makes the service worker cache only the app's HTML page. Caching the whole app would take a quarter of each test's
+ * time.
+ */
 const cacheOnlyPage: Plugin = {
   name: 'little-to-keep',
   configurePreviewServer({ middlewares }) {

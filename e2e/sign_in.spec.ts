@@ -132,7 +132,7 @@ test.describe('an outage', () => {
     await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)
     await waitUntilStored(page, 'CamerasDB')
     await cloud.break({ match: '/api/', status: 503 })
-    // Tomorrow the access token has expired.
+    // Opens the app again a day later, when the access token has expired.
     await page.clock.install({ time: Date.now() + 24 * 60 * 60_000 })
     await page.reload()
     await expect(page.getByTestId(/deviceList_device_card/)).toHaveCount(3)

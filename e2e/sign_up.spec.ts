@@ -15,7 +15,8 @@ async function fillForm(page: Page): Promise<void> {
 }
 
 test('signs up a new user despite invalid input and a lost response', async ({ page }) => {
-  // Makes the app's news available again: a user without cameras must see the hint where to add one instead.
+  // Makes the app's news available again. A user without cameras must not see the news, but the hint that shows where
+  // to add a camera.
   await page.addInitScript(() => localStorage.removeItem('weather_banner'))
   await cloud.setFlag('onboarding_coach_marks', true)
   await openApp(page)
@@ -84,8 +85,8 @@ test.describe('in Europe', () => {
 })
 
 /**
- * Simulates a phone with a screen lock that can provide keys. It only exists as long as the page, so tests simulate a
- * restart by a reload.
+ * Simulates a phone with a screen lock that can provide keys. The simulation ends when the page is closed, so tests
+ * reload the page to simulate a restart of the app.
  */
 async function addScreenLock(page: Page) {
   const browser = await page.context().newCDPSession(page)

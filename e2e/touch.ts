@@ -12,8 +12,9 @@ export async function middleOf(target: Locator): Promise<Point> {
 const frameMs = 16
 
 /**
- * Moves fingers over the screen; each step has one point per finger. The browser handles them like real touches. Their
- * timestamps are one frame apart even on a busy machine, since gestures depend on speed.
+ * Simulates fingers that move over the screen. Each step of `path` has one point per finger. The browser handles the
+ * steps like real touches. Their timestamps are always one frame apart, even on a busy machine, because the speed of a
+ * finger determines which gesture the app recognizes.
  */
 async function touch(page: Page, path: readonly (readonly Point[])[], downMs = Date.now()): Promise<void> {
   const browser = await page.context().newCDPSession(page)
@@ -71,8 +72,8 @@ export async function waitUntilScrollEnds(list: Locator): Promise<void> {
 }
 
 /**
- * Drags an element: a long press picks it up, and it is dropped once `until` has resolved. While it is held at an edge, a
- * list scrolls.
+ * Drags an element after a long press, and drops it once `until` has resolved. While the element is held at the edge of
+ * a list, the list scrolls.
  */
 export async function dragAndDrop(page: Page, [x, y]: Point, by: Point, until?: () => Promise<void>): Promise<void> {
   const browser = await page.context().newCDPSession(page)

@@ -11,7 +11,10 @@ async function openVideo(page: Page): Promise<void> {
   await tile.first().getByRole('button').first().tap()
 }
 
-/** Opens a video in an old camera's format. The local cloud has one, and this makes all of its videos point to it. */
+/**
+ * Opens a video in the format of an old camera, which browsers can't play. The local cloud has only one such file, so
+ * this replaces the links of all videos with links to that file.
+ */
 async function openUnplayableVideo(page: Page): Promise<void> {
   await cloud.setFlag('cloudfront_shorten_media_url', true)
   await page.route(/file-manager\/images/, async route => {

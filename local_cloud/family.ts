@@ -3,7 +3,7 @@ import type { Cloud } from './cloud'
 import type { User } from './world/user'
 import type { World } from './world/world'
 
-/** A request, as the handlers of a family receive it. */
+/** A request, as the handler of an endpoint receives it. */
 export interface Call {
   readonly cloud: Cloud
   readonly method: string
@@ -48,7 +48,7 @@ export class Refusal extends Error {
   }
 }
 
-/** Makes a family require a valid access token, and passes the user to its handlers. */
+/** Makes all endpoints of a family require a valid access token, and tells them who the user is. */
 export function forUsers(family: Family<UserCall>): Family {
   const withUser = (answer: Handler<UserCall>) => (call: Call) => {
     const email = call.cloud.sessions.holderOf(bearerOf(call))
@@ -59,7 +59,10 @@ export function forUsers(family: Family<UserCall>): Family {
   return Object.fromEntries(Object.entries(family).map(([route, answer]) => [route, withUser(answer)]))
 }
 
-/** Creates state for a family. Each local cloud has its own copy, made on first use and again after each reset. */
+/**
+ * Creates state that endpoints share. Each running local cloud has its own copy, which is created on first use and
+ * again after each reset.
+ */
 export function ownState<T extends object>(make: (cloud: Cloud) => T): (call: Pick<Call, 'cloud'>) => T {
   const states = new WeakMap<World, T>()
   return ({ cloud }) => {

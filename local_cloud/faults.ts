@@ -6,10 +6,11 @@ export interface Fault {
   readonly code?: string
   readonly delayMs?: number
   /**
-   * A problem of the connection. Three of them don't handle the request: `cut` closes the connection, `hang` never responds,
-   * and `page` responds with the login page of a captive portal. `wait` handles it after the faults are deleted. The others
-   * handle it at once: `lost` breaks the connection in the middle of the response, `silent` never responds, and `twice`
-   * handles it a second time, as if the browser had repeated it.
+   * A connection problem. In three cases, the server doesn't handle the request: `cut` closes the connection, `hang`
+   * never responds, and `page` responds with the login page of a captive portal. With `wait`, the server handles the
+   * request after the faults are deleted. In the other cases, it handles the request at once: `lost` breaks the
+   * connection in the middle of the response, `silent` never responds, and `twice` handles the request again, as if the
+   * browser had sent it twice.
    */
   readonly line?: 'cut' | 'hang' | 'wait' | 'page' | 'lost' | 'silent' | 'twice'
   readonly times?: number

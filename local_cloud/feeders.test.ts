@@ -12,8 +12,8 @@ import { accounts, password } from './accounts'
 import type { FeederSwitches } from './families/feeders'
 import { startCloud } from './start_cloud'
 
-// These tests use the app's own operations with a simulated feeder: it runs its programs, its hopper empties, and it can be
-// made to fail.
+// These tests use the app's own code to control a simulated feeder. The feeder runs its programs, uses up its feed, and
+// can simulate errors.
 
 const cloud = await startCloud()
 afterAll(cloud.stop)

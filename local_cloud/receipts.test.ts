@@ -29,8 +29,8 @@ const instances = new Map<unknown, unknown>([
 const get = (key => instances.get(key)) as Get
 
 /**
- * Returns all ways to buy a plan: with and without live view and promo codes. Keeping the current plan costs nothing, so it
- * only counts if live view is added.
+ * Returns all ways to buy a plan: with and without live view and promo codes. Keeping the current plan is free, so this
+ * is only included together with live view, which costs something.
  */
 const waysToBuy = ({ plan, liveView, duration, currentPrice }: PlanCardModel, hasLiveView: boolean) => {
   const change: FeatureExtensionAction = hasLiveView ? 'suspend' : 'enable'

@@ -62,8 +62,8 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
 const captivePortalPage = '<!doctype html><title>Lodge</title><h1>Welcome to the lodge. Log in for internet.</h1>'
 
 /**
- * Breaks the connection in the middle of the response. If it broke before the headers, the browser would repeat the request
- * by itself.
+ * Breaks the connection in the middle of the response. The headers are sent first, because the browser would otherwise
+ * repeat the request by itself.
  */
 function breakOffResponse(response: ServerResponse, headers: Record<string, string>): void {
   response.writeHead(200, { ...headers, 'Content-Type': 'application/json', 'Content-Length': '100' })

@@ -44,7 +44,7 @@ export class Sessions {
     return { ...this.open(email), email }
   }
 
-  /** Returns query parameters that open a media path without a token until they expire. */
+  /** Returns query parameters with which a file can be loaded without a token until they expire. */
   sign(path: string): string {
     const expiresAt = Date.now() + this.lifetimeMs.link
     return `Expires=${expiresAt}&Signature=${this.#signature(path, expiresAt)}&Key-Pair-Id=LOCALCLOUD`

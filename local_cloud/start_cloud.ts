@@ -28,7 +28,10 @@ export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
   const url = `http://127.0.0.1:${portOf(main)}`
   return {
     url,
-    /** Calls a control endpoint, for what no user can do, such as letting days pass. Rejects if the request fails. */
+    /**
+     * Sends a control request, which simulates something that no user can do, such as letting days pass. Rejects if the
+     * request fails.
+     */
     control: async (method: string, path: string, body?: unknown): Promise<Response> => {
       const init = { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) ?? null }
       const response = await fetch(`${url}/control/${path}`, init)

@@ -67,7 +67,8 @@ const iteratorHelpersOrLookbehind =
   /\.(?:values|keys|entries)\(\)\.(?:map|filter|take|drop|toArray|some|every|find|forEach|reduce)\(|\(\?<[=!]/g
 
 /**
- * Matches the test with which the Markdown parser checks whether the browser supports lookbehind. It's safe in old browsers.
+ * Matches the code with which the Markdown parser checks whether the browser supports lookbehind. This code causes no
+ * error in old browsers, so it isn't reported.
  */
 const testsLookbehind = /RegExp\(.\(\?<=1\)\(\?<!1\)/
 

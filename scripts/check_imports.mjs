@@ -16,8 +16,8 @@ const layers = [
 const layerOf = ([folder]) => layers.findIndex(folders => folders.includes(folder))
 
 /**
- * Returns the only file of a feature that other features may import: the `_doors` file with its public functions or, if
- * there is none, its routes.
+ * Returns the only file of a feature that other features may import: the `_api` file with its public functions or, if
+ * there is none, the `_routes` file.
  */
 function publicFileOf(feature) {
   const [api, routes] = ['api', 'routes'].map(kind => `features/${feature}/${feature}_${kind}`)

@@ -18,7 +18,10 @@ function originsIn(value: unknown): readonly string[] {
   return origin ? [origin.replace(/^(https?:\/\/)[^/]*\}/, '$1*').replace(/\/\/[^/]*@/, '//')] : []
 }
 
-/** The hosts that the app may connect to. Several local clouds can run side by side, so any port of theirs is allowed. */
+/**
+ * The hosts that the app may connect to. For the local cloud, every port is allowed, because several local clouds can
+ * run at the same time.
+ */
 function hostsOf(settings: Settings, env: Env): readonly string[] {
   const local = Object.values(localCloudOf(env))
   const origins = originsIn(settings).map(origin => (local.includes(origin) ? origin.replace(/:\d+$/, ':*') : origin))
@@ -48,7 +51,7 @@ function policyOf(page: string, env: Env): string {
     'img-src': ["'self'", 'blob:', 'data:', ...contentSources],
     'media-src': ["'self'", 'blob:', ...contentSources],
     'connect-src': ["'self'", 'blob:', 'data:', ...hosts],
-    // The payment form redirects to the user's bank.
+    // The payment form opens the page of the user's bank in its frame, which can be on any host.
     'frame-src': contentSources,
     'object-src': ["'none'"],
     'base-uri': ["'none'"],

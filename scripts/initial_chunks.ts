@@ -6,8 +6,9 @@ interface Modules {
 }
 
 /**
- * The chunks that load first, with the pages they are for. Each chunk contains everything its pages need that no earlier
- * chunk has. Every additional file costs a round trip on a slow connection, and some time on an old phone.
+ * The chunks that load first, with the pages they are for. Each chunk contains everything its pages need, except what
+ * earlier chunks already contain. There are only a few chunks, because each additional file makes the start slower on a
+ * bad connection or an old phone.
  */
 const pagesByChunk = {
   /** The launch page, which everybody sees at the first visit. */
@@ -63,7 +64,7 @@ function reachableFrom(starts: readonly string[], modules: Modules): Set<string>
   for (const id of found) {
     for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (!isIcon(next)) found.add(next)
   }
-  // The icon package exports all icons from one file, so the import graph doesn't show who uses which.
+  // The icon package exports all icons from one file, so the import graph doesn't show which module uses which icon.
   const icons = new Set([...found].filter(isAppModule).flatMap(iconsIn))
   for (const id of found) {
     for (const next of modules.getModuleInfo(id)?.importedIds ?? []) if (icons.has(nameOfIcon(next))) found.add(next)

@@ -25,8 +25,8 @@ const unsupportedMessage = 'This phone’s browser is too old for Quarrow Cam. U
 const messageStyle = 'margin:40vh auto 0;max-width:34ch;text-align:center;font:18px/1.5 sans-serif;color:#eee'
 
 /**
- * Loads the polyfills before the app in browsers that need them. Browsers that aren't supported only show a message. All
- * others only run two checks.
+ * Loads the polyfills before the app in browsers that need them. Browsers that aren't supported only show a message. In
+ * all other browsers, this only adds two quick checks to the start.
  */
 export function oldBrowsers(): Plugin {
   return {
@@ -41,7 +41,7 @@ export function oldBrowsers(): Plugin {
           file => file.name === 'older_phones' && file.type === 'chunk',
         )
         const address = `/${polyfillsChunk?.fileName ?? polyfillsFile}`
-        // Written while the page is being parsed, the script runs before the app's own module.
+        // `document.write` adds this script above the app's own script, so the polyfills run first.
         const loadPolyfills = `<script type="module" src="${address}"><\\/script>`
         // `<plaintext hidden>` turns the rest of the page into hidden text, so the app doesn't start.
         const showUnsupported = `<body style="background:#1b1b1f"><p style="${messageStyle}">${unsupportedMessage}</p><plaintext hidden>`

@@ -9,8 +9,8 @@ import { contentOf, hashOf } from './version_folder.ts'
  */
 const maxInitialBytes = 300_000
 /**
- * Files that the service worker doesn't load ahead: source maps, and what it caches on first use, such as country flags,
- * rare letters and licenses.
+ * Files that the service worker doesn't cache in advance: source maps, and files that it caches on first use, such as
+ * country flags, fonts for rare letters, and licenses.
  */
 const notCachedAhead = /\.(map|svg)$|latin-ext|licenses/
 
@@ -35,7 +35,8 @@ export function serviceWorkerFiles(): Plugin {
         for (const file of sortedFiles) {
           const content = contentOf(file)
           const isInitial = content.length <= maxInitialBytes || initialChunks.includes(basename(file.fileName, '.js'))
-          // `index.html` contains the name of the folder with this version's code, so its hash changes with any of it.
+          // `index.html` contains the name of the folder with this version's code. That name is a hash of the code. So
+          // the hash of `index.html` changes whenever any code changes.
           if (file.fileName === 'index.html') name = hashOf(content)
           else if (!notCachedAhead.test(file.fileName))
             (isInitial ? files : later)[`/${file.fileName}`] = hashOf(content)

@@ -21,7 +21,7 @@ const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   photo: async page => {
     await page.getByRole('button', { name: 'End live view' }).tap()
     await page.getByTestId('gallery_tab').tap()
-    // Every photo of a buck in the morning light shows the whole animal.
+    // Shows only photos of bucks in the morning, because all of them show the whole animal.
     await page.getByTestId('gallery_page_filter').tap()
     for (const name of ['Whitetail Buck', 'Morning']) await page.getByRole('button', { name, exact: true }).tap()
     await page.getByTestId('show_filtered').tap()
@@ -33,7 +33,8 @@ const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   map: async page => {
     await page.goBack()
     await page.getByTestId('camera_map_tab').tap()
-    // The cameras in the middle are grouped. The first taps may come before they are drawn.
+    // Taps the group of cameras in the middle of the map until the card of a camera opens. The first taps may have no
+    // effect, because the map hasn't drawn the cameras yet.
     const card = page.getByRole('region', { name: 'Device on the map' })
     while (!(await card.isVisible())) {
       await page.touchscreen.tap(195, 400)

@@ -8,7 +8,7 @@ installPackages()
 installChromium()
 endOnSignals()
 mkdirSync('.cache', { recursive: true })
-// A folder for this run only: another one may run at the same time.
+// Creates a folder for this run only, because another test run may be in progress.
 const folder = mkdtempSync('.cache/test_')
 const unitResults = `${folder}/unit.json`
 const endToEndResults = `${folder}/end_to_end.json`
@@ -55,8 +55,8 @@ if (!failed.some(name => name.startsWith('build'))) {
 }
 
 /**
- * Reads the results of a step's tests. If it crashed or failed for another reason than its tests, that counts as one
- * failure.
+ * Reads the results of a step's tests. If the step failed although no test did, for example because it crashed, this
+ * counts as one failed test.
  */
 function readTests(step, path, read) {
   let tests = []

@@ -16,7 +16,8 @@ export function installPackages() {
   const isCurrent = existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs
   if (isCurrent) return
   console.log('Installing packages…')
-  // No warnings: packages that ask for a newer Node work with all versions named in the README.
+  // Hides warnings about packages that ask for a newer Node.js, because these packages also work with all versions
+  // named in the README.
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
 }
 

@@ -22,9 +22,9 @@ export const hashOf = (...contents: readonly (string | Uint8Array)[]) => {
 }
 
 /**
- * Moves a version's scripts and styles into a folder named after their hash. Inside it they import each other by stable
- * names, so a changed line changes one file, and the service worker downloads only that one. With hashes in the file names,
- * each file that imports a changed file would change as well, and so on.
+ * Moves a version's scripts and styles into a folder that is named after their hash. The file names themselves contain
+ * no hashes. So if a line changes, only one file changes, and the service worker downloads only that file. With hashes
+ * in the file names, each file that imports a changed file would change as well, and so on.
  */
 export function versionFolder(): Plugin {
   return {

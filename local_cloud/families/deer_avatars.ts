@@ -3,7 +3,7 @@ import { herdOf } from './deer_profiles'
 
 export const host = 'media'
 
-/** Serves the avatars of deer profiles to requests with a signed link. */
+/** Serves the avatars of deer profiles. Their links must be signed. */
 export default {
   'GET /deer-avatars/:id': call => {
     if (!call.cloud.sessions.isSigned(call.path, call.query)) throw new Refusal(403, 'LinkExpired')

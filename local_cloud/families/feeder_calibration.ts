@@ -1,7 +1,10 @@
 import { forUsers, ok, type UserCall } from '../family'
 import { feederOf, requireReachable } from './feeders'
 
-/** A measurement of the hopper: the calibration states during and after it, and the feed level that it results in. */
+/**
+ * A simulated measurement of how full the hopper is: the calibration state during the measurement, the state after it,
+ * and the resulting feed level.
+ */
 interface Measurement {
   readonly during: string
   readonly type: string

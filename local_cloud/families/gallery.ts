@@ -30,8 +30,8 @@ export function mediaOf(call: UserCall, guid = call.values.guid): Media {
 }
 
 /**
- * Returns a chunk of the matching media. Version 6 skips a number of items; later versions continue after the time of the
- * last item, if the request has one.
+ * Returns the next chunk of the matching media. In version 6, the request says how many items to skip. In later
+ * versions, it can contain the time of the last loaded item instead.
  */
 function chunk(call: UserCall, version: 6 | 7 | 8) {
   const request = (call.body ?? {}) as FilterRequest

@@ -51,7 +51,10 @@ const viewerEndpoints = forUsers({
   },
 })
 
-/** Throws a `Refusal` if the signature is wrong. Requests to the signaling service have one instead of an access token. */
+/**
+ * Throws a `Refusal` if the signature of a request is wrong. Requests to the signaling service have a signature instead
+ * of an access token.
+ */
 function checkSignature(call: Call): void {
   const { authorization = '', host = '' } = call.headers
   const [, credential = '', names = '', signature = ''] =

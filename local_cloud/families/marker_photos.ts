@@ -3,7 +3,7 @@ import { mapObjectsOf } from '../world/map_objects'
 
 export const host = 'media'
 
-/** Serves the photos that users have added to markers to requests with a signed link. */
+/** Serves the photos that users have added to map markers. Their links must be signed. */
 export default {
   'GET /marker-photos/:id': call => {
     if (!call.cloud.sessions.isSigned(call.path, call.query)) throw new Refusal(403, 'LinkExpired')

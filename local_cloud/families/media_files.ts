@@ -6,7 +6,7 @@ import type { Scene } from '../world/scenes'
 
 export const host = 'media'
 
-/** Serves photos and videos to requests with a media token or a signed link. */
+/** Serves photos and videos. Requests need a media token or a signed link. */
 export default {
   'GET /media/:device/:scene/:variant/:file': async call => {
     checkAccess(call)

@@ -3,7 +3,10 @@ import { pushState } from '../push/inboxes'
 import { devicesNamed } from './devices'
 
 export default forUsers({
-  /** Registers the phone for the user's notifications, instead of the user who was signed in on it before. */
+  /**
+   * Registers the phone for the notifications of this user. It no longer gets those of the user who was signed in
+   * before.
+   */
   'POST /api/v1/notification-manager/channel': call => {
     pushState(call).owners.set((call.body as { channelId: string }).channelId, call.user.email)
     return ok()

@@ -90,7 +90,10 @@ function start(call: UserCall): Reply {
   return ok({})
 }
 
-/** Finishes the setup: the device is switched on and contacts the server, unless it's one that never does. */
+/**
+ * Finishes the setup: the device is switched on and contacts the server. Some example devices never do, to simulate a
+ * failed setup.
+ */
 function finishSetup(
   call: UserCall,
   device: Device,

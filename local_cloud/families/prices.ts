@@ -42,7 +42,8 @@ function summary(call: UserCall, planChange: PlanChange, price: Quote) {
   const isContinued = kind === 'later' && planChange.device.plan?.hasLiveView
   const isWithLiveView = isContinued || (planChange.feature === 'LiveView' && planChange.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0
-  // Promo codes reduce the first charge. If the plan starts later, that's the next one.
+  // Promo codes reduce the first charge for the new plan. If this plan starts later, that's the next charge, and not
+  // the current one.
   const isPromoNext = kind === 'later'
   const next = cents(regularWithVat + gross(liveView) - (isPromoNext ? promoWithVat : 0))
   return {

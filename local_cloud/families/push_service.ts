@@ -9,7 +9,10 @@ import {
 } from '../push/inboxes'
 import type { Sockets } from '../sockets'
 
-/** Returns the inbox of the channel's user, empty if the channel has none. The channel's name is the only credential. */
+/**
+ * Returns the inbox of the user who is signed in on a phone, or an empty one if there is no user. The request contains
+ * the phone's channel, which is its ID at the push service, but no token.
+ */
 function inboxOf(call: Pick<Call, 'cloud' | 'values'>) {
   const { owners, inboxes } = pushState(call)
   return inboxes.get(owners.get(call.values.channel ?? '') ?? '') ?? []

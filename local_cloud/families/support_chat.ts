@@ -24,7 +24,10 @@ const support = ownState(cloud => {
 const ChatMessage = z.object({ session_id: z.string(), user_id: z.string(), message: z.string(), email: z.string() })
 const HandoverRequest = z.object({ session_id: z.string(), user_id: z.string(), reason: z.string() })
 
-/** Reads the API key or access token from the subprotocols: in a browser, WebSockets can't have other headers. */
+/**
+ * Reads the API key or access token from the WebSocket's subprotocols. The app sends them there, because browsers don't
+ * allow other custom headers for WebSockets.
+ */
 function subprotocolValue({ headers }: SocketCall, name: 'key' | 'bearer'): string | undefined {
   const protocol = headers['sec-websocket-protocol']?.split(/, */).find(each => each.startsWith(`${name}.`))
   return protocol && Buffer.from(protocol.slice(name.length + 1), 'base64url').toString()
@@ -79,7 +82,7 @@ export const sockets: Sockets = {
       let greetingDone = Promise.resolve()
       const chat = new ChatConnection(token, socket, text => {
         const { session_id, message } = z.parse(ChatMessage, JSON.parse(text))
-        // The greeting is finished first, because only one message can be written at a time.
+        // Waits until the greeting is finished, because the assistant writes one message at a time.
         void greetingDone.then(() => of(session_id).receive(message, chat))
       })
       chats.add(chat)

@@ -14,7 +14,10 @@ export function heightAt(x: number, y: number, octaves = 6): number {
   return 180 + hills * 260 * (0.35 + 0.65 * away * away * (3 - 2 * away))
 }
 
-/** Returns the distance from the middle of a stream to its bank in meters. Where it's large, there is a pond. */
+/**
+ * Returns the distance from the middle of a stream to its bank in meters. In some places, the distance is so large that
+ * the stream forms a pond.
+ */
 export const streamReach = (x: number, y: number) => 10 + 240 * Math.max(0, noise(x / 1500, y / 1500 + 80, 2) - 0.62)
 /** Returns a positive number for a place in water, and a negative one for a place on land. */
 export const waterAt = (x: number, y: number) => streamReach(x, y) - streamDistance(x, y)

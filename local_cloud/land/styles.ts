@@ -1,7 +1,8 @@
 import type { ExpressionSpecification, LayerSpecification, SourceSpecification } from 'maplibre-gl'
 import { estates } from './places'
 
-// Map styles with the names of those of the third-party services. Their data are the tiles and shapes of the local cloud.
+// Map styles that replace those of the third-party map services. They have the same names, but show the tiles and
+// shapes of the local cloud.
 
 interface StyleParts {
   readonly sources: Readonly<Record<string, SourceSpecification>>
@@ -38,8 +39,8 @@ const night: Colors = {
 }
 
 /**
- * Returns the layers for the world map, with the same tiles as the map that is built into the app. It's visible outside of
- * the estates, which have detailed maps.
+ * Returns the layers for the world map, with the same tiles as the map that is built into the app. The world map is
+ * visible everywhere except in the areas with devices, which have detailed maps.
  */
 function worldMap(land: string, water: string, host: string): StyleParts {
   return {

@@ -3,8 +3,8 @@ import library, { type Track } from 'node-datachannel'
 import { RtpTrack } from './rtp_track'
 import { readWebm } from './webm'
 
-// Simulates a camera with one viewer. It has its own process, because a crash of the native WebRTC library would take the
-// local cloud down. It ends when the process that started it ends.
+// Simulates a camera with one viewer. This code runs in its own process, because a crash of the native WebRTC library
+// would otherwise stop the local cloud. The process ends when the local cloud ends.
 
 export interface Scene {
   readonly offer: string
@@ -14,14 +14,17 @@ export interface Scene {
   readonly hasPicture: boolean
 }
 
-/** A message from the camera's process. Candidates contain the camera's own address. */
+/**
+ * A message from the camera's process: an answer to the viewer's offer, or an ICE candidate, which is an address at
+ * which the camera can be reached.
+ */
 export type CameraMessage =
   | { readonly kind: 'answer'; readonly sdp: string }
   | { readonly kind: 'candidate'; readonly text: string; readonly sdpMid: string; readonly sdpMLineIndex: number }
   | { readonly kind: 'connected' }
 
 const audioPacketMs = 20
-/** Frames that are later than this are skipped, instead of sending them all at once. */
+/** Frames that are delayed by more than this are skipped instead of sending all of them at once. */
 const maxDelayMs = 500
 
 const clip = (file: string) => readWebm(readFileSync(new URL(file, import.meta.url)))

@@ -10,7 +10,7 @@ export class Relay {
   isCut = false
   readonly #sockets: Socket[] = []
 
-  /** Opens a port for the viewer that forwards to the camera's address, and returns its number. */
+  /** Opens a port that forwards the viewer's packets to the camera. Returns the port's number. */
   async openPortFor(camera: Address): Promise<number> {
     let viewer: Address | undefined
     const [outside, inside] = [createSocket('udp4'), createSocket('udp4')]

@@ -5,7 +5,10 @@ import { liveViewsOf, type Tell } from './live_views'
 
 const socketsByViewer = ownState(() => new Map<string, WebSocket>())
 
-/** The signaling WebSocket that connects a viewer with a camera. Its URL is signed. A viewer who closes it has left. */
+/**
+ * Handles the signaling WebSocket, through which a viewer connects to a camera. Its URL is signed. When the WebSocket
+ * closes, the viewer is disconnected from the camera.
+ */
 export function meetCamera(call: SocketCall): (socket: WebSocket) => void {
   const query = new Map(call.query)
   const signature = query.get('X-Amz-Signature') ?? ''

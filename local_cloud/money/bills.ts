@@ -29,7 +29,10 @@ export function owedOn(call: UserCall, devices: readonly Device[]): number {
   return cents(devices.reduce((sum, { plan }) => sum + (plan ? withVat(priceOf(plan, market), market) : 0), 0))
 }
 
-/** Returns the charges since the local cloud was started, and before that one bill for each month of the user's plans. */
+/**
+ * Returns the user's billing history: the charges since the local cloud was started, and one bill for each earlier
+ * month of the user's plans.
+ */
 export function billingHistoryOf(call: UserCall) {
   const { cards, arrears, repaid } = walletOf(call, call.user)
   const market = marketFor(call, call.user)

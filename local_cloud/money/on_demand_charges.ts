@@ -5,8 +5,9 @@ import { charge } from './quotes'
 import { marketFor, walletOf } from './wallets'
 
 /**
- * Returns whether the plan covers an on-demand photo or video. If the plan is used up, a video can use up an additional one
- * or, with `force` in the request, is charged individually.
+ * Returns whether the user can get an on-demand photo or video. If the plan is used up, only videos are possible: one
+ * of the additional videos that the user has bought or, with `force` in the request, a video that is charged
+ * individually.
  */
 export async function takeFromPlan(call: UserCall, { key, plan }: Device, isVideo: boolean): Promise<boolean> {
   if (!plan) return false

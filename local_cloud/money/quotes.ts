@@ -90,7 +90,10 @@ export function quote(call: UserCall, { device, basicId, duration, feature, prom
 
 export const withVat = (amount: number, market: Market): number => vatOf(amount, market)?.grossAmount ?? amount
 
-/** Adds VAT to the price of a whole billing period. It's rounded for each month, like the prices of the plans on offer. */
+/**
+ * Adds VAT to the price of a whole billing period. Rounds the price of each month, so that the total matches the
+ * monthly prices that users see.
+ */
 export const yearOrMonth = (price: number, duration: number, market: Market): number =>
   cents(withVat(price / duration, market) * duration)
 

@@ -10,7 +10,10 @@ export interface Lens {
 
 const farthest = 100
 
-/** The distance at which to add things that lie on the ground, so that they are painted before everything standing on it. */
+/**
+ * The distance to use for things that lie flat on the ground. Distant things are painted first, so whatever stands on
+ * the ground is painted over them.
+ */
 export const farGround = 99
 
 export function shaded(color: Color, by: number): Color {

@@ -1,6 +1,9 @@
 import type { WebSocket } from 'ws'
 
-/** A connection problem: `cut` closes it, `silent` drops all messages, `held` delays them for some seconds, both ways. */
+/**
+ * A connection problem: `cut` closes the connection, `silent` drops all messages, and `held` delays the messages in
+ * both directions for some seconds.
+ */
 export type LineFault = 'cut' | 'silent' | 'held'
 
 const delayMs = 6000

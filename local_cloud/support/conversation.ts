@@ -68,7 +68,7 @@ export class Conversation {
     return { summary, messages: this.#messages, events: this.#events }
   }
 
-  /** Handles a message from the user. The answer goes to the chat that it came from. */
+  /** Handles a message from the user. Sends the answer to the chat from which the message came. */
   receive(text: string, chat: ChatConnection): void {
     this.#chat = chat
     this.#addMessage('user', text)

@@ -166,7 +166,7 @@ const typeToJson = ({ category, typeName, code }: DeviceModel) => ({
   model: code,
 })
 
-/** The short form of a device that media contain. */
+/** Returns the short description of a device that is part of each of its photos and videos. */
 export const deviceReference = (device: Device, user: User) => ({
   name: device.name,
   physicalDeviceIdentifier: device.key,

@@ -100,7 +100,10 @@ export const settingsToJson = ({ applied, appliedAt, status, waiting, waitingSin
   ...(waiting ? [toGroup('Pending', waitingSince, waiting)] : []),
 ]
 
-/** Stores changed settings. The device applies or rejects them at its next sync, which never comes without a signal. */
+/**
+ * Stores changed settings. The device applies or rejects them when it contacts the server the next time. Devices
+ * without a signal never do.
+ */
 export function storeSettings(
   cloud: Cloud,
   device: Device,

@@ -43,7 +43,10 @@ export interface FeederState {
   readonly calibration: { state: string; type: string | null; updatedAt: number }
   /** The history of feedings, oldest first. */
   feedings: readonly Feeding[]
-  /** The time up to which programs were simulated. There are no timers: each request first runs the feedings due since. */
+  /**
+   * The time up to which feedings were simulated. There are no timers. Instead, each request first runs the feedings
+   * that have become due since that time.
+   */
   livedUntil: number
   /** Results of the next feedings and measurements, to simulate errors. Empty if they should succeed. */
   readonly nextFeedings: string[]
@@ -159,7 +162,7 @@ export function rememberPast(device: Device, programs: readonly FeederProgram[],
   )
 }
 
-/** Simulates that days have passed for a feeder: moves its history into the past, and leaves the clock alone. */
+/** Simulates that days have passed for a feeder, by moving its history into the past. */
 export function letDaysPass(device: Device, programs: readonly FeederProgram[], days: number): void {
   runDueFeedings(device, programs)
   const { feeder } = device

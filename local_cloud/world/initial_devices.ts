@@ -1,6 +1,6 @@
 import type { Site } from '../pictures/manifest'
 
-/** A special condition of a device. Without any, it works well and has a good plan. */
+/** A special condition of a device. A device without any special conditions works well. */
 export type Trait =
   | 'busy'
   | 'quiet'
@@ -47,7 +47,8 @@ export interface Place {
 }
 
 /**
- * The devices of a ranch, whose owner is the main example user. The neighbor shares some more, so that this user sees sixty.
+ * The devices of a ranch, whose owner is the main example user. This user sees sixty devices in total, including those
+ * that the neighbor shares.
  */
 export const ranch: readonly Place[] = [
   {

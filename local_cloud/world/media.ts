@@ -13,8 +13,8 @@ export interface Media {
   readonly scene: Scene
   readonly type: MediaType
   /**
-   * The time at which the item was taken. No two items of a user have the same time, because lists continue after the time
-   * of the last loaded item.
+   * The time at which the item was taken. No two items of a user have the same time. Otherwise the app could miss one,
+   * because it loads the items that are older than the last loaded one.
    */
   takenAt: number
   sendingMs: number

@@ -6,7 +6,10 @@ import { sunTimesAt } from './sky'
 
 // Counts photos and videos by time, weather, sun, moon, direction and tags, as the photo tracker and heat map need it.
 
-/** Returns the direction in which the camera saw something: for 360° panoramas any direction, otherwise always its own. */
+/**
+ * Returns the direction in which the camera saw something. For 360° panoramas, this can be any direction. Otherwise,
+ * it's always the direction that the camera faces.
+ */
 function directionOf({ device, takenAt, type }: Media): string {
   const angle = type === 'Panoramic360' ? Math.floor(takenAt / minuteMs) * 157.5 : (device.rotateAngle ?? 0)
   return directionAt(angle) ?? 'unknown'

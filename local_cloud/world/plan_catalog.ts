@@ -162,7 +162,7 @@ export function basicPlanToJson(offer: Offer, market: Market, place: number, inB
 function priceToJson(offer: Offer, duration: number, market: Market, place: number, isAdditionalCameraPrice = false) {
   const price = monthPrice(offer, duration, place, market)
   const { hdVideoPrice, videoOnDemandPrice } = singlePrices
-  // With unlimited photos, only videos can go beyond the limit.
+  // If the plan has unlimited photos, users only have to pay for additional videos.
   const cameraPrices = offer.photos === null ? { hdVideoPrice, videoOnDemandPrice } : singlePrices
   const extraPrices = offer.kind === 'camera' ? cameraPrices : {}
   return {

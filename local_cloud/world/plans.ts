@@ -98,7 +98,10 @@ export function countSent(plan: Plan, photos = 1): void {
   if (plan.photosLeft !== null) plan.photosLeft = Math.max(0, plan.photosLeft - photos)
 }
 
-/** Sets the position of each device among the owner's devices on the same plan. Later ones can be cheaper. */
+/**
+ * Sets the position of each device among the owner's devices on the same plan. The price can depend on this position:
+ * the second device can be cheaper than the first.
+ */
 export function numberPlans(plans: readonly Plan[]): void {
   const counts = new Map<number, number>()
   for (const plan of plans.toSorted((one, other) => one.since - other.since)) {

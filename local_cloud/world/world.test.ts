@@ -36,7 +36,8 @@ it('has the media of one year, the newest a few minutes old', () => {
 it('gives each camera scenes of its own site, at the time in their information bar', () => {
   expect(world.media.filter(({ device, scene }) => scene.site !== device.site)).toEqual([])
   const withWrongTime = world.media.filter(media => !isPrintedTimeTrue(media))
-  // Only a few items may differ: the newest ones, and those in the hour that is skipped when daylight saving time starts.
+  // Only a few items may show a wrong time: the newest ones, and those in the hour that is skipped when daylight saving
+  // time starts.
   expect(withWrongTime.length).toBeLessThan(20)
   expect(withWrongTime.filter(media => media.scene.kind === 'photo').map(media => pathOf(media, 'image'))).toEqual(
     withWrongTime.flatMap(media =>

@@ -11,8 +11,8 @@ const texts = defineTexts({
 })
 
 /**
- * Shown if a link can't be opened offline. Opens the link when the connection is back: the user can't tap its notification
- * again.
+ * Shown if a link can't be opened because the phone is offline. Opens the link when the connection is back, since the
+ * user can't tap the notification with the link again.
  */
 export default function LateLinkPage({ argument: followAgain, close }: PageProps<() => void>) {
   const isOffline = useIsOffline()

@@ -27,8 +27,8 @@ const texts = defineTexts({
 })
 
 /**
- * Opens links into the app. The latest one waits until the home is open and the app is in the foreground, also during
- * sign-in and demo mode.
+ * Opens links that lead to a page of the app. A link waits until the user is signed in, the home page is open and the
+ * app is in the foreground. Only the latest link is kept.
  */
 export class LinkOpener {
   static readonly provided = inApp(
@@ -51,7 +51,10 @@ export class LinkOpener {
     private readonly loadLinks = loadAppLinks,
   ) {}
 
-  /** Handles the link in the URL, which is then reset, and links from the native app. */
+  /**
+   * Handles the link in the page's URL, if there is one, and then resets the URL. From then on, also handles links from
+   * other sources, such as the native app.
+   */
   start(): void {
     const { pathname, href } = location
     if (pathname.startsWith(openAppPath)) {

@@ -31,7 +31,8 @@ export async function openFirstPage(root: Scope): Promise<void> {
     router.navigate(newAppVersionRoute)
   }
   const event = await root.get(SplashBloc).start(goToUpdate)
-  // Stay on the update page. It is open if the version check has finished while the session was being restored.
+  // Stay on the page that asks for an update. It's already open if the version check has finished while the session was
+  // being restored.
   if (isOutdated) return
   if (event === 'hasUpdate') goToUpdate()
   else if (event === 'restoreSuccess') router.navigate(camerasRoute)
@@ -39,6 +40,7 @@ export async function openFirstPage(root: Scope): Promise<void> {
     router.navigate(launchRoute)
     void router.push(loginRoute, 'requestBiometry')
   }
-  // If the server has rejected the session, the launch page is open already, with a message.
+  // Open the launch page, unless it's open already: if the server has rejected the session, it was opened with a
+  // message.
   else if (router.currentRoutePath !== launchRoute.path) router.navigate(launchRoute)
 }

@@ -15,7 +15,7 @@ const likelyNext = new Map([
   // Load the home before the user signs in: on a slow connection, this takes longer than typing a password.
   [launchRoute.path, { pauseMs: 1000, pages: [loginRoute, homeShell, camerasRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
-  // No other page can follow: the user has to update the app, and the service worker loads the new version.
+  // Nothing to prefetch: the user has to update the app, and the service worker loads the new version.
   [newAppVersionRoute.path, { pauseMs: 0, pages: [] }],
   // Wait until the list of cameras has loaded its data, and pause between pages, so that the list scrolls smoothly.
   [
@@ -34,8 +34,8 @@ export function prefetchLikelyPages(root: Scope): void {
     const next = likelyNext.get(path)
     if (!next || !likelyNext.delete(path)) return
     const loading = loadInTurn(next)
-    // The service worker downloads the whole app. Start it later on the home, so that it doesn't slow down the first
-    // requests.
+    // The service worker downloads the whole app. While the list of cameras is shown, start it after a pause, so that
+    // it doesn't slow down the first requests.
     if (path !== camerasRoute.path) return void loading.then(() => worker.start())
     setTimeout(() => void worker.start(), workerPauseMs)
     // Cache the large files last, so that they don't delay the pages.

@@ -22,7 +22,10 @@ import { InMemoryPushService, PushService } from '../platform/push_service'
 import { BrowserSecureStore, SecureStore } from '../platform/secure_store'
 import { homeShell } from './home/home_shell'
 
-/** Creates the root scope with the classes that depend on platform or build. All others declare their own `provided`. */
+/**
+ * Creates the root scope, which holds the instances that the whole app shares. Registers the classes whose
+ * implementation depends on the platform or the build. All other classes declare in `provided` how they are created.
+ */
 export function createRootScope(): Scope {
   const root = new Scope('root')
   return root

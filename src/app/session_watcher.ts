@@ -13,7 +13,9 @@ const texts = defineTexts({
   deleted: 'Your account was deleted.',
 })
 
-/** Starts renewing expired sessions, and opens the launch page when the user is signed out in any window. */
+/**
+ * From now on, renews expired sessions, and opens the launch page when the user is signed out in any browser window.
+ */
 export function watchSession(root: Scope): void {
   root.get(SessionRenewal)
   root.get(OtherWindows)

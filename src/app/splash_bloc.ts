@@ -32,11 +32,14 @@ export class SplashBloc {
 
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 
-  /** `onLateUpdate` is called if an update turns out to be required after the first page has opened. */
+  /**
+   * Restores the session and resolves to what the first page depends on. `onLateUpdate` is called if an update turns
+   * out to be required after that page has opened.
+   */
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
     const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
     await guarded('last sign-out', () => auth.finishClearing())
-    // In parallel: in sequence, each would wait behind other startup work.
+    // Run these steps in parallel. One after the other, each would have to wait for other startup work.
     const [isLocked, refreshToken] = await Promise.all([
       tokens.isLocked(),
       tokens.read('refreshToken'),
@@ -48,8 +51,8 @@ export class SplashBloc {
     void flags.startWithinLimit()
     void initAttribution(attribution)
 
-    // Only delay the first page for the version check if an update was already required at the last start, and if there is a
-    // session to restore, which needs a current app.
+    // Wait for the version check only if an update was already required at the last start, and if there is a session to
+    // restore. Otherwise, the first page opens without a delay.
     const isRemembered = isLocked || refreshToken !== undefined
     const versionCheck = appVersion.isUpdateRequired()
     const hasUpdate =

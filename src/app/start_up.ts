@@ -7,7 +7,10 @@ import { buildFeatures, buildSettings } from '../kernel/settings'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 
-/** Runs the startup steps. A failed step is logged and doesn't keep the app from opening; none is awaited. */
+/**
+ * Runs the startup steps without waiting for them. If a step fails, the error is logged, and the app opens
+ * nevertheless.
+ */
 export function startUp(root: Scope): void {
   internalErrors.subscribe(({ where, error, kind }) =>
     kind === 'oddity' ? AppLogger.w(where) : report(root, where, error),
@@ -32,7 +35,7 @@ function step(failure: string, run: () => void | Promise<void>): void {
 
 function catchUncaughtErrors(root: Scope): void {
   addEventListener('error', event => {
-    // Harmless: the browser continues measuring in the next frame.
+    // Ignore this harmless error: it only means that the browser continues measuring in the next frame.
     if (event.message?.startsWith('ResizeObserver loop')) return
     report(root, 'Uncaught error', event.error ?? event.message)
   })

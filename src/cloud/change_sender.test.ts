@@ -7,8 +7,8 @@ import { CloudProvider } from './cloud_provider'
 import { operation } from './operation'
 
 /**
- * The changes that the server has made, and its next responses: `lost` and `half` still make the change, undefined is a
- * success.
+ * The changes that the simulated server has applied, and its next responses. With `lost` and `half`, the change is
+ * applied, but the response is lost or incomplete. Undefined means success.
  */
 const done: string[] = []
 let answers: (Response | 'lost' | 'half' | 'dead' | 'silent' | undefined)[] = []

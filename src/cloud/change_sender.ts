@@ -9,11 +9,15 @@ const pausesMs = [500, 1500, 4000]
 const patienceMs = 60_000
 
 /**
- * Sends changes until their outcome is known. If the connection breaks before the response, or the response can't be parsed,
- * the change may have been applied: an idempotent change is sent again, for others a query checks whether it was applied.
+ * Sends changes until their outcome is known. If the connection breaks before the response, or the response can't be
+ * parsed, the change may have been applied. An idempotent change is then sent again. For other changes, another request
+ * checks whether the change was applied.
  */
 export class ChangeSender {
-  /** The latest idempotent change on each path. The next one waits for it: a retry of the older one could undo the newer. */
+  /**
+   * The latest idempotent change that was sent to each path. The next change to the same path waits until this one has
+   * ended. Otherwise, a retry of the older change could overwrite the newer one.
+   */
   readonly #latest = new Map<string, Promise<void>>()
   readonly #closing = new Subject<void>()
 
@@ -34,15 +38,16 @@ export class ChangeSender {
   }
 
   /**
-   * Sends changes that wait for a previous one at once. Call this when the app may be closed: otherwise they would be lost.
+   * Immediately sends all changes that are waiting for a previous one. Call this when the app may be closed, since the
+   * waiting changes would be lost then.
    */
   flush(): void {
     this.#closing.next()
   }
 
   /**
-   * Sends a change after the previous one. If `flush` made it go first, sends it again afterwards: the server may have
-   * applied the previous one last.
+   * Sends a change once the previous one has ended. If `flush` is called before that, sends the change immediately, and
+   * again after the previous one: the server may have applied the two in the wrong order.
    */
   async #after<T>(previous: Promise<void>, send: () => Promise<T>): Promise<T> {
     const isInOrder = await firstValueFrom(
@@ -84,7 +89,10 @@ export class ChangeSender {
     throw unclear(last)
   }
 
-  /** Resolves if the change was applied. Rejects with the first error if it wasn't. */
+  /**
+   * Checks whether a change was applied. Resolves if it was. Otherwise rejects with the first error, or with an
+   * `unclear` one if the outcome stays unknown.
+   */
   async #inquire(
     wasDone: CheckApplied,
     first: AppFailure,
@@ -106,8 +114,8 @@ export class ChangeSender {
         if (last.kind === 'cancelled') throw last
       }
     }
-    // If the response only couldn't be parsed, its status was a success. Then don't report a failure, even if the checks
-    // didn't find the change.
+    // If the only problem was that the response couldn't be parsed, the server had reported a success. Then don't
+    // report a failure, even if the checks didn't find the change.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
     throw !isPast && (first.kind === 'refused' || isDenied) ? first : unclear(last)
   }
@@ -131,7 +139,7 @@ export class ChangeSender {
   }
 }
 
-/** Whether the change may have been applied. With 401 and 403 it wasn't. */
+/** Whether the change may have been applied in spite of the error. With status 401 or 403, it wasn't. */
 const isUnclear = ({ kind, status }: AppFailure): boolean =>
   ['unreachable', 'timedOut', 'unreadable'].includes(kind) || (kind === 'outage' && status !== 401 && status !== 403)
 
@@ -142,7 +150,10 @@ const isStuckUpload = ({ body }: Operation<unknown>, { kind, cause }: AppFailure
 const mayBeDone = ({ alreadyAppliedCodes }: Operation<unknown>, { kind, code }: AppFailure): boolean =>
   kind === 'refused' && code !== undefined && alreadyAppliedCodes?.includes(code) === true
 
-/** Keeps the status of an outage, so that the user isn't told to check the connection. */
+/**
+ * Creates the error for a change whose outcome is unknown. If the server or a gateway had reported an error, keeps its
+ * status, so that the user isn't told to check the connection.
+ */
 const unclear = (last: AppFailure): AppFailure =>
   new AppFailure('unclear', `It may have been done or not: ${last.message}`, {
     ...(last.kind === 'outage' && { status: last.status }),

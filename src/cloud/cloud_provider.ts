@@ -43,8 +43,8 @@ export class CloudProvider {
   readonly main: HttpClient
   readonly lookup: HttpClient
   /**
-   * Client that renews the session and repeats requests that were refused with 401. If it gets a 401 itself, it doesn't
-   * renew the session again, which would cause a loop.
+   * Client that renews the session and repeats requests that were refused with 401. If this client gets a 401 itself,
+   * it doesn't renew the session again, to avoid an endless loop.
    */
   readonly session: HttpClient
 
@@ -74,7 +74,10 @@ export class CloudProvider {
     return this.#demo !== undefined
   }
 
-  /** In demo mode, requests to our server get canned responses. Third-party services are still requested. */
+  /**
+   * Turns demo mode on or off. In demo mode, requests to our server get prepared responses from the app itself.
+   * Requests to third-party services are still sent.
+   */
   async setDemoMode(isOn: boolean): Promise<void> {
     if (isOn === this.isDemoMode) return
     const { hooks } = this.main
@@ -94,7 +97,10 @@ export class CloudProvider {
     return this.#user.signal
   }
 
-  /** Aborts the user's pending requests. A late response could restore their data or end the next session. */
+  /**
+   * Aborts the user's pending requests. Otherwise, a late response could restore the user's data after the sign-out, or
+   * end the next session.
+   */
   endUserSession(): void {
     this.main.accessToken = undefined
     this.#user.abort()

@@ -10,13 +10,14 @@ import type { Connection } from './idle_timeout_fetch'
 type ConnectivityFailure = 'noConnection' | 'unknownError'
 
 /**
- * Pauses between pings. They are short at first, while the user waits for the connection, and longer later, to save battery.
+ * Pauses between pings, which check whether the server can be reached. The pauses are short at first, while the user
+ * waits for the connection, and longer later, to save battery.
  */
 const pingPausesMs = [...Array(60).fill(1000), ...Array(60).fill(5000)]
 const longestPauseMs = 10_000
 /**
- * If requests fail again this soon after the connection was back, the next ping waits longer. Otherwise the app would switch
- * between online and offline all the time when only pings get through.
+ * If requests fail again within this time after a reconnect, the next ping waits longer. Otherwise, the app would keep
+ * switching between online and offline when pings succeed but other requests fail.
  */
 const settledMs = 15_000
 /**
@@ -35,7 +36,7 @@ export class ConnectivityUseCase implements Connection {
 
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new Disposables()
-  /** Ends the pings in progress, which the first response does. Undefined if there are none. */
+  /** Stops the current series of pings, for example after the first response. Undefined while no pings are sent. */
   #pinging: AbortController | undefined
   #onlineSince = Number.NEGATIVE_INFINITY
   #relapses = 0
@@ -61,7 +62,10 @@ export class ConnectivityUseCase implements Connection {
     return this.#wasDead
   }
 
-  /** Whether the phone reports a network, even one without internet. Without any, users are told that they're offline. */
+  /**
+   * Whether the phone reports a network, even if that has no internet connection. If there is no network, users are
+   * told that they're offline.
+   */
   get networkStatus(): ReadonlyValue<boolean> {
     return this.network.isUp
   }
@@ -89,7 +93,7 @@ export class ConnectivityUseCase implements Connection {
     this.#whenAnswered(() => clearTimeout(timer))
   }
 
-  /** Call this when any data arrives: the connection is alive, however slow. */
+  /** Call this when any data arrives. It shows that the connection works, so no more pings are needed. */
   reportData(): void {
     if (this.isOnline) this.#stopPinging()
   }
@@ -152,8 +156,8 @@ export class ConnectivityUseCase implements Connection {
   }
 
   #onAnswer(count: number): void {
-    // If the first ping succeeds, however late, the connection was only slow: then requests in flight will still get their
-    // responses.
+    // If a slow response was the only sign of a lost connection and the first ping succeeds, the connection was only
+    // slow. Then requests in flight will still get their responses.
     this.#wasDead = !this.#isOnlySuspected || count > 0
     this.#stopPinging()
     if (this.isOnline) return

@@ -2,7 +2,10 @@ import type { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import type { AppFailure } from '../kernel/failure'
 import type { CloudRequest, Interceptor } from './http_client'
 
-/** Reports error responses to error tracking. Comes first in each client, before a hook can recover from the failure. */
+/**
+ * Reports error responses to error tracking. This has to be the first interceptor of each client, since a later one may
+ * recover from the error.
+ */
 export class ErrorCaptureInterceptor implements Interceptor {
   constructor(private readonly errorTracking: SentryErrorTrackingService) {}
 

@@ -27,8 +27,9 @@ export interface CloudResponse {
 }
 
 /**
- * Interceptor of a client's requests and responses. Hooks run in the order of the client's list. If `onRequest` returns a
- * response, nothing is sent. If `onFailure` returns one, the request counts as successful.
+ * Hooks into a client's requests and responses, for example to add headers. Interceptors run in the order of the
+ * client's `hooks`. If `onRequest` returns a response, the request isn't sent. If `onFailure` returns a response, the
+ * request counts as successful.
  */
 export interface Interceptor {
   onRequest?(request: CloudRequest): CloudResponse | undefined | Promise<CloudResponse | undefined>
@@ -55,7 +56,7 @@ export class HttpClient {
     return read(operation, request, await this.sendRequest(request))
   }
 
-  /** Sends a request that is already prepared, for example to repeat one of another client. */
+  /** Sends a request that is already prepared, for example to repeat a request of another client. */
   async sendRequest(request: CloudRequest): Promise<CloudResponse> {
     try {
       const answer = (await this.#answerFromHooks(request)) ?? (await fetchAnswer(request, this.line))
@@ -85,7 +86,7 @@ export class HttpClient {
     }
     if (accessToken) headers.set('Authorization', `Bearer ${accessToken}`)
     for (const [name, value] of Object.entries(operation.headers ?? {})) headers.set(name, value)
-    // The browser's HTTP cache would keep the user's data after sign-out.
+    // Don't cache responses of our server: the browser's HTTP cache would keep the user's data after sign-out.
     const cache = isOutside ? 'default' : 'no-store'
     const keepalive = operation.keepalive ?? false
     return {
@@ -138,7 +139,10 @@ async function fetchAnswer(request: CloudRequest, line: Connection | undefined):
   })
 }
 
-/** Whether the response is the login page of a guest network (captive portal). Error pages of a gateway have status 5xx. */
+/**
+ * Whether the response is the login page of a public Wi-Fi network instead of our server's response. Error pages of a
+ * gateway aren't included: they have a status of 500 or more.
+ */
 const isFromSomeoneElse = ({ status, headers }: Response, text: string): boolean =>
   status < 500 && (/^\s*<(?!\?xml)/.test(text) || headers.get('content-type')?.startsWith('text/html') === true)
 
@@ -146,7 +150,10 @@ function cancellation(request: CloudRequest, cause: unknown): AppFailure {
   return new AppFailure('cancelled', `${describe(request)} was cancelled`, { cause })
 }
 
-/** An error that isn't in our server's format comes from a gateway. */
+/**
+ * Creates the error for an unsuccessful response. If the body isn't in our server's error format, the response comes
+ * from a gateway.
+ */
 function refusal(request: CloudRequest, { status, text }: CloudResponse): AppFailure {
   const body = parseJson(text)
   const code = isCloudError(body) ? cloudErrorCode(body) : undefined

@@ -1,10 +1,13 @@
 import { AppFailure } from '../kernel/failure'
 import type { ReadonlyValue } from '../kernel/state'
 
-/** State of the connection to the server, and the signs of life that requests report to it. */
+/** Tells requests whether the server can be reached. In turn, requests report whether they receive data. */
 export interface Connection {
   readonly online: ReadonlyValue<boolean>
-  /** After a reconnect, whether requests in flight can't get a response any more. False if the connection was only slow. */
+  /**
+   * Whether requests that were in flight before the last reconnect can't get a response any more. False if the
+   * connection was only slow.
+   */
   readonly lostRequests: boolean
   /** Whether the phone reports a network. Without one, no request can be sent. */
   readonly hasNetwork: boolean
@@ -14,16 +17,19 @@ export interface Connection {
   reportData(): void
 }
 
-/** Idle timeout: time without any data. A response as a whole may take as long as it needs. */
+/** Idle timeout: a request fails if no data arrives for this long. The whole response may take as long as it needs. */
 const silenceLimitMs = 15_000
 const suspiciousMs = 3000
 
 interface PatientOptions {
   /** Describes the request in error messages. */
   readonly about: string
-  /** Whether the request only reads data: then it is repeated after a reconnect. */
+  /** Whether the request only reads data. If so, it's repeated automatically after a lost connection. */
   readonly isReadOnly: boolean
-  /** An upload can fill a slow connection, so that missing data doesn't mean that the connection is dead. */
+  /**
+   * Whether the request uploads data. On a slow connection, an upload may keep other data from arriving, so missing
+   * data doesn't mean that the connection is dead.
+   */
   readonly isUpload?: boolean
   readonly idleTimeoutMs?: number | undefined
   readonly line?: Connection | undefined
@@ -31,8 +37,9 @@ interface PatientOptions {
 }
 
 /**
- * `fetch` with an idle timeout instead of a total one. A request that was in flight while the connection was lost, and has
- * received nothing since, ends as soon as the connection is back.
+ * Like `fetch`, but with an idle timeout: a request only fails if no data arrives for a while, however long it takes in
+ * total. If the connection was lost, requests that have received nothing since are aborted as soon as it's back. Those
+ * that only read data are then sent again.
  */
 export async function fetchWithIdleTimeout<T>(
   url: string | URL,
@@ -84,11 +91,12 @@ class IdleWatcher {
     return this.#abort.signal
   }
 
-  /** Returns the same response, whose body reports each chunk that arrives. */
+  /** Returns a response with the same content, which reports each chunk of data that arrives. */
   watch(response: Response): Response {
     this.#onData()
     const { status, statusText, headers } = response
-    // In Chromium even these responses have a body, but `new Response` throws for them.
+    // Responses with these statuses have no content. Chromium provides a body for them nevertheless, but `new Response`
+    // would throw if it got one.
     if (!response.body || status === 204 || status === 205) return response
     const pieces = new TransformStream<Uint8Array, Uint8Array>({
       transform: (piece, controller) => {

@@ -5,7 +5,10 @@ export interface ThirdPartyHost {
   readonly baseUrl: () => string
 }
 
-/** Our server in the user's region, the region lookup that handles sign-in, or a third-party service. */
+/**
+ * Where a request is sent: to our server in the user's region, to the region lookup, which handles sign-in, or to a
+ * third-party service.
+ */
 type CloudHost = 'main' | 'lookup' | ThirdPartyHost
 export type QueryValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -14,8 +17,8 @@ type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 export type SendOperation = <Q>(question: Operation<Q>) => Promise<Q>
 
 /**
- * Checks with other requests whether a change was applied after its response was lost. Resolves to `unclear` if this can't
- * be determined any more.
+ * Sends other requests to check whether a change was applied although its response was lost. Resolves to `unclear` if
+ * this can't be determined any more.
  */
 export type CheckApplied = (ask: SendOperation) => Promise<boolean | 'unclear'>
 
@@ -55,7 +58,10 @@ export interface Operation<T> extends Details<T> {
   readonly path: string
 }
 
-/** If a change turns out to have been applied, its response stays lost. So the result type has to allow undefined. */
+/**
+ * Allows checks for lost responses only if the result type includes undefined: the check can find out that the change
+ * was applied, but not what the response contained.
+ */
 type WithoutLostAnswer<T> = undefined extends T
   ? unknown
   : { readonly ifOutcomeUnknown?: 'repeat'; readonly alreadyAppliedCodes?: never }
@@ -69,20 +75,20 @@ export function operation<T = void>(
 }
 
 /**
- * For requests that charge the user's card. A bank may take longer to respond than the server usually does. They are never
- * retried: the bank may still be processing the first one, and the user would pay twice. `resultOfCharge` determines the
- * outcome instead.
+ * Options for requests that charge the user's card. A bank may take longer to respond than the server usually does.
+ * These requests are never repeated: the bank may still be processing the first one, and the user would pay twice.
+ * `resultOfCharge` determines the outcome instead.
  */
 export const chargeOptions = { idleTimeoutMs: 90_000 } as const
 
 /**
- * Template tag for paths that contain values. Each value is encoded and stays one segment: it may come from a QR code, a
- * link or typed text, and must not lead to another endpoint.
+ * Template tag that builds the path of a request. It encodes each value, so that the value can't change the structure
+ * of the path: it may come from a QR code, a link or typed text, and must not lead to another endpoint.
  */
 export function path(literals: TemplateStringsArray, ...values: readonly (string | number)[]): string {
   return literals.reduce((text, literal, at) => {
     const value = String(values[at - 1])
-    // Browsers resolve these segments even if they are encoded.
+    // Encoding isn't enough here: browsers resolve "." and ".." in a path even if they are encoded.
     if (value === '' || value === '.' || value === '..') throw new RangeError(`"${value}" can't stand in a path`)
     return text + encodeURIComponent(value) + literal
   })

@@ -1,7 +1,7 @@
 import { Observable, retry, timer } from 'rxjs'
 import * as z from 'zod/mini'
 
-/** Passed to the service worker, which displays it. */
+/** A notification that the service worker displays. */
 const Notification = z.object({ title: z.string(), body: z.optional(z.string()), link: z.optional(z.string()) })
 const PushNews = z.object({ notification: z.optional(Notification) })
 /** A message without a notification means that the inbox has changed. */

@@ -31,14 +31,17 @@ import { type PushMessage, pushMessages } from './push_messages'
 const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */
 const cachedInbox = userChoice('inbox', z.array(InboxMessage), [])
-/** State of the channel that the service has already received, so that it isn't sent at each start. */
+/**
+ * The channel's state that the push service has already received. It's stored, so that an unchanged state isn't sent
+ * again at each start.
+ */
 const sentState = userChoice('push_told', z.record(z.string(), z.unknown()), {})
 
 const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, sameValue)
 
 /**
- * Push service for browsers. Each sign-in uses a new channel with a random name. After sign-out, messages for the previous
- * user no longer reach the phone, even if it was offline at the time.
+ * Push service for browsers. Each sign-in uses a new channel with a random name. So after a sign-out, messages for the
+ * previous user no longer reach the phone, even if it was offline during the sign-out.
  */
 export class WebPushService extends PushService {
   static make(get: Get): PushService {
@@ -51,7 +54,7 @@ export class WebPushService extends PushService {
       get(NotificationPermission),
       get(ClearCacheUseCase),
     )
-    // If the app is closed during a sign-out, the next start finishes it.
+    // If the app is closed during a sign-out, the next start of the app completes the sign-out.
     get(ClearCacheUseCase).register('push channel', () => service.reset())
     return service
   }
@@ -104,8 +107,8 @@ export class WebPushService extends PushService {
 
   async reset(): Promise<void> {
     this.#inbox = newInbox()
-    // Read the stored channel first: if the app was closed during a sign-out and this is the next start, it isn't in memory
-    // yet.
+    // Read the stored channel first. If the app was closed during a sign-out and has just started again, the channel
+    // isn't in memory yet.
     await this.#restore()
     const channel = this.#channel.value
     this.#channel.next(undefined)

@@ -104,7 +104,8 @@ export class AnalyticsUseCase {
   }
 
   /**
-   * Loads the user's properties if they are outdated. Doesn't wait if that is in progress: the event uses the cached ones.
+   * Loads the user's properties if they are outdated. If they are already being loaded, returns at once, and the event
+   * uses the cached properties.
    */
   async #refreshUser(): Promise<void> {
     const isFresh = this.#user?.hasCameras && performance.now() - this.#user.readAt < userStaysFreshMs
@@ -113,7 +114,7 @@ export class AnalyticsUseCase {
     this.#reading = reading
     try {
       const user = await reading
-      // If the user has signed out in the meantime, these properties must not be used for the next one.
+      // If the user has signed out in the meantime, don't use these properties for the next user.
       if (this.#reading !== reading) return
       this.#user = user && {
         properties: eventProperties(user),

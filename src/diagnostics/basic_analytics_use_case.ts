@@ -20,7 +20,7 @@ export class BasicAnalyticsUseCase {
     this.#model = model
   }
 
-  /** In the replacement flow, events don't contain the IMEI. */
+  /** Sends an event. Leaves out the IMEI while the user replaces an old device with a new one. */
   async trackEvent(
     name: string,
     properties: AnalyticsProperties = {},

@@ -104,7 +104,11 @@ export class FlagDuzuvUseCase {
     AppLogger.d('Flagsmith: initialized sdk')
   }
 
-  /** Ignores the response to an older request: that of the startup, without a user, may arrive after that of the home. */
+  /**
+   * Requests the flags and applies them, unless a newer request has already been answered. For example, the app
+   * requests the flags at its start without a user, and again when the home page opens. The first response may arrive
+   * last.
+   */
   async #install(question: number, ask: () => Promise<ReadonlyMap<string, boolean>>): Promise<void> {
     const flags = await ask()
     if (question < this.#answered) return

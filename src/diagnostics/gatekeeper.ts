@@ -7,7 +7,10 @@ import { type FeatureFlag, FeatureFlags } from './feature_flags'
 
 const storageKey = 'flags'
 
-/** Provides the feature flags. Until they are loaded, the stored ones of the last start apply, or else the defaults. */
+/**
+ * Provides the feature flags. Until they are loaded, uses the flags that were stored at the last start, or the defaults
+ * if there are none.
+ */
 export class Gatekeeper {
   static readonly provided = inApp(get => new Gatekeeper(get(Preferences)))
 
@@ -17,7 +20,7 @@ export class Gatekeeper {
     this.#flags = new BehaviorSubject(readFlags(store?.get(storageKey)))
   }
 
-  /** Emits when flags arrive, so that components can read theirs again. */
+  /** Emits when the flags have been loaded, so that components can update. */
   get told(): ReadonlyValue<ReadonlyMap<string, boolean>> {
     return this.#flags
   }

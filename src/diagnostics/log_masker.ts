@@ -56,7 +56,10 @@ const deviceKeys = new Set([
   'originaldeviceidentifier',
 ])
 
-/** Excludes names within a URL path, such as "refresh-token": what follows them is a status that the log has to show. */
+/**
+ * Matches the start of a name. Excludes names within a URL path, such as "refresh-token": after the path, the log shows
+ * the status of the response, which must not be masked.
+ */
 const nameStart = '(?:^|[^\\w/-])[\\w-]*'
 /** Matches the value after a label, without quotes and not beyond the line. */
 const labelledValue = new RegExp(

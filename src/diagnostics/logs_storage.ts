@@ -17,8 +17,8 @@ const maxFileBytes = 5 * 1024 * 1024 - 1
 const flushAfterMs = 1000
 
 /**
- * Stores the log in two files in rotation: when one is full, the other is cleared and continues. So the latest five to ten
- * megabytes are available for a bug report. Failed writes are dropped.
+ * Stores the log in two files. When one file is full, the other is cleared, and new entries are written there. So the
+ * latest five to ten megabytes are available for a bug report. Entries that can't be written are dropped.
  */
 export class LogsStorage {
   #pending: string[] = []

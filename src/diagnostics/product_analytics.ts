@@ -42,7 +42,10 @@ export class InMemoryProductAnalytics extends ProductAnalytics {
 
 type Client = typeof import('mixpanel-browser')['default']
 
-/** Loads the package without its session recorder, which is most of its size. Its types lack this entry point. */
+/**
+ * Loads the package without its session recorder, which is most of its size. The package has no type declarations for
+ * this entry point, so the type is set here.
+ */
 const loadClient = () =>
   import('mixpanel-browser/src/loaders/loader-module-core') as unknown as Promise<{ readonly default: Client }>
 

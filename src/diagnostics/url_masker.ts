@@ -21,7 +21,7 @@ export function describeUriForReport(address: string): string {
   return describeUriForLog(maskUriForLog(address))
 }
 
-/** On this storage host, even file names are personal. */
+/** Whether the URL belongs to the storage host where even file names contain personal data. */
 const isSignedStorage = ({ hostname }: URL): boolean =>
   hostname === buildSettings.signedStorageHost || hostname.endsWith(`.${buildSettings.signedStorageHost}`)
 

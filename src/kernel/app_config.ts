@@ -7,7 +7,7 @@ type ChosenHost = 'dev' | 'test' | 'staging' | 'prod'
 const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE', prod: 'QC-PROD' } as const
 const unknownVersion = '6.0.0.1'
 
-/** Prefix of our own headers, tags and events at third-party services. */
+/** Prefix of our own HTTP headers, and of our tags and events in third-party services. */
 export const vendorPrefix = 'varnel'
 
 /** The environment that this build was made for. */

@@ -16,7 +16,7 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
     at += steps
     const entry = entries[at]
     if (!entry) throw new Error('The app was left')
-    // Steps between pages of a frame share an entry, and cause no event.
+    // Going back within an iframe doesn't change the state of the app's history entry, so the app gets no event.
     if (former !== entry) page.dispatchEvent(Object.assign(new Event('popstate'), { state: entry.state }))
   }
   const history = {
@@ -30,7 +30,7 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
     go: (steps: number) => setTimeout(() => step(steps), stepMs),
   }
   const document = new EventTarget()
-  /** Simulates a frame in the page that loads this many pages, one after the other. */
+  /** Simulates an iframe in the page that loads this many pages, one after the other. */
   const showInFrame = (pages: number) => {
     const frame = { tagName: 'IFRAME' }
     for (let shown = 0; shown < pages; shown++) {
@@ -46,7 +46,7 @@ function makeWindow(states: unknown[] = [null], stepMs = 0) {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 const settled = () => vi.advanceTimersByTimeAsync(10)
-/** Waits as long as a user who looks at the page. */
+/** Waits as long as a user who looks at the page for a moment before the next tap. */
 const rested = () => vi.advanceTimersByTimeAsync(1500)
 
 /** Expects that a newly opened item gets its own history entry, and that one press closes it. */

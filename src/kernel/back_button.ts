@@ -1,9 +1,15 @@
 type Handler = () => void
 
-/** Something that opens within this time reuses the history entries of what has just closed. */
+/**
+ * If the app closes something, such as a dialog, and then opens something else within this time, the new item reuses
+ * the browser's history entry of the old one.
+ */
 const reuseMs = 1000
 
-/** Handlers of the phone's back button. The newest one is called: an open dialog's, then the top page's. */
+/**
+ * Handlers of the phone's back button. Only the newest one is called: that of the open dialog, or else that of the top
+ * page.
+ */
 export class BackButton {
   readonly #handlers: Handler[] = []
   #changed: Handler = () => {}
@@ -24,13 +30,14 @@ export class BackButton {
   }
 
   /**
-   * Connects the handlers to the browser's back navigation, which a page can't cancel. So the history has one extra entry
-   * for each handler, which the browser consumes instead of leaving the app. Entries are added together with their handler,
-   * after a tap: browsers skip entries that a page adds between two steps back without user interaction.
+   * Connects the handlers to the browser's back navigation, which a page can't cancel. So the history has one extra
+   * entry for each handler, which the browser consumes instead of leaving the app. Entries are added together with
+   * their handler, after a tap: browsers skip entries that a page adds between two steps back without user interaction.
    *
-   * When the app itself closes something, what opens next reuses its entry. If nothing opens, one `history.go()` removes
-   * the surplus. It is never repeated, however slow the browser is: a second one would leave the app. The user may press
-   * back in the meantime, and `popstate` doesn't say who caused it, so steps beyond the requested number are the user's.
+   * When the app itself closes something, its history entry is left over. What opens next reuses this entry. If nothing
+   * opens, one `history.go()` removes the leftover entries. This call is never repeated, even if the browser is slow,
+   * since a second one would leave the app. The user may press back in the meantime. `popstate` doesn't say who caused
+   * it, so all steps beyond the requested number count as the user's.
    */
   connect(window: Window): void {
     const { history } = window
@@ -107,8 +114,8 @@ class FrameSteps {
   stepsBack(from: number, to: number): number {
     const length = this.#lengths.get(to + 1)
     if (!this.areThere || length === undefined) return to - from
-    // A new entry drops everything after it, so that `history.length` is the current position. Browsers cap the length;
-    // beyond the cap it says nothing, hence the minimum below.
+    // Adding an entry removes all entries after it, so `history.length` is then the current position. But browsers
+    // limit the length. Once the limit is reached, the length no longer tells the position, hence the minimum below.
     this.window.history.pushState(from, '')
     return Math.min(to - from - 1, length - 1 - this.window.history.length)
   }

@@ -7,10 +7,13 @@ interface Watcher {
   closed(owner: object): void
 }
 
-/** Hook for tests that look for owners that are never disposed. Unset in the app. */
+/** Lets tests find objects that are never disposed. Not set in the app. */
 export const leakDetector: { by?: Watcher } = {}
 
-/** The resources of an owner, disposed together in reverse order. Anything added after that is disposed at once. */
+/**
+ * The resources of an object, such as subscriptions. They are disposed together, in reverse order. A resource that is
+ * added after that is disposed at once.
+ */
 export class Disposables {
   #opened: Closable[] | undefined = []
 

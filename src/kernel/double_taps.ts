@@ -18,8 +18,8 @@ type Place = Pick<PointerEvent, 'clientX' | 'clientY'>
 
 interface Tap extends Place {
   /**
-   * The tapped control, its state, and what was open. If any of these differs at the second tap, the first one has had an
-   * effect.
+   * The tapped control, its state, and what was open. If any of these is different at the second tap, the first tap has
+   * had an effect.
    */
   readonly met: readonly unknown[]
 }
@@ -28,9 +28,10 @@ const isNear = (one: Place, other: Place | undefined): boolean =>
   other !== undefined && Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY) < reachPx
 
 /**
- * Ignores the second tap of an accidental double tap, which many people make, and gloves and old screens cause. This only
- * applies if the first tap has changed something: the second one would undo it, open it again, or hit a control that has
- * just appeared under the finger. The values of `whatIsOpen` change as soon as a page or dialog opens or closes.
+ * Ignores the second tap of an accidental double tap. These are common, for example with gloves or on old screens. This
+ * only applies if the first tap has changed something: the second tap would then undo the change, open the same thing
+ * again, or hit a control that has just appeared under the finger. The values of `whatIsOpen` change as soon as a page
+ * or dialog opens or closes.
  */
 export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => readonly unknown[]): void {
   let tap: Tap | undefined
@@ -59,7 +60,7 @@ export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => rea
 /** Non-passive touch listeners would delay scrolling. */
 const isPassive = (type: string) => type.startsWith('touch')
 
-/** Includes the label: some buttons have no state, but change their label. */
+/** Attributes that show a control's state. They include the label, since some buttons only change their label. */
 const states = ['aria-label', 'aria-pressed', 'aria-checked', 'aria-expanded'] as const
 
 function controlWithState(target: EventTarget | null): readonly unknown[] {

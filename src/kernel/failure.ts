@@ -1,12 +1,13 @@
 /**
  * Why an action of the user failed, in the kinds that pages distinguish:
  * - `refused`: rejected by the server; `code` is its error code, `status` the HTTP status
- * - `outage`: an error response without our server's error format, such as a gateway's; `status` is the HTTP status
+ * - `outage`: an error response that isn't in our server's error format, such as the error page of
+ *   a proxy server; `status` is the HTTP status
  * - `unreachable`: no connection
  * - `timedOut`: no response within the limit
  * - `cancelled`: the caller stopped waiting
- * - `unclear`: outcome unknown: a change may have been applied, and the server couldn't be asked; with a `status` if the
- *   server had an outage
+ * - `unclear`: it is unknown whether a change was applied, and the server couldn't be asked; with a
+ *   `status` if the server had an outage
  * - `unreadable`: the response can't be parsed
  * - `unexpected`: an exception in the app itself
  */

@@ -38,7 +38,10 @@ interface ResultMessages {
   readonly failed: string
 }
 
-/** Blocks the screen while the user waits. `dismiss` is set once they may stop waiting. */
+/**
+ * Progress indicator that blocks the screen while the user waits. `dismiss` closes it, and is undefined until the user
+ * is allowed to stop waiting.
+ */
 export interface Progress {
   readonly id: number
   readonly title: string | undefined
@@ -69,21 +72,30 @@ export interface MessageOptions {
   readonly staticText?: boolean
   /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
   readonly action?: MessageAction
-  /** Keeps the message when progress is shown next. For payments, after which the app goes on by itself. */
+  /**
+   * Keeps the message visible when a progress indicator appears next. For messages about payments, after which the app
+   * continues with the next step by itself.
+   */
   readonly staysDuringWork?: boolean
 }
 
 interface DialogOptions {
   /** If false, only the dialog's own buttons close it. */
   readonly isClosable?: boolean
-  /** False for editors, in which an accidental tap would discard changes. */
+  /**
+   * Whether a tap outside closes the dialog. Set this to false for editors, where an accidental tap would discard
+   * changes.
+   */
   readonly closesOnOutsideTap?: boolean
-  /** Closes the dialog without a result when this settles, because there is nothing left to decide. */
+  /** Closes the dialog without a result when this promise settles, since the user has nothing left to decide then. */
   readonly until?: Promise<unknown> | undefined
 }
 
 interface ChangeOptions {
-  /** Always reports success. By default only if the user has stopped waiting, since the page itself shows the change. */
+  /**
+   * Always reports success. By default, success is only reported if the user has stopped waiting, since the page itself
+   * shows the change.
+   */
   readonly showsSuccess?: boolean
   /** Text beside the progress indicator that says what is being done, for changes that may take a while. */
   readonly title?: string
@@ -93,7 +105,7 @@ const repeatGuardMs = 3000
 const noMessage = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
 /** After this time, the user can close the progress indicator and continue with something else. */
 const dismissAfterMs = 5000
-/** A message shown this shortly before its page closes belongs to the page below. */
+/** A message that is shown this shortly before its page closes stays visible on the page below. */
 const closingGraceMs = 300
 
 /** Message for a change that may have been applied, because of the connection or an outage of the server. */
@@ -224,7 +236,7 @@ export class Feedback {
     this.#message.next({ id: ++this.#lastId, ...message, ...fittingAction, staysDuringWork })
   }
 
-  /** Shows a message about a failure. Nothing for `cancelled`, since the user has left. */
+  /** Shows a message about a failure. Shows nothing for `cancelled`, which means that the user has stopped waiting. */
   showFailure(error: unknown, refusal: string, { force = false }: Pick<MessageOptions, 'force'> = {}): void {
     const failure = AppFailure.from(error)
     const { kind, code } = failure

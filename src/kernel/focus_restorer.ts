@@ -23,9 +23,10 @@ type Interaction =
   | 'other'
 
 /**
- * Restores the focus when the tapped control is moved, removed or disabled by its own action: a list entry that is sorted
- * or deleted, a "Try again" button. Otherwise users of a screen reader or a keyboard would start again at the top of the
- * page. The focus follows a moved control, and goes to the next one if the control is gone, also after a dialog had it.
+ * Restores the focus when the tapped control is moved, removed or disabled by its own action: a list entry that is
+ * sorted or deleted, a "Try again" button. Otherwise users of a screen reader or a keyboard would start again at the
+ * top of the page. A control that was moved gets the focus again. If the control is gone, the next one gets the focus.
+ * This also works if a dialog had the focus in between.
  */
 export class FocusRestorer {
   static readonly provided = inHome(() => new FocusRestorer(document))

@@ -7,7 +7,10 @@ import { reportError } from './internal_errors'
 interface Details {
   /** Emit when the polling interval may have changed: then `intervalMs` is called again. */
   readonly triggers: readonly Pick<Observable<unknown>, 'pipe'>[]
-  /** The current polling interval; undefined if there is nothing to poll. */
+  /**
+   * Returns the current polling interval, or undefined if there is nothing to poll. `isWatched` is true while a page
+   * shows the polled data.
+   */
   readonly intervalMs: (isWatched: boolean) => number | undefined
   /**
    * Age up to which data counts as current when the user opens the page or returns to the app. By default, this is the

@@ -7,7 +7,7 @@ export interface InternalError {
   readonly kind: 'failure' | 'oddity'
 }
 
-/** Errors inside the lower layers. These can't import the logger, so the logger subscribes here. */
+/** Errors in low-level modules, which can't import the logger. Instead, the logger subscribes to this subject. */
 export const internalErrors = new Subject<InternalError>()
 
 export function reportError(where: string, error: unknown): void {

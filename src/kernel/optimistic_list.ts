@@ -12,9 +12,9 @@ interface ListRequest<T> {
 }
 
 /**
- * A list of server records with optimistic updates. A change names its fields, so that two changes never undo each other.
- * A response doesn't overwrite anything that was changed, added, removed or reordered locally after its request started,
- * and is dropped if a later request was answered first.
+ * A list of server records with optimistic updates. Each change only contains the changed fields, so that two changes
+ * to the same record don't undo each other. A response doesn't overwrite anything that was changed, added, removed or
+ * reordered locally after its request started. It is ignored if a later request was answered first.
  */
 export class OptimisticList<T extends object> {
   readonly #records = new BehaviorSubject<readonly T[] | undefined>(undefined)

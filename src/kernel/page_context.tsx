@@ -47,8 +47,8 @@ function ScopeOf({ page, children }: { readonly page: PageInstance; readonly chi
 }
 
 /**
- * Creates an instance for this component and disposes it on unmount. The instance survives while another page covers this
- * one, when the cleanup of an effect would run.
+ * Creates an instance for this component and disposes it on unmount. The instance is kept while another page covers
+ * this one. An effect would dispose it then, since React runs the cleanup functions of hidden pages.
  */
 export function useDisposable<T extends { dispose(): void }>(make: (get: Get) => T): T {
   const scope = useContext(ScopeContext)
@@ -98,8 +98,9 @@ export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<bool
 }
 
 /**
- * While active, the back button calls `handler` instead of closing the page. The handler keeps its position while another
- * page covers this one; with an effect it would be removed and added again on top.
+ * While active, the back button calls `handler` instead of closing the page. The back button always calls the newest
+ * handler. This one keeps its place in that order while another page covers this page. If an effect added it, it would
+ * become the newest one again when the page is uncovered.
  */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
   const backButton = useInstance(BackButton)

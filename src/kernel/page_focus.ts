@@ -6,8 +6,9 @@ import { useValue } from './state'
 let hasOpenedFirst = false
 
 /**
- * Announces the top page to screen readers: the window title becomes its heading, which also gets the focus. A page that
- * is uncovered gets its previous focus back. If a page focuses a field itself, that stays.
+ * Announces the top page to screen readers: the page's heading becomes the window title and gets the focus. When the
+ * user returns to a page, the element that had the focus before gets it again. If a page focuses a field itself, the
+ * field keeps the focus.
  */
 export function usePageFocus(layer: RefObject<HTMLElement | null>, page: PageInstance, isOnTop: boolean): void {
   const left = useRef<HTMLElement>(undefined)
@@ -39,8 +40,8 @@ export function usePageFocus(layer: RefObject<HTMLElement | null>, page: PageIns
     left.current = undefined
     let forget = nameWindowAfter(heading)
 
-    // A page may replace its title bar, as when selecting photos, or its whole content, as when a form shows its result.
-    // The focused element is often gone then.
+    // A page may replace its title bar, for example when the user selects photos, or its whole content, for example
+    // when a form shows its result. If the focused element is gone then, the new heading gets the focus.
     const watch = () => {
       bars.observe(content, { childList: true })
       if (content !== view && content.parentElement) bars.observe(content.parentElement, { childList: true })

@@ -25,12 +25,18 @@ export interface PageFlowInstance {
 
 let lastId = 0
 
-/** One page in the stack: loads its code, creates its scope within that of the page below, and resolves its result. */
+/**
+ * One page in the stack of open pages. Loads the page's code, creates its scope within that of the page below, and
+ * resolves its result.
+ */
 export class PageInstance {
   readonly id = ++lastId
   /** Called before the user leaves the page with back. False keeps the page open. */
   leaveGuard: ((result: unknown) => boolean | Promise<boolean>) | undefined
-  /** Set when the page has finished under another one. It closes with this result when the user returns to it. */
+  /**
+   * Set when the page has finished its task while another page was on top of it. It closes with this result when the
+   * user returns to it.
+   */
   finished: { readonly result: unknown } | undefined
   readonly scope: Promise<Scope>
   readonly #state = new BehaviorSubject<PageState>({ status: 'loading' })

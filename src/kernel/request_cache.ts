@@ -1,6 +1,6 @@
 /**
- * Caches one request for each key, also a failed one. `again` reloads, or joins a request in flight. `after` always starts a
- * new request: use it when you have just changed the data.
+ * Caches the latest request for each key, even if it failed. `again` reloads the data, or joins a request in flight.
+ * `after` always starts a new request: use it when you have just changed the data.
  */
 export class RequestCache<K, T> {
   readonly #loads = new Map<K, { result: Promise<T>; abort: AbortController; settled: boolean }>()

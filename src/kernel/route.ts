@@ -8,7 +8,10 @@ export interface PageProps<Argument = void, Result = void> {
   readonly close: (result?: Result) => void
 }
 
-/** Exports of a page's file. The instances of `binds` belong to the page's scope, which pages opened from it can use. */
+/**
+ * Exports of a page's file. `binds` can add instances to the page's scope. Pages that are opened from this page can use
+ * them, too.
+ */
 interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
   readonly binds?: (scope: Scope, argument: Argument) => unknown
@@ -54,7 +57,10 @@ export function shell(path: string, load: Shell['load']): Shell {
   return { kind: 'shell', path, load: once(load) }
 }
 
-/** Caches the module: even an `import()` of a loaded one takes the browser a moment. A failed load can be repeated. */
+/**
+ * Calls `load` only once and caches the module, since even an `import()` of a loaded module takes the browser a moment.
+ * After a failure, the next call tries again.
+ */
 function once<T>(load: () => Promise<T>): () => Promise<T> {
   let loaded: Promise<T> | undefined
   return () => {

@@ -30,7 +30,10 @@ export class Router {
     this.#rootScope = Promise.resolve(root)
   }
 
-  /** The open pages, bottom first. The first one is the shell if the page above it belongs to one. */
+  /**
+   * The open pages, bottom first. If the bottom page belongs to a shell (a layout around pages, such as the home page
+   * with its tabs), the shell is the first entry.
+   */
   get pages(): ReadonlyValue<readonly PageInstance[]> {
     return this.#pages
   }
@@ -68,7 +71,7 @@ export class Router {
     this.#show([...below, ...opened])
   }
 
-  /** Starts a new stack with this page. If the old stack has the same shell, that stays as it is. */
+  /** Closes all pages and opens this one. If the bottom page was in the same shell, the shell stays open. */
   navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
     const previous = this.#pages.value
     const kept = previous[0] && previous[0].route === this.#shellOf(route) ? [previous[0]] : []
@@ -112,8 +115,8 @@ export class Router {
   }
 
   /**
-   * For a page that closes itself, perhaps after a long wait. If the user has opened others on top of it by then, it stays
-   * until they return: closing it would take away what they are doing.
+   * Closes a page that has finished its task, perhaps after a long wait. If the user has opened other pages on top of
+   * it by then, it stays open until they return to it. Closing it earlier would also close the pages above it.
    */
   closeFinished(page: PageInstance, result?: unknown): void {
     if (this.#pages.value.at(-1) === page) this.close(page, result)
@@ -167,7 +170,7 @@ export class Router {
     if (top?.finished) this.close(top, top.finished.result)
   }
 
-  /** Returns the open flow of the previous page if it is the same one, else a new one. */
+  /** Returns the open flow if the replaced page or the page below belongs to it, else starts a new one. */
   #flowOf(flow: PageFlow, before: readonly (PageInstance | undefined)[], outer: Promise<Scope>): PageFlowInstance {
     const open = before.find(page => page?.flow?.flow === flow)?.flow
     return open ?? { flow, scope: outer.then(scope => new Scope(flow.name, scope, flow)) }

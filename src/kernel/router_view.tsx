@@ -14,8 +14,8 @@ interface RouterViewProps {
 }
 
 /**
- * Renders the stack. A page stays visible until the next one has slid in over it. Then it is hidden with `Activity`: its
- * state is kept, its effects and subscriptions end.
+ * Renders the stack of open pages. A page stays visible until the next page has slid in over it. Then React's
+ * `Activity` hides it: the page keeps its state, but its effects and subscriptions end.
  */
 export function RouterView(props: RouterViewProps): ReactNode {
   const pages = useValue(useRouter().pages)
@@ -58,7 +58,10 @@ export function RouterView(props: RouterViewProps): ReactNode {
 
 interface LayerProps {
   readonly page: PageInstance
-  /** The page that the user sees: `page` itself or, if that is a shell, the page inside it. */
+  /**
+   * The page that the user sees: `page` itself or, if that is a shell (a layout around other pages), the page inside
+   * it.
+   */
   readonly shown: PageInstance
   readonly isOnTop: boolean
   readonly isInert: boolean
@@ -67,7 +70,10 @@ interface LayerProps {
   readonly children: ReactNode
 }
 
-/** Animates a page once, when its code has loaded, and not again when it is uncovered. */
+/**
+ * Container of one page in the stack. The page slides in once its code has loaded. It isn't animated again when the
+ * page above it is closed.
+ */
 function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   usePageFocus(layer, shown, isOnTop)
@@ -104,7 +110,7 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
   const state = useValue(page.state)
   const close = useCallback((result?: unknown) => router.closeFinished(page, result), [router, page])
-  // The error covers the page below, even if the route is see-through.
+  // The error message covers the page below, even if the route is transparent.
   const failedHere = (tryAgain: () => void) => (
     <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
   )

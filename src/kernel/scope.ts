@@ -1,11 +1,17 @@
 import { leakDetector } from './disposables'
 import { runSafely } from './internal_errors'
 
-/** A class is the key of its instance. Abstract classes are keys of what a platform or service implements. */
+/**
+ * Key of an instance in the dependency injection container: its class. If the implementation depends on the platform or
+ * on a service, the key is the abstract class.
+ */
 export type InstanceKey<T> = abstract new (...collaborators: never[]) => T
 export type Get = <T>(key: InstanceKey<T>) => T
 
-/** A group of pages with a shared scope, such as those that add a device. The scope ends when the last page is closed. */
+/**
+ * A group of pages with a shared scope, such as the steps for adding a device. The scope ends when the last of these
+ * pages is closed.
+ */
 export interface PageFlow {
   readonly name: string
 }
@@ -19,8 +25,8 @@ interface Provider<T> {
 }
 
 /**
- * A class declares its own scope and factory, which runs when the instance is first needed:
- * `static readonly provided = inHome(get => new GalleryUseCase(get(CloudProvider)))`
+ * A class declares its own scope and its factory, which runs when the instance is first needed: `static readonly
+ * provided = inHome(get => new CardsUseCase(get(CloudProvider)))`
  */
 export const inApp = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'app', make })
 export const inHome = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'home', make })
@@ -44,7 +50,10 @@ export class Scope {
     leakDetector.by?.opened(this)
   }
 
-  /** Sets the factory of a class in this scope. Overrides `provided`; for choices of the platform, build or page. */
+  /**
+   * Sets the factory of a class in this scope, and overrides the class's own `provided`. For classes whose
+   * implementation depends on the platform, the build or the page.
+   */
   bind<T>(key: InstanceKey<T>, make: (get: Get) => T): this {
     this.#makers.set(key, make)
     return this

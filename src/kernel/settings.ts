@@ -7,8 +7,8 @@ interface LocalCloud {
 
 /**
  * Everything that differs between builds: hosts, keys, addresses. Set them as VITE_ variables in the environment or an
- * `.env` file. The defaults of `own` only work with the local cloud: a production build has to set these, and `onStandIn` is
- * called for each that is missing.
+ * `.env` file. Settings that are read with `own` have defaults that only work with the local cloud, a simulated server.
+ * A production build has to set these, and `onStandIn` is called for each one that is missing.
  */
 export function readSettings(
   env: Env,
@@ -42,8 +42,9 @@ export function readSettings(
     /** If empty, errors are only recorded in memory. */
     errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
     /**
-     * Signed links of the server lead to this storage host or its subdomains. Logs leave out their query. The page may
-     * only send requests there if the build sets this, best as narrowly as the server's own storage allows.
+     * Storage host to which the server's signed links lead, including its subdomains. Logs leave out the query of these
+     * links. The page may only send requests to this host if the build sets it. Set it as narrowly as the server's own
+     * storage allows.
      */
     signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
     /** Service for notifications and messages; empty for none. */
@@ -52,7 +53,10 @@ export function readSettings(
     pushKey: env.VITE_PUSH_KEY ?? '',
     /** The app's ID on the phone, also accepted as the scheme of a link. */
     appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
-    /** Host of the attribution service's short links, which that service opens itself. */
+    /**
+     * Host of the attribution service's short links. The app ignores these links: the service resolves them, and then
+     * sends the link that they lead to.
+     */
     attributionLinkHost: own('VITE_ATTRIBUTION_LINK_HOST', 'links.quarrow.example'),
     /** Website of the sister brand, which the QR codes of some devices point to. */
     deviceCodeHost: own('VITE_DEVICE_CODE_HOST', 'brackenly.example'),
@@ -69,7 +73,10 @@ export function readSettings(
         phone: own('VITE_SUPPORT_PHONE_EU', '+49-30-555-0142'),
       },
     },
-    /** Service of the support chat. In a browser anybody can read its key: let a proxy add it there. */
+    /**
+     * Service of the support chat. In a browser, anybody could read the key that it needs. So let a proxy server add
+     * the key to the requests.
+     */
     supportChatUrl: own('VITE_SUPPORT_CHAT_URL', `${localCloud}/support`),
     supportChatKey: own('VITE_SUPPORT_CHAT_KEY', 'local-support-chat-key'),
     /** Terms that users accept when they pay. */
@@ -102,15 +109,20 @@ export function readSettings(
     aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
     weatherUrl: own('VITE_WEATHER_URL', `${localCloud}/weather-gateway`),
     weatherKey: own('VITE_WEATHER_KEY', 'local-weather-key'),
-    /** Deer forecast service. In a browser anybody can read its key: let a proxy add it there. */
+    /**
+     * Deer forecast service. In a browser, anybody could read the key that it needs. So let a proxy server add the key
+     * to the requests.
+     */
     forecastUrl: own('VITE_FORECAST_URL', `${localCloud}/deer-forecast`),
     forecastKey: own('VITE_FORECAST_KEY', 'local-forecast-key'),
     /** Web page of the forecast service. */
     forecastPageUrl: own('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
     monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
     /**
-     * Further hosts that the page may send requests to. The server names them only while the app runs: those of its
-     * regions, its maps and the signaling of live views. As in `https://*.quarrow.example https://tiles.example`.
+     * Further hosts that the page may send requests to. Needed for hosts that the app only learns
+     * from the server while it runs: those of its regions, its maps and the signaling of live
+     * views.
+     * Example: `https://*.quarrow.example https://tiles.example`
      */
     otherHosts: own('VITE_OTHER_HOSTS', ''),
   } as const

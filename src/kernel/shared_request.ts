@@ -1,6 +1,9 @@
 import { ageMs } from './clock'
 
-/** Several components request the same data when a page opens: within this time a failed request isn't repeated. */
+/**
+ * Time within which a failed request isn't repeated, since several components may request the same data when a page
+ * opens.
+ */
 const sameVisitMs = 3000
 
 interface Run {
@@ -10,7 +13,10 @@ interface Run {
   state: 'running' | 'ready' | 'failed'
 }
 
-/** One request shared by all callers, with the age of its result. Never rejects: `load` reports how it went. */
+/**
+ * One request shared by all callers, with the age of its result. Never rejects: `load` has to handle errors itself and
+ * only resolves to whether it succeeded.
+ */
 export class SharedRequest {
   #latest: Run | undefined
 
@@ -21,8 +27,8 @@ export class SharedRequest {
   ) {}
 
   /**
-   * Joins a request in flight. With `after`, call this when you have just changed the data: it replaces the request in
-   * flight, also for the callers that already wait for it.
+   * Starts the request, or joins the one in flight. Pass `after` when you have just changed the data: this always
+   * starts a new request. It replaces the one in flight, also for callers that already wait for that one.
    */
   run(when: 'joining' | 'after' = 'joining'): Promise<void> {
     const previous = this.#latest

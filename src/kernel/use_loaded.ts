@@ -3,8 +3,9 @@ import { AppFailure } from './failure'
 import { failed, type Loadable, loading, ready } from './state'
 
 /**
- * Loads data for a component, and returns it with a function that reloads it. A reload aborts the request in flight, as does
- * covering or closing the page. An uncovered page only loads what is still missing: outdoors, a reload might fail.
+ * Loads data for a component, and returns the data with a function that reloads it. A request in flight is aborted by a
+ * reload, and when the page is closed or covered by another page. When the page becomes visible again, it only loads
+ * data that is still missing, since a reload might fail on a bad connection.
  */
 export function useLoaded<T>(
   ask: (signal: AbortSignal) => Promise<T>,

@@ -4,8 +4,8 @@ import { LifeCycle } from '../platform/life_cycle'
 import { useInstance } from './page_context'
 
 /**
- * Calls `begin` when the page becomes visible and when the user returns to the app, for data that may be outdated by then.
- * Also calls it when `about` changes.
+ * Calls `begin` when the page becomes visible and when the user returns to the app. Use it to reload data that may be
+ * outdated by then. Also calls `begin` when `about` changes.
  */
 export function useOnVisible(begin: () => void, about?: unknown): void {
   const lifeCycle = useInstance(LifeCycle)

@@ -16,7 +16,7 @@ import type { MapFactory } from './map_factory'
 import type { MapView } from './map_view'
 
 interface Kind {
-  /** If objects overlap, the one in the higher group gets the tap first. */
+  /** Determines which object gets a tap first if several overlap: the one with the highest group. */
   readonly group: number
   readonly Factory: new (view: MapView, feature: FeatureConfigModel) => MapFactory
 }
@@ -38,7 +38,10 @@ const kinds: Readonly<Record<FeatureType, Kind>> = {
   privateLandsStyle: { group: 0, Factory: PrivateLandsStyleFactory },
 }
 
-/** Creates a factory for each configured feature, in groups. Earlier groups get taps first. */
+/**
+ * Creates a `MapFactory` for each configured feature, which draws the feature and handles taps on it. Returns them in
+ * groups. Earlier groups get taps first.
+ */
 export function makeFactories(
   view: MapView,
   features: readonly FeatureConfigModel[],

@@ -26,7 +26,10 @@ const colorSchemeChanges = fromEvent(matchMedia('(prefers-color-scheme: dark)'),
 
 type FactoryClass<T extends MapFactory> = abstract new (...base: never[]) => T
 
-/** Controls an open map. Gives pages its view, and a factory for each kind of object on the map. */
+/**
+ * Controls an open map. Pages use `view` to move the map, and `getFeature` to get the factory that draws a certain kind
+ * of object.
+ */
 export class MapController {
   /** Called first for each tap. Returns whether it has handled the tap. */
   onAnyTap: ((point: LocationCoordinates) => boolean) | undefined
@@ -69,7 +72,10 @@ export class MapController {
     return this.#style
   }
 
-  /** Changes the map style. If it can't be loaded, the current one stays and the user sees a message. The last call wins. */
+  /**
+   * Changes the map style. If the new style can't be loaded, the current one stays and the user sees a message. If this
+   * is called again while a style is loading, only the latest style is applied.
+   */
   async applyStyle(style: MapStyleType): Promise<void> {
     this.#style = style
     const load =
@@ -102,7 +108,8 @@ export class MapController {
   }
 
   /**
-   * Passes a tap to the factories, top group first, until one handles it. In each group, exact hits come before near misses.
+   * Passes a tap to the factories, top group first, until one of them handles it. In each group, objects directly under
+   * the finger come before objects near it.
    */
   async #dispatchTap(screen: ScreenPoint): Promise<void> {
     const point = this.view.pointAt(screen)

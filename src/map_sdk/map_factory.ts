@@ -15,7 +15,7 @@ export abstract class MapFactory {
     return this.feature.name
   }
 
-  /** Returns whether the tap has been handled. If not, the factories below get it. */
+  /** Returns whether this factory has handled the tap. If not, the factories below get the tap. */
   onTap(_tap: MapTap): boolean | Promise<boolean> {
     return false
   }

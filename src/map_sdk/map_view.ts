@@ -32,7 +32,8 @@ import { registerWorldTiles } from './world/world_tiles'
 // The engine's default URL of its worker script is wrong in a built app.
 setWorkerUrl(workerUrl)
 registerWorldTiles()
-// Tiles that wait for a retry count as parallel requests, and would block all others.
+// Raises the engine's limit for parallel requests. Tiles that wait for a retry count as requests, and would otherwise
+// block all others.
 setMaxParallelImageRequests(200)
 
 export interface MapCameraState {
@@ -42,7 +43,10 @@ export interface MapCameraState {
   readonly bearing: number
 }
 
-/** A change of the viewport. Omitted values stay as they are. Paddings keep the center clear of sheets. */
+/**
+ * A change of the visible part of the map. Omitted values stay as they are. Paddings are the parts that sheets cover.
+ * The map's center is then in the middle of the part that stays visible.
+ */
 export interface CameraMove {
   readonly point?: LocationCoordinates | undefined
   readonly zoom?: number | undefined
@@ -62,8 +66,8 @@ export interface MapTap {
   readonly point: LocationCoordinates
   readonly screen: ScreenPoint
   /**
-   * Whether only pins and images directly under the finger count. If nothing handles the tap, it is passed on again with
-   * `false`.
+   * Each tap is first passed on with `true`: only pins and images directly under the finger count. If nothing handles
+   * the tap, it is passed on again with `false`, and objects near the finger also count.
    */
   readonly isExact: boolean
 }
@@ -160,7 +164,8 @@ export class MapView {
     this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
     const from = this.destination
     const target = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
-    // This move ends a running animation, so it also has to reach the values that the animation was heading for.
+    // This move interrupts a running animation. It includes the values that the animation was changing, so that the map
+    // still reaches them.
     const isAnimating = this.#animationTarget !== undefined
     this.#map.easeTo({
       ...((point || isAnimating) && { center: [target.center.lon, target.center.lat] }),
@@ -169,7 +174,7 @@ export class MapView {
       padding: this.#padding,
       animate: isAnimated,
     })
-    // Has to follow `easeTo`, which ends the previous animation and thereby clears the target.
+    // This has to come after `easeTo`, which ends the previous animation and thereby clears `#animationTarget`.
     if (this.#map.isMoving()) this.#animationTarget = target
   }
 
@@ -259,8 +264,8 @@ export class MapView {
   }
 
   /**
-   * Returns what these layers show on the whole screen or around a point. A feature that spans several tiles is returned
-   * once.
+   * Returns the objects that these layers show on the whole screen or, with `around`, near that point. An object that
+   * spans several tiles is only returned once.
    */
   renderedFeatures(layers: readonly string[], around?: ScreenPoint, reach = 0): MapGeoJSONFeature[] {
     const existing = layers.filter(id => this.#map.getLayer(id))
@@ -298,7 +303,10 @@ export class MapView {
     return (await source?.getClusterLeaves(Number(cluster.properties.cluster_id), Number.MAX_SAFE_INTEGER, 0)) ?? []
   }
 
-  /** Limits the map's zoom while an overlay is shown. With several, the map keeps to the range that all of them support. */
+  /**
+   * Limits the map's zoom while an overlay is shown. If there are several overlays, the zoom is limited to the range
+   * that all of them support.
+   */
   limitZoom(owner: string, range: ZoomRange | undefined): void {
     if (range) this.#zoomRanges.set(owner, range)
     else this.#zoomRanges.delete(owner)
@@ -324,7 +332,10 @@ export class MapView {
     }
   }
 
-  /** Turn this off to receive each of several quick taps. Otherwise the second one zooms. */
+  /**
+   * Sets whether a double tap zooms in. Turn this off if users may tap several times quickly, so that each tap is
+   * handled.
+   */
   setDoubleTapZoom(isOn: boolean): void {
     setEnabled(this.#map.doubleClickZoom, isOn)
   }

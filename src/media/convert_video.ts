@@ -2,8 +2,9 @@ import { AppFailure } from '../kernel/failure'
 import { readMotionJpeg } from './motion_jpeg'
 
 /**
- * Converts a video that browsers can't play. Returns other videos as they are: those may just have been interrupted by a
- * slow connection, and play once they are complete. `onProgress` gets numbers from 0 to 1.
+ * Converts a video from the format of older cameras, which browsers can't play. Returns videos in other formats
+ * unchanged: a slow connection may have interrupted them, and now that they are completely loaded, they may play.
+ * `onProgress` gets numbers from 0 to 1.
  */
 export async function convertVideo(
   video: Blob,

@@ -93,8 +93,8 @@ export class MediaTokenUseCase {
         if (owner !== this.#owner) return
         if (!accessToken) throw new Error('Incomplete token response')
         this.#current = accessToken
-        // Only store the token if the session is stored too and can be restored without unlocking: it gives access to all
-        // photos.
+        // The token gives access to all photos. So only store it if the session is stored as well and can be restored
+        // without the phone's screen lock.
         const session = await this.store.read(sessionKey)
         if (owner !== this.#owner) return
         const isStored = session !== undefined && !isSealed(session)

@@ -16,8 +16,9 @@ const mostAtOnce = 10
 const mostRetries = 3
 
 /**
- * Loads all images of the app, from the cache if possible: up to ten at a time, by priority. `<img>` can neither send the
- * media token nor report why it failed, so it only gets images that this class has loaded.
+ * Loads all images of the app, from the cache if possible: up to ten at a time, by priority. An `<img>` element can't
+ * send the media token, and can't report why an image failed to load. So this class loads the images, and `<img>` only
+ * displays them.
  */
 export class NetworkImageLoader {
   static readonly provided = inApp(
@@ -41,7 +42,7 @@ export class NetworkImageLoader {
     if (kept) return kept
     if (signal.aborted) throw canceledTaskFailure
     const { owner } = this.cache
-    // The pause before a retry doesn't block a slot of the queue.
+    // While a failed download waits for its next attempt, other downloads can run.
     return this.#retry(url, signal, () => this.#fetching.run(priority, signal, () => this.#fetchToKeep(url, owner)))
   }
 
@@ -121,8 +122,8 @@ async function isPage(picture: Blob): Promise<boolean> {
 }
 
 /**
- * Whether a retry may help. It doesn't if there is no connection, since that takes longer to return, or if the server has
- * refused the request.
+ * Whether it may help to try again after a short pause. It doesn't help if the phone has no connection, because this
+ * usually takes longer, or if the server has refused the request.
  */
 function isWorthRetry({ kind, status }: AppFailure): boolean {
   return kind !== 'unreachable' && kind !== 'cancelled' && status !== 401 && status !== 403 && status !== 404

@@ -4,7 +4,7 @@ import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { pictureCacheName } from './picture_cache_limits'
 import { ImageUsageLog } from './picture_ledger'
 
-/** Cache for images. If the browser refuses storage, they are just loaded again. */
+/** Stores images in the browser's cache. If this fails, images are downloaded again when needed. */
 export class PictureCache {
   static readonly provided = inApp(get => {
     const cache = new PictureCache()
@@ -16,7 +16,10 @@ export class PictureCache {
   #cache: Promise<Cache> | undefined
   #owner = {}
 
-  /** Changes with each `clear`. An image is only cached if the owner is still the same as when its download started. */
+  /**
+   * Changes with each `clear`. Pass the value from the start of a download to `write`: if the cache was cleared since
+   * then, the image may belong to the previous user and isn't stored.
+   */
   get owner(): object {
     return this.#owner
   }

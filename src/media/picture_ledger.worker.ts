@@ -14,7 +14,7 @@ export interface ImageUsageResponse {
 
 let opening: Promise<Database> | undefined
 
-/** Resolves when no other window has the database open, since only one can. */
+/** Resolves when no other window uses the database, because only one at a time can open it. */
 function whenOthersAreClosed(): Promise<void> {
   return new Promise((resolve, reject) => {
     const keep = () => {
@@ -37,7 +37,8 @@ async function open(): Promise<Database> {
 }
 
 /**
- * Adds records for cached images that have none, because a window was closed early. Otherwise they would never be deleted.
+ * Adds a record for each cached image that has none, for example because a window was closed before it wrote the
+ * record. Images without a record would never be deleted.
  */
 async function balance(db: Database): Promise<void> {
   const requests = await (await caches.open(pictureCacheName)).keys()
@@ -53,7 +54,7 @@ async function balance(db: Database): Promise<void> {
 function note(db: Database, pictures: readonly (readonly [string, number])[]): string[] {
   db.transaction(() => {
     const write = db.prepare('INSERT OR REPLACE INTO pictures (key, used_at) VALUES (?, ?)')
-    // Store complete URLs, like the cache. Those of the demo's images are relative.
+    // Store complete URLs, like the cache does. The images of the demo mode have relative URLs.
     for (const [key, at] of pictures) write.bind([new URL(key, self.location.origin).href, at]).stepReset()
     write.finalize()
   })

@@ -72,8 +72,8 @@ export function usePicture(source: string, priority: RequestPriority, onImageExp
         if (isExpiredStatus(status)) tellExpired()
         const isLineDead = kind === 'unreachable' || kind === 'timedOut'
         if (isLineDead && (!connectivity.isOnline || retry === mostRetries)) {
-          // Wait for the next change of the connection. With the current value, this would loop if only the image host is
-          // unreachable.
+          // Wait until the phone comes back online, and skip the current value: if the phone is already online and only
+          // the image host is unreachable, this would retry endlessly.
           const isBack = connectivity.online.pipe(skip(1), filter(Boolean), take(1))
           opened.add(isBack.subscribe(() => void load(0)))
         } else if (retry < mostRetries) wait(retry)

@@ -19,8 +19,9 @@ interface TokenQuestion {
 }
 
 /**
- * Provides URLs that `<video>` can play. `<video>` can't send the media token, so the service worker adds it. This way a
- * long video starts before it's complete and allows seeking. Without a service worker, it is downloaded first.
+ * Provides URLs that `<video>` can play. `<video>` can't send the media token, so the service worker adds the token to
+ * the requests. This way, a long video starts before it's completely loaded, and users can seek. Without a service
+ * worker, the whole video is downloaded first.
  */
 export class VideoSource {
   static readonly provided = inHome(

@@ -69,7 +69,10 @@ export function readRecord<T extends z.ZodMiniType>(
 
 type Path = readonly PropertyKey[]
 
-/** Path of the invalid value to drop. If a required field is missing, that's the object it is missing from. */
+/**
+ * Returns the path of the value to drop so that the rest can be parsed. If a required field is missing, that's the
+ * object in which the field is missing.
+ */
 function withoutMissing(value: unknown, path: Path): Path {
   for (let length = path.length; length > 0; length--) {
     const part = path.slice(0, length)

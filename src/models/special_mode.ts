@@ -1,2 +1,2 @@
-/** Whether the app is in demo mode, with canned responses. */
+/** Whether the app is in demo mode, in which prepared responses replace those of the server. */
 export type SpecialModeTypeModel = 'demo' | 'none'

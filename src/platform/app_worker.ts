@@ -18,7 +18,7 @@ export class AppWorker {
     return this.#started
   }
 
-  /** Makes the worker cache the app's large files as well, once the connection is good. */
+  /** Makes the service worker cache the app's large files, too, once the connection is fast enough. */
   async keepRest(): Promise<void> {
     if (!(await this.start())) return
     await whenConnectionIsFast()

@@ -8,8 +8,8 @@ export interface Host {
 }
 
 /**
- * A method of the native app around the web view. Features declare their own:
- * `const openCardForm = nativeCall('openCardForm', z.nullish(CardResult), (argument: CardForm) => openInBrowser(argument))`
+ * A method of the native app around the web view. Features declare their own with `nativeCall`:
+ * `const openCardForm = nativeCall('openCardForm', z.nullish(CardResult), openInBrowser)`
  */
 interface HostCall<Argument, Answer> {
   readonly method: string
@@ -72,7 +72,10 @@ export class ChannelProvider {
     return z.parse(answer, await this.host.invoke(method, argument))
   }
 
-  /** Adds a handler. All handlers of a method are called, in this order. Returns a function that removes it. */
+  /**
+   * Adds a handler. If a method has several handlers, all are called, in the order in which they were added. Returns a
+   * function that removes the handler.
+   */
   addHandler(handler: ChannelHandler): () => void {
     if (!this.#handlers.includes(handler)) this.#handlers.push(handler)
     return () => {

@@ -5,7 +5,7 @@ interface Connection extends EventTarget {
 
 const connection = () => (globalThis.navigator as { readonly connection?: Connection } | undefined)?.connection
 
-/** Whether the connection is fast enough for large files. True if the browser doesn't say. */
+/** Whether the connection is fast enough for large files. True if the browser doesn't provide this information. */
 export const isConnectionFast = (): boolean => !connection()?.saveData && (connection()?.effectiveType ?? '4g') === '4g'
 
 /**

@@ -7,8 +7,8 @@ interface FramedForm {
   readonly frame: HTMLIFrameElement
   readonly url: string
   /**
-   * Returns the values that the form needs, such as tokens. Called for each of its pages, since a token may have been
-   * renewed in the meantime.
+   * Returns the values that the form needs, such as tokens. Called for each page of the form, since a token may have
+   * been renewed in the meantime.
    */
   readonly entries: () => Readonly<Record<string, string>>
   readonly onEvent: (event: FormEvent) => void

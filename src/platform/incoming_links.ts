@@ -11,8 +11,8 @@ interface LaunchQueue {
 const openingMs = 1000
 
 /**
- * Origin of a link. Any website or app can send links (`outside`), so these ask before they cost or change anything. Only a
- * link from a notification that the app itself has shown may act at once.
+ * Origin of a link. Any website or app can send links (`outside`), so the app asks the user before such a link costs or
+ * changes anything. Only a link from a notification that the app itself has shown may act at once.
  */
 export type LinkSource = 'notification' | 'outside'
 

@@ -2,8 +2,9 @@
 const leastKeyboard = 100
 
 /**
- * Keeps pages above the keyboard of iPhones, which covers the page instead of resizing it. Sets the CSS variables `--room`
- * and `--keyboard` to the space that is left. Other phones resize the page themselves.
+ * Keeps pages above the keyboard of iPhones, which covers the page instead of resizing it. Sets two CSS variables:
+ * `--room` is the app's distance from each edge of the screen, `--keyboard` the height that is covered at the bottom.
+ * Other phones resize the page themselves.
  */
 export function stayAboveKeyboard(root: HTMLElement, view = window.visualViewport): void {
   if (!view) return
@@ -16,7 +17,8 @@ export function stayAboveKeyboard(root: HTMLElement, view = window.visualViewpor
     const below = isCovered ? Math.max(0, covered - view.offsetTop) : 0
     root.style.setProperty('--room', isCovered ? `${view.offsetTop}px 0 ${below}px` : '0')
     root.style.setProperty('--keyboard', `${below}px`)
-    // Scroll to the focused field again: the phone has scrolled to where it was before the page became smaller.
+    // Scroll to the focused field again. The phone has already scrolled to it, but before the page became smaller, so
+    // the field may be hidden.
     if (isCovered && !wasCovered) document.activeElement?.scrollIntoView({ block: 'nearest' })
     wasCovered = isCovered
   }

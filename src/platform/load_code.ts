@@ -1,7 +1,10 @@
 /** Loaded and loading files, by URL. */
 const files = new Map<string, Promise<unknown>>()
 
-/** Limit for the check whether a new version has replaced the missing files: the user is waiting for a page. */
+/**
+ * Time limit for checking whether a new version has replaced the missing files. It is short, since the user is waiting
+ * for a page.
+ */
 const checkTimeoutMs = 2000
 
 /** Chromium retries a failed `import()`. Other browsers remember the failure as long as the page is open. */
@@ -14,9 +17,10 @@ let hasLostOne = false
 const failedModules = new Set<string>()
 
 /**
- * Every `import()` of the built app goes through this function, with the files that the module needs. On a bad connection
- * some files don't arrive. To make a retry possible in every browser, a module is only imported once its files have been
- * loaded. If a retry can't help, the app reloads.
+ * Imports a module in a way that allows a retry after a failure. Every `import()` of the built app goes through this
+ * function, with the files that the module needs. On a bad connection, some files may not load, and some browsers then
+ * remember the failed import. So a module is only imported once its files have been loaded. If a retry can't help, the
+ * app reloads.
  */
 export async function loadCode<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
   const name = needed.join()

@@ -1,7 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ReadonlyValue } from '../kernel/state'
 
-/** The phone's network state. Only for `ConnectivityUseCase`; everything else should use that. */
+/**
+ * The phone's network state. Only `ConnectivityUseCase` should use this class. All other code should use
+ * `ConnectivityUseCase`.
+ */
 export abstract class Network {
   /** Whether there is a network, even one without internet. */
   abstract readonly isUp: ReadonlyValue<boolean>

@@ -60,7 +60,7 @@ bring(
 /** Functions that replace CSS features that the browser lacks. */
 const translations: ((sheet: string) => string)[] = []
 
-// Container units and dynamic viewport units: replaced by those of the screen, which is nearly the same.
+// Replaces container units and dynamic viewport units with simple viewport units, whose sizes are nearly the same.
 const unknown = ['cq', 'dv'].filter(unit => !CSS.supports('width', `1${unit}w`))
 if (unknown.length > 0) {
   const sizes = new RegExp(`(\\d)(${unknown.join('|')})([wh])`, 'g')

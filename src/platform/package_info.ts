@@ -1,6 +1,9 @@
 import { inApp } from '../kernel/scope'
 
-/** Name and version of the app. The version is in the HTML page: in the code, each release would change its file. */
+/**
+ * Name and version of the app. The version is read from the HTML page. If the code contained it, each release would
+ * change that code file, even if nothing else in it is new.
+ */
 export class PackageInfo {
   static readonly provided = inApp(() => PackageInfo.read())
 

@@ -7,7 +7,7 @@ globalThis.addEventListener?.('beforeunload', () => {
 })
 
 /**
- * Whether the page is probably being closed or reloaded. Firefox aborts all requests at that time, so a failed request
- * doesn't mean that the connection or the server has a problem.
+ * Whether the page is probably being closed or reloaded. Firefox aborts all requests then, so a failed request doesn't
+ * mean that there is a problem with the connection or the server.
  */
 export const isPageLeaving = (): boolean => performance.now() - askedAtMs < goingTakesMs

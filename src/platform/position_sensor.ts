@@ -48,7 +48,10 @@ export class PositionSensor {
     return Promise.race([asked, late])
   }
 
-  /** Emits the position whenever it changes. Goes on after a lost GPS signal, which is only reported to `onFailure`. */
+  /**
+   * Emits the position whenever it changes. If the GPS signal is lost, this only calls `onFailure`, and goes on when
+   * the signal is back.
+   */
   watch({ isExact }: PositionOptions, onFailure?: (failure: PositionFailure) => void): Observable<PhonePosition> {
     return new Observable(subscriber => {
       const id = this.phone.geolocation?.watchPosition(

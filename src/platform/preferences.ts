@@ -6,7 +6,10 @@ export abstract class Preferences {
   abstract clear(prefix: string): void
 }
 
-/** If the browser refuses local storage (private windows, blocked site data), values last as long as the page. */
+/**
+ * Preferences in the browser's local storage. If the browser refuses access (private windows, blocked site data),
+ * values are kept in memory until the page is closed.
+ */
 export class BrowserPreferences extends Preferences {
   readonly #refused = new Map<string, string | undefined>()
 

@@ -16,8 +16,8 @@ export type InboxMessage = z.infer<typeof InboxMessage>
 type Properties = Readonly<Record<string, unknown>>
 
 /**
- * Third-party service for notifications and inbox messages, which uses analytics events to target them. It may respond
- * slowly, so only the inbox waits for it.
+ * Third-party service for notifications and inbox messages. It uses analytics events to decide which users get a
+ * message. It may respond slowly, so only the inbox waits for it.
  */
 export abstract class PushService {
   /** ID of this phone while a user is signed in. Undefined if no service is configured. */

@@ -26,13 +26,13 @@ interface Vault {
 }
 
 /**
- * Encrypts each text with a key that can't be exported from the browser. If the browser refuses storage, texts last as long
- * as the page, so that the user can still sign in.
+ * Encrypts each text with a key that can't be exported from the browser. If the browser refuses to store data, texts
+ * are kept in memory until the page is closed, so that the user can still sign in.
  */
 export class BrowserSecureStore extends SecureStore {
   /**
-   * Changes that the browser refused to store, by key: the new text, or undefined for a deletion. They last as long as the
-   * page.
+   * Changes that the browser refused to store, by key: the new text, or undefined for a deletion. They are lost when
+   * the page is closed.
    */
   readonly #unsaved = new Map<string, string | undefined>()
   readonly #writing = new Map<string, Promise<void>>()
@@ -53,7 +53,8 @@ export class BrowserSecureStore extends SecureStore {
   }
 
   /**
-   * Writes to the same key run one after the other. Otherwise a text that is still being encrypted could undo its deletion.
+   * Writes to the same key run one after the other. Otherwise a text that is still being encrypted could be stored
+   * after it has been deleted.
    */
   write(key: string, text: string | undefined): Promise<void> {
     const write = (this.#writing.get(key) ?? Promise.resolve()).then(() => this.#write(key, text))

@@ -18,7 +18,8 @@ const lastingPrefix = 'lasting.'
 const lastingOwnerKey = 'lasting_owner'
 
 /**
- * A choice that stays on the phone for all users: `const viewMode = phoneChoice('view', z.enum(['list', 'grid']), 'list')`
+ * A choice that stays on the phone for all users:
+ * `const viewMode = phoneWideChoice('view', z.enum(['list', 'grid']), 'list')`
  */
 export function phoneWideChoice<T>(key: string, kind: z.ZodMiniType<T>, byDefault: NoInfer<T>): Choice<T> {
   return { key, kind, byDefault }
@@ -38,7 +39,7 @@ export function choiceKeptAfterSignOut<T>(key: string, kind: z.ZodMiniType<T>, b
 export class Choices {
   static readonly provided = inApp(get => new Choices(get(Preferences), get(ClearCacheUseCase)))
 
-  /** The user whose lasting choices are stored. */
+  /** The user to whom the stored lasting choices belong. Lasting choices survive sign-out. */
   #owner: string | undefined
   readonly #entries = new Map<string, { readonly choice: Choice<unknown>; readonly value: BehaviorSubject<unknown> }>()
 

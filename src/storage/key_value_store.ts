@@ -21,8 +21,8 @@ type Database = IDBPDatabase<EntriesSchema>
 type Entries<Mode extends IDBTransactionMode> = IDBPTransaction<EntriesSchema, ['entries'], Mode>['store']
 
 /**
- * Box and key of an entry that identifies the user whose records are stored. Each `clear` writes a new random value, by
- * which other windows notice it. The entry is missing until the first `clear`.
+ * Box and key of an entry that identifies the user whose records are stored. Each `clear` writes a new random value, so
+ * that other windows notice that the database was cleared. The entry is missing until the first `clear`.
  */
 const ownerPlace: [string, string] = ['', 'owner']
 const unread = 'unread'

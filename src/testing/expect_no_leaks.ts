@@ -2,8 +2,8 @@ import { afterEach, beforeEach } from 'vitest'
 import { type Closable, Disposables, leakDetector } from '../kernel/disposables'
 
 /**
- * Makes each test of the file or block fail if it leaves a bloc, a scope or any other owner of `Disposables` undisposed.
- * Instances passed to the returned function are disposed after the test.
+ * Makes each test in the file or `describe` block fail if it creates an object with `Disposables`, such as a bloc or a
+ * scope, and doesn't dispose it. Objects that are passed to the returned function are disposed after the test.
  */
 export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
   let own: Disposables

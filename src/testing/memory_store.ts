@@ -1,6 +1,6 @@
 import { SecureStore } from '../platform/secure_store'
 
-/** Secure store for tests, whose content they can read. */
+/** Replaces the secure store in tests. Tests can read the stored content in `texts`. */
 export class MemoryStore extends SecureStore {
   readonly texts = new Map<string, string>()
   async read(key: string) {

@@ -18,7 +18,10 @@ export function userCountryToJson({ method, countryCode }: UserCountryModel): { 
   return { Method: userCountryMethods[method], CountryCode: countryCode }
 }
 
-/** Replaces the codes of England, Scotland and so on, which geocoders return, by the one of the United Kingdom. */
+/**
+ * Normalizes country codes from geocoders. They have separate codes for England, Scotland and so on, which are replaced
+ * by the code of the United Kingdom.
+ */
 export function normalizeCountryCode(code: string): string {
   const upper = code.toUpperCase()
   return /^(GB-(ENG|SCT|WLS|NIR)|XG)$/.test(upper) ? 'GB' : upper

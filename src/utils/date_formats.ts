@@ -111,7 +111,10 @@ export function formatRange(
 
 let twelveHours: boolean | undefined
 
-/** Whether to use a 12-hour clock. Browsers don't know the phone's setting, only what is usual for its language. */
+/**
+ * Whether to use a 12-hour clock. Browsers don't know the phone's own setting, so this depends on what is usual for the
+ * phone's language.
+ */
 export function usesTwelveHours(): boolean {
   twelveHours ??= new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 === true
   return twelveHours

@@ -40,5 +40,5 @@ export const monthNames = [
   'December',
 ] as const
 
-/** Monday is the first day, as in `Temporal`. */
+/** Names of the weekdays. Monday is the first day, as in `Temporal`. */
 export const weekdayNames = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'] as const

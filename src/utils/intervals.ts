@@ -6,8 +6,8 @@ const hourMs = 60 * minuteMs
 const dayMs = 24 * hourMs
 
 /**
- * Time interval in a device's local time, without its end. A chart has hundreds of these, so they contain numbers (as if the
- * local time were UTC) and only create dates when one is read.
+ * Time interval in a device's local time. The end isn't included. A chart has hundreds of these, so they contain
+ * numbers (as if the local time were UTC) and only create dates when one is read.
  */
 export class Interval implements TimeRange {
   constructor(
@@ -29,7 +29,7 @@ type AggregationDeviceType = 'camera' | 'feeder' | 'rws'
 interface SplitOptions {
   /** Whether to use longer intervals, so that a table has fewer rows than the chart has points. */
   readonly coarse?: boolean
-  /** Adds the day before and after a week, so that a line continues to the edges. */
+  /** Also includes the days before and after a week, so that the chart's line continues to its edges. */
   readonly additionalPeriod?: boolean
 }
 
@@ -72,7 +72,7 @@ export function indexOfMoment(intervals: readonly Interval[], moment: WallClock)
   return found && found.startMs <= at ? low : -1
 }
 
-/** Like `indexOfMoment`, for a time from the server. Returns -1 for an invalid one instead of throwing. */
+/** Like `indexOfMoment`, for a time from the server. If the time is invalid, returns -1 instead of throwing. */
 export function indexOfTime(intervals: readonly Interval[], time: string | undefined): number {
   try {
     const moment = parseCameraLocal(time)
@@ -95,7 +95,7 @@ function steps(first: Temporal.PlainDate, count: number, stepMs: number): Interv
   return Array.from({ length: count }, (_, at) => new Interval(start + at * stepMs, start + (at + 1) * stepMs))
 }
 
-/** Intervals of some days until the end of the month. The last one may be shorter. */
+/** Splits the days from `first` to the end of the month into intervals of `days` days. The last one may be shorter. */
 function restOfMonth(first: Temporal.PlainDate, days: number): Interval[] {
   const daysLeft = first.daysInMonth - first.day + 1
   const end = midnight(first) + daysLeft * dayMs

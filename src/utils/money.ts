@@ -1,6 +1,6 @@
 import { AppConfig } from '../kernel/app_config'
 
-/** Cached, since creating a format takes fifty times as long as using it. */
+/** Cached number formats, since creating one takes fifty times as long as using it. */
 const formats = new Map<string, Intl.NumberFormat>()
 
 /** Formats an amount for the user's region: "$10", "$10.50", "9,99 €". */

@@ -13,7 +13,7 @@ import { type BoundedDateRange, phoneToday, type TimeRange, type TrackerType } f
 
 type Time = Temporal.PlainDateTime
 
-/** `day` with a 12-hour clock, else `day24h`. */
+/** Returns the chart type for one day: `day` for a 12-hour clock, `day24h` for a 24-hour clock. */
 export function trackerTypeForClock(): TrackerType {
   return usesTwelveHours() ? 'day' : 'day24h'
 }

@@ -26,13 +26,15 @@ export class PeriodPages {
     readonly bounds: DayBounds,
   ) {}
 
-  /** Returns pages of which the first one contains today. */
+  /** Returns pages, the first of which contains today. */
   static latest(type: TrackerType, first: Temporal.PlainDate, today = phoneToday()): PeriodPages {
     const bounds = { first: earliest(first, today), last: today }
     return new PeriodPages(type, latestAnchor(type, bounds), bounds)
   }
 
-  /** Returns pages of which one begins with the given day. This only matters for weeks, which can begin on any day. */
+  /**
+   * Returns pages, one of which begins with the given day. The day only matters for weeks, which can begin on any day.
+   */
   static around(
     day: Temporal.PlainDate,
     type: TrackerType,
@@ -45,7 +47,10 @@ export class PeriodPages {
     return new PeriodPages(type, day.add({ weeks }), pages.bounds)
   }
 
-  /** Returns pages that go back to another first day. Call this when the date of the oldest data has been loaded. */
+  /**
+   * Returns the same pages, but with another first day to which they go back. Call this when the date of the oldest
+   * data has been loaded.
+   */
   since(first: Temporal.PlainDate): PeriodPages {
     const bounds = { first: earliest(first, this.bounds.last), last: this.bounds.last }
     const wasLatest = this.anchor.equals(latestAnchor(this.type, this.bounds))
@@ -76,8 +81,8 @@ export class PeriodPages {
   }
 
   /**
-   * Weeks can begin on any day, so the first and last one may overlap with the next. Once such a page is visible, this
-   * realigns the others to it. Returns the same instance if nothing changes.
+   * Moves the other weeks so that they don't overlap with the given page, which has become visible. Weeks can begin on
+   * any day, so the first and last week may overlap with the next one. Returns the same instance if nothing changes.
    */
   alignedTo(page: number): PeriodPages {
     if (this.type !== 'week' || page < 0) return this

@@ -37,8 +37,9 @@ export class BoundedDateRange {
   ) {}
 
   /**
-   * Returns the period that begins with a day or, for months, contains it. `stepsBack` selects an earlier one; quarters move
-   * by one month at a time. At the bounds, weeks are shifted and months are cut.
+   * Returns a day, the week that begins with `day`, or the month or quarter that begins with the month of `day`.
+   * `stepsBack` selects an earlier period; quarters move back by one month at a time. Weeks that exceed the bounds are
+   * shifted, months are shortened.
    */
   static forPeriod(type: TrackerType, day: Temporal.PlainDate, bounds: DayBounds, stepsBack = 0): BoundedDateRange {
     if (type === 'month' || type === 'quarter') {
@@ -83,7 +84,7 @@ export interface TimeRange {
   readonly end: Temporal.PlainDateTime
 }
 
-/** Returns the intersection of two ranges, which may be a single point in time, or undefined. */
+/** Returns the overlap of two ranges, which may be a single point in time. Undefined if they don't overlap. */
 export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | undefined {
   const compare = Temporal.PlainDateTime.compare
   const start = compare(a.start, b.start) > 0 ? a.start : b.start
@@ -101,7 +102,10 @@ export function startOfWeek(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.subtract({ days: day.dayOfWeek - 1 })
 }
 
-/** Countries whose weeks don't begin on Monday. `Intl` is too slow for this, where it's supported at all. */
+/**
+ * Countries whose weeks don't begin on Monday, by the number of the first day. `Intl` also has this data, but is too
+ * slow, and some browsers don't support it.
+ */
 const firstDays: Readonly<Record<number, string>> = {
   5: 'MV',
   6: 'AF BH DJ DZ EG IQ IR JO KW LY OM QA SD SY',

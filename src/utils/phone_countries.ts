@@ -2,7 +2,7 @@ import { type CountryCode, getCountries, getCountryCallingCode, getExampleNumber
 import examples from 'libphonenumber-js/mobile/examples'
 import { demonyms } from './demonyms'
 
-// This file is large: only import it from components that load with a phone field.
+// This file is large. Only import it from components that are loaded on demand together with a phone field.
 
 /** A country or territory with its dialing code. */
 export interface PhoneCountry {

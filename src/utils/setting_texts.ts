@@ -31,7 +31,10 @@ export function parseTimeOfDay(text: string): TimeOfDay {
   return { hour, minute }
 }
 
-/** Filters input in a number field: commas become points, spaces are removed, and an edit that isn't a number is undone. */
+/**
+ * Cleans the input of a number field: commas become points, and spaces are removed. If the result isn't a number,
+ * returns the former text.
+ */
 export function decimalInputFilter(former: string, typed: string): string {
   const cleaned = typed.replace(/\s+/g, '').replaceAll(',', '.')
   return /^[+-]?\d*(\.\d*)?$/.test(cleaned) ? cleaned : former
@@ -47,7 +50,10 @@ function minutesAndSeconds(seconds: number): [string, string] {
   return [twoDigits(Math.trunc(whole / 60)), twoDigits(whole % 60)]
 }
 
-/** Invalid numbers count as 0, so that one invalid setting doesn't hide the others. */
+/**
+ * Parses two numbers that are separated by a colon. Invalid numbers count as 0, so that one invalid setting doesn't
+ * hide the others.
+ */
 function twoNumbers(text: string): [number, number] {
   const [first = '', second] = text.split(':')
   if (second === undefined) throw new RangeError(`Not two numbers: "${text}"`)

@@ -22,7 +22,10 @@ export function localTimeText(date: Date): string {
   return `${local}${offset < 0 ? '-' : '+'}${two(offset / 60)}:${two(offset % 60)}`
 }
 
-/** "20,000". Without `Intl.NumberFormat`, whose first use takes 0.1 s on an old phone. */
+/**
+ * Formats a number with commas: "20,000". Doesn't use `Intl.NumberFormat`, since its first use takes 0.1 s on an old
+ * phone.
+ */
 export function groupThousands(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }

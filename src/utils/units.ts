@@ -4,7 +4,10 @@ import { formatTexts } from './format_texts'
 /** Style of a unit. Only inches differ: "in" or ″. */
 type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
 
-/** Formats values of one quantity, which are stored in a fixed unit, in the unit that the user has chosen. */
+/**
+ * Formats values of one quantity, such as temperature. The values are stored in a fixed unit and shown in the unit that
+ * the user has chosen.
+ */
 export abstract class MeasurementFormatter {
   constructor(readonly unit: MeasurementUnit) {}
 

@@ -17,7 +17,10 @@ import styles from './home_page.module.css'
 import { HomeTabBar } from './home_tab_bar'
 import { useHomeTabs } from './home_tabs'
 
-/** Creates the instances that have to run while a user is signed in, although no component uses them. */
+/**
+ * Creates the instances that have to run while a user is signed in. No component uses them, so nothing else would
+ * create them.
+ */
 export function binds(scope: Scope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
@@ -69,7 +72,10 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   )
 }
 
-/** Scrolls all lists in the tab to the top. Long distances are shortened to one screen height. */
+/**
+ * Scrolls all lists in the tab to the top. If a list is scrolled far down, it first jumps close to the top, so that
+ * only the last screen height is scrolled smoothly.
+ */
 function scrollToTop(tab: HTMLElement | null): void {
   const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
   const scrolled = [...(tab?.querySelectorAll('*') ?? [])].filter(({ scrollTop }) => scrollTop > 0)

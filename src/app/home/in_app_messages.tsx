@@ -13,7 +13,8 @@ const staysMs = 5000
 const countsFromPx = 24
 
 /**
- * In-app messages as a banner over any page. The live region always exists, or screen readers would miss the first message.
+ * Shows in-app messages as a banner over any page. The live region is always rendered, since screen readers would miss
+ * the first message otherwise.
  */
 export function InAppMessages() {
   const bloc = useInstance(InAppMessageBloc)

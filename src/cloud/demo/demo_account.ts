@@ -17,7 +17,7 @@ export const profile = {
   registrationUnixDate: 1684842432,
 }
 
-/** Features that are off here need services that the demo doesn't have. */
+/** Settings of the demo's user. Features that are off here need services that the demo doesn't have. */
 export const userSettings = {
   isCameraAutoUpdateEnabled: false,
   isBillingDayEnabled: false,
@@ -27,12 +27,14 @@ export const userSettings = {
   isPushNotificationEnabled: false,
 }
 
-/** Without a minimum version, the demo never asks for an update. */
+/** The minimum version of the app. It's missing here, so the demo never asks for an update. */
 export const appVersions = {}
 
 const dayMs = 24 * 60 * 60 * 1000
 
-/** Placeholder for the media loader. The demo's photos are part of the app and need no token. */
+/**
+ * A placeholder for the token that the app needs to load photos. The demo's photos are part of the app and need none.
+ */
 export const mediaToken = () => ({
   accessToken: 'demo',
   userId: demoUser.userId,

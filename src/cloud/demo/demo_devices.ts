@@ -9,7 +9,7 @@ export const quarrowCam = '301_301301301301301'
 const kinds = { '300': 'Ridge', '301': 'Hollow', '309': 'Bramble' }
 type Model = keyof typeof kinds
 
-/** Categories by which prices refer to devices. */
+/** Names of the device categories to which prices refer. */
 export const deviceCategories = Object.values(kinds)
 
 interface Device {

@@ -14,8 +14,8 @@ const notSupported: CloudResponse = {
 }
 
 /**
- * Returns canned responses to all requests to our server in demo mode, so that none reaches the network. Changes aren't
- * stored, except for camera settings, which last until the demo ends.
+ * In demo mode, returns prepared responses to all requests to our server, so that none of them reaches the network.
+ * Changes aren't stored, except for camera settings, which last until the demo ends.
  */
 class DemoInterceptor implements Interceptor {
   constructor(private readonly routes: readonly DemoRoute[]) {}

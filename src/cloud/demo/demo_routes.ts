@@ -37,7 +37,10 @@ const plans = '/api/v4/subscription-management/camera-subscriptions'
 const photoTracker = '/api/v1/ir-cache/photo-tracker'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
-/** An exact path takes precedence over a prefix, and an earlier route over a later one. */
+/**
+ * The requests that the demo can respond to. If several entries match, an exact path takes precedence over a prefix,
+ * and an earlier entry over a later one.
+ */
 export const demoRoutes: readonly DemoRoute[] = [
   exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(demoCameras, askedInBody(body)))),
   exact('GET', '/api/v4/device-management/devices/status', request =>
@@ -190,7 +193,7 @@ function done(): CloudResponse {
   return { status: 204, headers: new Headers(), text: '' }
 }
 
-/** An empty list of devices means all devices. */
+/** Returns the records of the requested devices. If the request contains an empty list, it asks for all devices. */
 function ofAskedDevices<T extends { physicalDeviceIdentifier: string }>(
   records: readonly T[],
   asked: readonly string[],

@@ -8,7 +8,7 @@ const changed = new Map<string, Readonly<Record<string, unknown>>>()
 
 export const forgetDemoSettings = (): void => changed.clear()
 
-/** Unlike real cameras, those of the demo apply their settings at once. */
+/** Stores changed settings until the demo ends. The demo's cameras apply them at once, unlike real ones. */
 export function keepDemoSettings(id: DemoDevice, body: unknown): void {
   changed.set(id, { ...changed.get(id), ...(body as { settings: object }).settings })
 }
@@ -21,7 +21,7 @@ export function demoSettingsOf(id: DemoDevice) {
   return { deviceSettings: [...deviceSettings, { values, timestamp: Date.now() }].map(applied) }
 }
 
-/** The camera is ready for photos on demand if its settings allow them. */
+/** Returns the state of a demo camera. The camera is ready for photos on demand if its settings allow them. */
 export function demoDeviceState(id: string) {
   const groups = id in settingsByDevice ? demoSettingsOf(id as DemoDevice).deviceSettings : []
   const isOn = groups.flatMap(({ values }) => values).findLast(({ key }) => key === 'onDemandMode')?.value

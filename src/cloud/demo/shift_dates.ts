@@ -1,4 +1,5 @@
-// The demo data is years old. Without this its latest photo would look outdated, and its next charge would be in the past.
+// Moves the dates of the demo data, which is years old, close to today. Otherwise its latest photo would look outdated,
+// and its next charge would be in the past.
 
 const dayMs = 86_400_000
 

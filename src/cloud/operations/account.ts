@@ -25,7 +25,10 @@ interface ChangePasswordModel {
   readonly newPassword: string
 }
 
-/** Whether the password is valid. Each wrong one counts as a failed sign-in on the server, so don't call this repeatedly. */
+/**
+ * Checks whether a password is valid. With a wrong password, each check counts as a failed sign-in on the server, so
+ * don't call this repeatedly.
+ */
 async function canSignIn(ask: SendOperation, email: string, password: string): Promise<boolean> {
   try {
     await ask(login(email, password))
@@ -48,14 +51,14 @@ export const updateProfile = (changed: UpdateProfileModel) =>
   operation('PATCH', '/api/v1/user', { body: changed, ifOutcomeUnknown: 'repeat' })
 
 /**
- * `wasRight`: the phone knows that the current password is correct. If the server then rejects it as wrong, the change has
- * probably been applied already.
+ * Changes the user's password. `wasRight` means that the phone knows that the current password is correct. If the
+ * server rejects it nevertheless, the change has probably been applied already.
  */
 export const changePassword = (email: string, passwords: ChangePasswordModel, wasRight: boolean): Operation<void> =>
   operation('PUT', '/api/v1/users/password/change', {
     body: passwords,
     ifOutcomeUnknown: async ask => {
-      // Check the old password first: while it's valid, this costs no failed sign-in.
+      // Check the old password first: if it's still valid, the server doesn't count a failed sign-in.
       if (wasRight && (await canSignIn(ask, email, passwords.currentPassword))) return false
       return canSignIn(ask, email, passwords.newPassword)
     },

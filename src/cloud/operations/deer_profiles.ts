@@ -16,7 +16,7 @@ export const getDeerProfiles = () =>
 export const getDeerProfile = (id: number) =>
   operation('GET', path`/api/v1/deer-profiles/${id}`, { responseSchema: DeerDetailedProfile })
 
-/** Resolves to the ID of the new profile, or to undefined if the response was lost. */
+/** Creates a deer profile. Resolves to its ID, or to undefined if the response was lost. */
 export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: CheckApplied) =>
   operation('POST', profiles, {
     body: modificationToJson(data),

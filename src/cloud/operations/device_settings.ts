@@ -15,7 +15,7 @@ type SettingsJson = Readonly<Record<string, unknown>>
 /** The server keeps the settings as pending until the device's next sync. */
 const pending = (settings: SettingsJson, timestamp: number) => ({ settings, status: 'Pending', timestamp })
 
-/** Resolves to undefined if the server has no settings for the device. */
+/** Loads the settings of a device. Resolves to undefined if the server has none. */
 export const getDeviceSettings = (id: string) =>
   operation('GET', path`/api/v2/device-management/devices/${id}/settings`, {
     responseSchema: z.pipe(
@@ -28,8 +28,8 @@ export const getDeviceSettings = (id: string) =>
 interface SentSettings {
   readonly settings: SettingsJson
   /**
-   * Whether the server's current settings contain this change. Checked after a lost response instead of sending it again,
-   * which could overwrite a newer change from another phone.
+   * Whether the server's current settings contain this change. This is checked if a response is lost. Sending the
+   * change again could overwrite a newer change from another phone.
    */
   readonly isThere: (told: DeviceValues | undefined) => boolean
 }

@@ -21,8 +21,8 @@ export const getCameras = () =>
   })
 
 /**
- * Loads devices by ID. Unknown ones are left out. Rejects if one can't be parsed: leaving it out would look as if it were
- * deleted.
+ * Loads devices by ID. Leaves out IDs that the server doesn't know. Rejects if a device can't be parsed: if it were
+ * left out, it would seem to be deleted.
  */
 export const getSomeCameras = (ids: readonly string[]) =>
   operation('POST', '/api/v2/device-management/devices', {
@@ -31,7 +31,7 @@ export const getSomeCameras = (ids: readonly string[]) =>
     responseSchema: z.array(CameraModel),
   })
 
-/** Resolves to undefined if the server doesn't know the device. */
+/** Loads a device. Resolves to undefined if the server doesn't know it. */
 export const getCameraById = (id: string) => ({
   ...getSomeCameras([id]),
   responseSchema: z.pipe(
@@ -78,7 +78,10 @@ export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
     responseSchema: TroubleshootingDeviceStatusEnum.or('unknown'),
   })
 
-/** No camera delivers a photo faster than this. So an idle camera this soon after a request hasn't received it. */
+/**
+ * No camera delivers a photo in less time. So if a camera is idle within this time after a request, it hasn't received
+ * the request.
+ */
 const minResponseMs = 10_000
 
 /** Requests a photo or video. `force` only applies to videos. `former` is the camera's state before the request. */
@@ -94,7 +97,8 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
       const current = state?.deviceState?.onDemandState
       const hasEnded = current === 'photoUploaded' || isTimeout(current)
       if (isMediaRequestPending(current) || (hasEnded && current !== former)) return true
-      // Later, an idle camera may have delivered the photo already. Requesting another one could be charged again.
+      // After that time, an idle camera may have delivered the photo already. So the outcome is unclear, and another
+      // request could be charged again.
       return ageMs(askedAt) < minResponseMs ? false : 'unclear'
     },
     alreadyAppliedCodes: ['ODStateNotSupported'],

@@ -9,7 +9,10 @@ import { getFeederStates } from './feeders'
 
 // Feeders are identified by their cloud IDs.
 
-/** Feeds at once. Resolves when the server has accepted it. Never retry: the feeder could feed twice. */
+/**
+ * Starts a feeding. Resolves when the server has accepted the request. Never repeat the request: the feeder could feed
+ * twice.
+ */
 export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =>
   operation('POST', '/api/v1/feeder/feed', {
     query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
@@ -42,8 +45,8 @@ export const getFeederCalibration = (cloudId: number) =>
   operation('GET', path`/api/v1/feeder/calibration/${cloudId}`, { responseSchema: FeederCalibrationStateModel })
 
 /**
- * Starts a measurement. Resolves when the server has accepted it. `former` is the calibration before: after a lost response,
- * a newer one shows that the measurement has taken place.
+ * Starts a measurement of the feed. Resolves when the server has accepted the request. `former` is the calibration
+ * before the request. If the response is lost, a newer calibration shows that the feeder has measured.
  */
 const measure = (cloudId: number, how: string, former: FeederCalibrationStateModel | undefined, query = {}) =>
   operation('POST', `${path`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {

@@ -20,7 +20,7 @@ const numberIn = (key: string) =>
 
 const time = optional(z.string())
 
-/** Number of the last phase of the season. Phase 0 is before the season, the last one after it. */
+/** Number of the last phase of the rut. Phase 0 is the time before the season, the last phase the time after it. */
 const lastPhase = 14
 const phase = z.pipe(
   z.optional(z.unknown()),
@@ -95,7 +95,7 @@ const ForecastResponse = z.pipe(
 interface ForecastQuestion {
   readonly lat: number
   readonly lon: number
-  /** Peak of the rut as month and day: "11-05". */
+  /** Month and day on which the rut (the deer's mating season) peaks: "11-05". */
   readonly estrousDate: string | undefined
 }
 
@@ -107,7 +107,7 @@ export const getDeerForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
     responseSchema: ForecastResponse,
   })
 
-/** Sets the peak of the rut at a camera's location. */
+/** Sets the date on which the rut (the deer's mating season) peaks at a camera's location. */
 export const setEstrousDate = (id: string, { month, day }: { readonly month: number; readonly day: number }) =>
   operation('PATCH', path`/api/v4/device-management/devices/${id}/estrous-date`, {
     body: { month, day },

@@ -9,7 +9,7 @@ import { chargeOptions, operation, path } from '../operation'
 export interface FileManagerVersion {
   /** Media have short URLs, which need the media token. */
   readonly shortUrls?: boolean
-  /** Lists are continued after the times of the last item, instead of an offset. */
+  /** To load the next part of a list, requests contain the times of the last item instead of an offset. */
   readonly cursorBased?: boolean
   /** The older API identifies items by their GUID alone. */
   readonly oldApi?: boolean
@@ -33,7 +33,10 @@ interface UpdateTagModel {
 const bulkLimitMs = 300_000
 
 const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
-/** Schema for short lists of media. Leaves out invalid items, even if none remains; `AllMediaItems` fails in that case. */
+/**
+ * Schema for short lists of media. Leaves out invalid items, even if no item remains. `AllMediaItems` fails in that
+ * case.
+ */
 export const MediaItems = listOf(MediaItem, 'media item')
 const AllMediaItems = responseListOf(MediaItem, 'media item')
 /** Like `AllMediaItems`, but reads a missing list as an empty one instead of failing. */
@@ -132,7 +135,7 @@ export const requestHq = (image: ImageIdModel, force: boolean, version: FileMana
     ifOutcomeUnknown: async ask => {
       const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
       const isRequested = status === 'pending' || status === 'completed'
-      // The bank may still be charging for it: a second request would be charged, too.
+      // With `force`, the bank may still be processing the payment, and a second request would charge the user again.
       return isRequested || (force ? 'unclear' : false)
     },
   })
@@ -160,7 +163,7 @@ export const getOnDemandColorization = (
 
 const TagBoxes = z.catch(z.record(z.string(), listOf(TagBoxModel, 'tag box')), {})
 
-/** Animals and objects recognized on photos, by GUID. */
+/** Animals and objects that were recognized on photos, by the GUID of the photo. */
 export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: FileManagerVersion = {}) =>
   oldApi
     ? operation('GET', '/api/v2/file-manager/images/animal-recognition', {

@@ -14,14 +14,17 @@ export const getLiveViewCredentials = (id: string) =>
 export const getLiveViewState = (id: string) =>
   operation('GET', path`/api/v1/iot/liveview/${id}/state`, { responseSchema: LiveViewStateModel })
 
-/** Reports that the first frame has arrived. */
+/** Tells the server that the first frame of a live view has arrived. */
 export const notifyLiveViewStarted = (id: string) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/started`, {
     body: { timestamp: localTimeText(new Date()) },
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Also completes if the app is closed: otherwise the camera would go on streaming and drain its battery. */
+/**
+ * Stops a live view. The request completes even if the app is closed: otherwise the camera would go on streaming and
+ * drain its battery.
+ */
 export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: boolean) =>
   operation('POST', path`/api/v1/iot/liveview/${id}/stop`, {
     body: { isAutoFinish, duration: formatTimeSpan(watchedSeconds) },

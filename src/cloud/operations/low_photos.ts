@@ -14,7 +14,10 @@ export const LowRemainingPhotoModel = z.object({
 })
 export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
 
-/** Resolves to one camera at a time until it is acknowledged, or to undefined if all have enough photos. */
+/**
+ * Resolves to a camera whose plan is running out of photos, or to undefined if there is none. Returns the same camera
+ * until it's acknowledged, then the next one.
+ */
 export const checkLowRemainingPhotos = () =>
   operation('GET', `${subscriptions}/low-number-of-remaining-photos`, {
     responseSchema: optional(LowRemainingPhotoModel),

@@ -10,7 +10,7 @@ import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_ob
 import { sameValue } from '../../utils/same_value'
 import { operation, path, type SendOperation } from '../operation'
 
-// Markers, lines and areas are identified by a "marker ID". Each change gives the object a new one.
+// Markers, lines and areas are all identified by a "marker ID". Each change to an object gives it a new ID.
 
 const base = '/api/v1/marker-management'
 
@@ -22,7 +22,8 @@ const instantOf = (wall: string | undefined): string | null =>
 
 export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
   operation('POST', `${base}/category/filter`, {
-    // End with the last second of the minute: if it is the current one, objects that were just created would be missing.
+    // Include the last minute up to its end. Otherwise, objects that were created in the current minute would be
+    // missing.
     body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to && `${to}:59.999`) },
     isReadOnly: true,
     responseSchema: MapObjects,
@@ -50,8 +51,8 @@ const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean
   (await ask(filterMapObjects(allMapObjectsFilter)))[kind].some(isIt as IsIt<unknown>)
 
 /**
- * Creates a marker. After a lost response, `isIt` recognizes the new marker in the list of all markers. This then resolves
- * to undefined, and the caller has to find the marker's ID in the list.
+ * Creates a marker. If the response is lost, `isIt` recognizes the new marker in the list of all markers. The request
+ * then resolves to undefined, and the caller has to find the marker's ID in the list.
  */
 export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   operation('POST', `${base}/marker`, {

@@ -40,7 +40,10 @@ export const getSimSupport = (imei: string) =>
 export const getSimInformation = (imei: string) =>
   operation('GET', path`/api/v2/device-management/device/${imei}/type`, { responseSchema: SimInformationModel })
 
-/** Error codes if the process has been started already, by another request or the same one sent twice. */
+/**
+ * Error codes that mean that the setup of the device has started already, because of another request or because the
+ * same one was sent twice.
+ */
 const alreadyStarted = [
   'DeviceAlreadyAdded',
   'DeviceAlreadyExists',

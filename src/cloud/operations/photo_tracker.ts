@@ -15,7 +15,10 @@ const Aggregation = wireEnum({
   temperature: 'Temperature',
 })
 
-/** Number of photos with one value, or in one hour or day of the camera's time. Values are strings: "72" is in °F. */
+/**
+ * Number of photos with a certain value, such as a temperature, or from a certain hour or day in the camera's time
+ * zone. Values are strings: "72" means 72 °F.
+ */
 export type TrackerGroupInfoModel = z.infer<typeof TrackerGroupInfoModel>
 const TrackerGroupInfoModel = z.object({
   startDate: optional(z.string()),

@@ -97,8 +97,8 @@ export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
   })
 
 /**
- * The server returns this error code if there is nothing to cancel. After a lost response, it means that the first request
- * has succeeded.
+ * Options for requests that cancel something. They can be repeated: if the server then responds that there is nothing
+ * to cancel, the first request has succeeded.
  */
 const cancelling = { ifOutcomeUnknown: 'repeat', alreadyAppliedCodes: ['InvalidSubscriptionAction'] } as const
 

@@ -34,8 +34,9 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
   })
 
 /**
- * Redeems promo codes for the device's current plan. Pass `ifOutcomeUnknown` if the codes have just been validated: then
- * "already activated" means that the first of two identical requests has redeemed them.
+ * Redeems promo codes for the device's current plan. Pass `ifOutcomeUnknown` if the codes have just been validated.
+ * Then the error "already activated" means that the request has arrived twice, and the first one has redeemed the
+ * codes.
  */
 export const applyPromoCodes = (device: string, codes: readonly string[], ifOutcomeUnknown?: CheckApplied | 'repeat') =>
   operation('POST', `${subscriptions}${path`/${device}/promo-codes`}`, {

@@ -5,7 +5,7 @@ import { operation } from '../operation'
 
 const inches = optional(z.number())
 
-/** Rainfall at a place, in inches. */
+/** Rainfall at a place, in inches: past amounts, forecasts and averages. */
 export type RainStationResponseModel = z.infer<typeof RainStationResponseModel>
 const RainStationResponseModel = z.object({
   last24h: inches,

@@ -26,7 +26,7 @@ export const refuseShare = (id: string) =>
     alreadyAppliedCodes: ['DeviceDoesNotExist'],
   })
 
-/** Ends the user's access to devices shared by others. */
+/** Ends the user's access to devices that others share with them. */
 export const refuseMultipleShares = (users: readonly string[], ids: readonly string[]) =>
   operation('PATCH', '/api/v1/device-management/share/multiple/refuse', {
     body: { usersToRefuse: users, devicesToRefuse: ids },

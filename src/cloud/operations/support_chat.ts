@@ -35,7 +35,9 @@ const statesByWord = new Map<string, ChatHandoverState>([
   ['agent_active', 'agentActive'],
 ])
 
-/** In any other state, such as after a ticket was created or a timeout, the assistant answers. */
+/**
+ * Parses who answers in the chat. In any state that isn't listed above, such as after a timeout, this is the assistant.
+ */
 const handoverState = z.pipe(
   z.string(),
   z.transform(text => statesByWord.get(text.toLowerCase().replace(' ', '_')) ?? 'aiActive'),
@@ -87,11 +89,17 @@ const ConversationHistoryModel = z.object({
 
 const limits = { idleTimeoutMs: 30_000 }
 
-/** Loads the whole conversation: the phone's clock may be wrong, so it can't ask for what is newer than some time. */
+/**
+ * Loads the whole conversation. The app can't request only the messages after a certain time, since the phone's clock
+ * may be wrong.
+ */
 export const getConversationHistory = (sessionId: string, idleTimeoutMs: number) =>
   operation('GET', path`/api/v4/conversation/${sessionId}`, { responseSchema: ConversationHistoryModel, idleTimeoutMs })
 
-/** Asks for a person. Resolves to the ID of the handover. After a lost response, its state is in the conversation. */
+/**
+ * Asks for a person to take over the chat from the assistant. Resolves to the ID of the handover. If the response is
+ * lost, the conversation's history contains the state of the handover.
+ */
 export const initiateHandover = (sessionId: string, userId: string) =>
   operation('POST', '/api/v4/handover/initiate', {
     body: { session_id: sessionId, user_id: userId, reason: 'Customer requested live agent' },

@@ -31,7 +31,7 @@ interface Question<T> {
   readonly third: readonly [name: string, type: string, argument: string]
   readonly selection: string
   readonly model: z.ZodMiniType<T>
-  /** Whether data is accepted although the response also lists errors. */
+  /** Whether to accept data if the response also lists errors. */
   readonly toleratesErrors?: boolean
 }
 

@@ -37,7 +37,7 @@ const reading = z.pipe(
   }),
 )
 
-/** Some versions of the server capitalize these fields. */
+/** Some versions of the server capitalize the names of these fields. */
 const SubReading = z.pipe(
   z.object({
     key: z.optional(z.unknown()),
@@ -51,7 +51,7 @@ const SubReading = z.pipe(
   })),
 )
 
-/** Measurement for the period that begins at `startDate`: a single value, or several named ones. */
+/** The measurement for the period that begins at `startDate`. It's a single value or several named ones. */
 export type StationReading = z.infer<typeof StationReading>
 const StationReading = z.pipe(
   z.object({ startDate: z.string(), value: z.optional(z.unknown()) }),
@@ -92,7 +92,7 @@ export const getRwsStatusHistory = ({ stationId, start, end, granularity }: Hist
         const known = histories.flatMap(({ aggregation, pwsStatusHistoriesInfo: readings }) =>
           aggregation ? [[aggregation, readings] as const] : [],
         )
-        // If a measurement occurs twice, the first series wins.
+        // If there are two series for the same measurement, use the first one.
         return Object.fromEntries(known.reverse())
       }),
     ),

@@ -12,7 +12,7 @@ type Active = Readonly<Record<string, readonly string[]>>
 const catalogue = [
   { event: 'newFW', eventType: 'persistent' },
   { event: 'newPhotos', eventType: 'oneTime' },
-  // The server returns this type, although a low feed level is a lasting condition.
+  // The server reports a low feed level as `oneTime`, although it lasts until somebody adds feed.
   { event: 'lowFeedLevel', eventType: 'oneTime' },
 ]
 let active: Active | Error

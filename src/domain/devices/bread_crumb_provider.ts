@@ -14,7 +14,7 @@ import { Choices, userChoice } from '../../storage/choices'
 import { sameValue } from '../../utils/same_value'
 import { CamerasBloc } from './cameras_bloc'
 
-/** The current events and their types, by device ID. */
+/** The devices' current events, such as `lowFeedLevel`, and their types. The keys are device IDs. */
 const storedEvents = userChoice(
   'bread_crumb_cache',
   z.record(z.string(), z.record(z.string(), z.enum(['persistent', 'oneTime']))),
@@ -25,7 +25,10 @@ type StoredEvents = Readonly<z.infer<typeof storedEvents.kind>>
 /** Events that the user has hidden for good, by device ID. */
 const hiddenEvents = userChoice('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
 
-/** Events that count as persistent even if the server returns `oneTime`: the problem remains until somebody solves it. */
+/**
+ * Events whose badge must stay after the user has seen it, even if the server reports them as `oneTime`. Most of them
+ * are problems that somebody has to solve.
+ */
 const alwaysPersistent: readonly ChangedEvent[] = [
   'lowFeedLevel',
   'emptyFeedLevel',
@@ -37,15 +40,15 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederNoMotorDetected',
   'feederLowMeterBattery',
   'aiEnabled',
-  // If a storage problem were shown only once, a whole season of photos could be lost.
+  // If this badge disappeared after one look, users could forget the problem and lose months of photos.
   ...storageProblems,
 ]
 
 export type EventsByDevice = ReadonlyMap<string, readonly ChangedEvent[]>
 
 /**
- * Events of the devices, shown as badges all over the app. Persistent events stay as long as the server reports them,
- * one-time events until the user has seen them.
+ * Loads the events of devices, such as a low feed level, which the app shows as badges. Persistent events stay as long
+ * as the server reports them, one-time events until the user has seen them.
  */
 export class BreadCrumbProvider {
   static readonly provided = inHome(get => {
@@ -62,7 +65,7 @@ export class BreadCrumbProvider {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly choices: Choices,
-    /** The IDs of the user's devices after each successful load, otherwise undefined. */
+    /** Emits the IDs of the user's devices after each successful load, otherwise undefined. */
     listed: Observable<readonly string[] | undefined>,
     lifeCycle: LifeCycle,
     channel: ChannelProvider,
@@ -106,7 +109,10 @@ export class BreadCrumbProvider {
     return this.#load.run()
   }
 
-  /** Removes one-time events that the user has seen, of these devices or, without `ids`, of all. Persistent events stay. */
+  /**
+   * Removes those of the `events` that are one-time events, since the user has seen them. Without `ids`, removes them
+   * from all devices. Persistent events stay.
+   */
   applyChangedEvents(ids: readonly string[] | undefined, events: readonly ChangedEvent[]): void {
     this.#change(current =>
       mapValues(current, (types, id) =>

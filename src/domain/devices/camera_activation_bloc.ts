@@ -14,7 +14,9 @@ const pollIntervalMs = 5000
 const isActivating = ({ simState, activationState }: Pick<AppCameraModel, 'simState' | 'activationState'>) =>
   simState === 'activation' || activationState === 'onboarding'
 
-/** Polls devices that are being activated while a page shows them, and refreshes each one when its activation has ended. */
+/**
+ * While a page shows the devices, polls those that are being activated. Reloads a device when its activation has ended.
+ */
 export class CameraActivationBloc {
   static readonly provided = inHome(
     get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(LifeCycle)),

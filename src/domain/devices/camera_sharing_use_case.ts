@@ -22,8 +22,8 @@ import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { isSharingStateOf, sharingStates } from './sharing_states'
 
 /**
- * Shares the user's devices with others, and accepts or refuses devices that others share. Local data changes only when the
- * server has accepted a change. Rejects if it's refused.
+ * Shares the user's devices with others, and accepts or refuses devices that others share. If the server refuses a
+ * change, the method rejects and the data in the app stays as it is.
  */
 export class CameraSharingUseCase {
   static readonly provided = inHome(
@@ -74,7 +74,7 @@ export class CameraSharingUseCase {
     )
   }
 
-  /** Accepts a share offer. The device isn't in the local list until the caller refreshes it. */
+  /** Accepts a share offer. Refresh the device afterwards, to add it to the app's device list. */
   async acceptShare(id: string): Promise<void> {
     await this.#send('accept sharing camera', acceptShare(id))
     void this.analytics.updateUserProperties()

@@ -17,8 +17,8 @@ import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const freshForMs = 60_000
 /**
- * After this time, a refresh sends a new request instead of waiting for the one in flight: outdoors, connections often die
- * without an error.
+ * If the running request is older than this, a refresh doesn't wait for its response and sends a new request. Outdoors,
+ * connections often break without an error.
  */
 const joinLimitMs = 15_000
 
@@ -81,21 +81,26 @@ export class CamerasBloc {
   }
 
   /**
-   * Reloads at once if the last request has failed, otherwise only outdated data. Call this when the phone is back online.
+   * Reloads at once if the last request has failed, otherwise only if the data is outdated. Call this when the phone is
+   * back online.
    */
   async refreshWhenOnline(): Promise<void> {
     if (this.#status.value instanceof AppFailure) await this.refresh()
     else await this.refreshIfStale()
   }
 
-  /** Makes the next `refreshIfStale` reload everything. Call this when the photos on the cards may have changed. */
+  /**
+   * Makes the next `refreshIfStale` reload everything. Call this when the photos on the device cards may have changed,
+   * for example after a deletion.
+   */
   markOutdated(): void {
     this.#isOutdated = true
   }
 
   /**
-   * Reloads the devices and groups. Never rejects: `container` contains the error. By default, it waits for a request in
-   * flight instead of sending another. After a change on the server, pass `after` to send a new request.
+   * Reloads the devices and groups. Never rejects: `container` contains the error. If a request is running already,
+   * waits for its response instead of sending another. After a change on the server, pass `after` to send a new
+   * request, since the running one may return old data.
    */
   refresh(when: 'joining' | 'after' = 'joining'): Promise<void> {
     this.#isExplicitRefresh = true
@@ -145,13 +150,14 @@ export class CamerasBloc {
       if (!signal.aborted) this.#status.next('ready')
       return 'ready'
     } catch (error) {
-      // Wait for the cached devices, since without a connection the request fails before they have been read.
+      // Without a connection, the request fails before the cached devices have been read. Wait for these devices, so
+      // that the app shows them instead of only an error.
       await this.local.restored
       if (signal.aborted || isCancelled(error)) return 'failed'
       AppLogger.e('Failed to refresh data- Camera bloc - refresh', error)
       const failure = AppFailure.from(error)
       this.#status.next(failure)
-      // Reports a lost connection only once while the user moves between pages.
+      // Don't report a lost connection again on every page that the user opens.
       const isNewError = this.#isExplicitRefresh || !(isOffline(previous) && isOffline(failure))
       // Don't replace a visible message: it may be about the user's last action, which is more important.
       const isNoMessageShown = this.feedback.message.value === undefined

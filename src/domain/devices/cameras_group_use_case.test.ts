@@ -11,7 +11,10 @@ const untilTestEnds = expectNoLeaks()
 const boxes = new KeyValueStore()
 const noConnection = new AppFailure('unreachable', 'on purpose')
 
-/** The groups on a simulated server. It applies each change, but the connection breaks before the first response. */
+/**
+ * The group names on a simulated server. The server applies each change, but its first response is lost because the
+ * connection breaks.
+ */
 let names: string[]
 let isOffline: boolean
 let changes: number

@@ -47,8 +47,8 @@ export class CamerasGroupUseCase {
   }
 
   /**
-   * Creates a group unless there is one with this name, perhaps from an earlier attempt whose response was lost. The
-   * response doesn't contain the new ID: call `getGroups` afterwards.
+   * Creates a group, unless a group with this name exists. It may exist because the response to an earlier attempt was
+   * lost. To get the new group's ID, call `getGroups` afterwards: the server's response doesn't contain the ID.
    */
   async createGroup(name: string): Promise<void> {
     await this.getGroups()
@@ -96,8 +96,8 @@ export class CamerasGroupUseCase {
   }
 
   /**
-   * Adds and removes devices until the group contains the `chosen` ones. Only devices that were `offered` to the user are
-   * removed.
+   * Changes the group so that it contains the `chosen` devices. Devices that weren't `offered` to the user stay in the
+   * group, since the user couldn't choose them.
    */
   async updateCameras(id: number, chosen: readonly string[], offered: readonly string[]): Promise<void> {
     const current = this.local.groups.find(String(id))?.devices ?? []

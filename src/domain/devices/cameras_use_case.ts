@@ -57,14 +57,14 @@ export class CamerasUseCase {
   ) {}
 
   /**
-   * Resolves when the devices have been loaded, without their details. Rejects if that fails; then the list stays as it is.
+   * Loads all devices. Resolves without waiting for their details, such as statuses and plans. If the devices can't be
+   * loaded, rejects and leaves the list as it is.
    */
   async load(signal?: AbortSignal): Promise<void> {
     const response = this.local.cameras.startRequest()
     const latest = this.#getLatest(signal)
     const devices = (await this.cloud.send(getCameras(), { signal })).filter(isListed)
-    // Wait until the cached devices have been read. Otherwise they would lose their status, which this response doesn't
-    // contain.
+    // Wait until the cached devices have been read, to keep their statuses: this response doesn't contain any.
     await this.local.restored
     signal?.throwIfAborted()
     const byId = new Map(devices.map(device => [idOf(device), device]))
@@ -79,7 +79,8 @@ export class CamerasUseCase {
   }
 
   /**
-   * Loads the devices and the user's rights, without statuses and other details. Resolves to `new` if a device was added.
+   * Loads the devices and the user's permissions for them, without statuses and other details. Resolves to `new` if a
+   * device was added.
    */
   async loadRecords(signal?: AbortSignal): Promise<'new' | 'same'> {
     const response = this.local.cameras.startRequest()
@@ -109,8 +110,9 @@ export class CamerasUseCase {
   }
 
   /**
-   * The date of the device's setup as ISO 8601 text. There is no data from before this date. Undefined if it can't be
-   * loaded. Takes a request per device, so it's loaded only on demand, and then cached.
+   * Loads the date when the device was set up, as ISO 8601 text. There is no data from before this date. Undefined if
+   * the request fails. Each device needs a request of its own, so the date is loaded only when it's needed, and then
+   * cached.
    */
   async loadOnboardingDate({ id, cloudId }: AppCameraModel): Promise<string | undefined> {
     const cached = this.local.cameras.find(id)?.onboardingDate
@@ -170,7 +172,10 @@ export class CamerasUseCase {
     return byDevice(devices, device => this.#withoutStatus(device, statusToldAt))
   }
 
-  /** Keeps a cached status together with the time when it was received, or marks the status as missing. */
+  /**
+   * For a device whose status can't be loaded: keeps the cached status and the time when it was received. If no status
+   * is cached, marks it as missing.
+   */
   #withoutStatus(device: CameraModel, statusToldAt?: number): Partial<AppCameraModel> | undefined {
     const cached = this.local.cameras.find(idOf(device))
     return cached?.statusIs === 'known'

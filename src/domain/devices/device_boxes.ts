@@ -1,5 +1,5 @@
-// Database boxes with the cached devices and groups. Separate from their providers for code that only counts the devices
-// or preloads the boxes.
+// Names of the database tables that cache the devices and groups. They have their own file for code that only counts
+// the devices or reads the tables in advance.
 
 export const camerasBox = 'CamerasDB'
 export const groupsBox = 'GroupsDB'

@@ -29,14 +29,15 @@ export const deviceTimeNow = (device: Pick<DeviceLocation, 'timezone'>, nowMs = 
   Temporal.Instant.fromEpochMilliseconds(nowMs).toZonedDateTimeISO(deviceTimeZone(device))
 
 /**
- * Time of a sun position, such as sunrise, at the device's location. Approximate: only the server knows the exact minute at
- * which a feeder feeds. Undefined if the device has no location, or the sun doesn't get there that day.
+ * Returns when the sun reaches a position at the device's location, for example the time of sunrise. The time is
+ * approximate: only the server knows the exact minute at which a feeder feeds. Undefined if the device has no location,
+ * or if the sun doesn't reach the position on that day.
  */
 export function sunTime(position: SunPosition, device: DeviceLocation, day = deviceTimeNow(device).toPlainDate()) {
   const { lat = 0, lon = 0 } = device
   if (!hasValidLocation(device)) return undefined
   const zone = deviceTimeZone(device)
-  // Calculate with noon, since midnight can belong to the previous solar day.
+  // Use noon for the calculation: with midnight, `getTimes` could return the times of the day before.
   const noon = day.toZonedDateTime({ timeZone: zone, plainTime: '12:00' })
   const at = getTimes(new Date(noon.epochMilliseconds), lat, lon)[position]
   return at ? Temporal.Instant.fromEpochMilliseconds(at.getTime()).toZonedDateTimeISO(zone).toPlainTime() : undefined

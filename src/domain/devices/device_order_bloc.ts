@@ -18,13 +18,13 @@ export function moveItem<T>(items: readonly T[], from: number, to: number): read
   return items.toSpliced(from, 1).toSpliced(from < to ? to - 1 : to, 0, moved)
 }
 
-/** Applies an order to the current list. Devices that were added since then follow at the end. */
+/** Sorts the current list by `order`. Devices that aren't in `order`, because they were added later, come last. */
 const sortedBy = (order: readonly string[], current: readonly string[]): readonly string[] => [
   ...order.filter(each => current.includes(each)),
   ...current.filter(each => !order.includes(each)),
 ]
 
-/** Changes the order of devices and groups. Each method resolves to whether the server has accepted it. */
+/** Changes the order of devices and groups. Each method resolves to whether the server has accepted the new order. */
 export class DeviceOrderBloc {
   static readonly provided = inHome(
     get =>
@@ -65,8 +65,8 @@ export class DeviceOrderBloc {
   }
 
   /**
-   * Moves a device within a group. The indices count only devices that the user can see. All others in the group are moved
-   * to its end.
+   * Moves a device within a group. The indices count only devices that the user can see. The group's other devices are
+   * moved to the end.
    */
   async reorderItemsInGroup(from: number, to: number, { id }: CameraGroupModel, typeOfView?: string): Promise<boolean> {
     const previous = this.local.groups.find(String(id))?.devices
@@ -115,8 +115,8 @@ export class DeviceOrderBloc {
     typeOfView: string | undefined,
   ): boolean {
     if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
-    // A request that was aborted by signing out needs no message. After other errors, the previous order shows again, even
-    // if the server may have applied the new one.
+    // Signing out aborts the request, which needs no message. After other errors, tell the user, since the list shows
+    // the previous order again.
     if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(errorMessage, { type: 'error' })
     return !failure
   }

@@ -12,7 +12,10 @@ import { registrationFields } from '../../models/camera/from_camera_model'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Changes of a device's record on the server. Unlike settings, they aren't sent to the device. */
+/**
+ * A change of the data that the server stores about a device, such as its name. Unlike settings, this data isn't sent
+ * to the device.
+ */
 export interface DeviceRecordChange {
   readonly name?: string | undefined
   readonly timezone?: string | undefined
@@ -39,8 +42,8 @@ interface LateRecordChange {
   readonly change: DeviceRecordChange
   readonly madeAtMs: number
   /**
-   * The values that the user may have seen before the change, by device ID. If the server has others by now, somebody else
-   * has changed the record, and this change isn't applied.
+   * The values that the app may have shown when the user made the change, by device ID. If the server has different
+   * values by now, somebody else has changed the record, and this change isn't applied.
    */
   readonly seen: Readonly<Record<string, readonly DeviceRecordChange[]>>
 }
@@ -71,7 +74,8 @@ export class DeviceRecordUseCase {
     const refusals = actions.length > 0 ? await this.cloud.send(syncDevice(actions)) : []
     if (refusals.length > 0)
       AppLogger.e(`The server refused ${refusals.length} of ${actions.length} changes of device records`)
-    // For a single device, any refusal is about that device, even if it doesn't contain the ID.
+    // If only one device was changed, any refusal is about this device, even if the response doesn't contain the
+    // device's ID.
     const refused = refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
     const accepted = ids.filter(id => !refused.includes(id))
     for (const id of accepted) {
@@ -83,8 +87,8 @@ export class DeviceRecordUseCase {
   }
 
   /**
-   * Like `saveAll`, but doesn't overwrite what somebody else has changed since: these devices count as refused. Ignores
-   * devices that don't exist any more.
+   * Like `saveAll`, but doesn't overwrite values that somebody else has changed in the meantime. Devices with such
+   * values count as refused. Ignores devices that don't exist any more.
    */
   async saveUnlessChanged({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
     const devicesById = new Map(
@@ -113,8 +117,8 @@ export class DeviceRecordUseCase {
   }
 
   /**
-   * Shows these values in the app until the next call, whatever the server's responses contain. Used for changes that
-   * haven't been sent yet.
+   * Makes the app show these values instead of those in the server's responses, until the next call. Used for changes
+   * that the server doesn't have yet.
    */
   setOverrides(changes: ReadonlyMap<string, DeviceRecordChange>): void {
     this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
@@ -135,7 +139,7 @@ export class DeviceRecordUseCase {
   }
 }
 
-/** The device's properties in analytics events. Those that the app doesn't know are empty strings. */
+/** The device's properties in analytics events. Unknown properties are empty strings. */
 const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel) => ({
   camera_brand: manufacturer,
   camera_model: modelName,

@@ -32,7 +32,7 @@ export function toGroupContainer(
   return { cameras, allGroups, selectedGroups }
 }
 
-/** Sorts devices as in the list by groups. Those without a group come last. */
+/** Sorts devices in the order of the groups. Devices without a group come last. */
 export function sortByGroup(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[],
@@ -43,8 +43,8 @@ export function sortByGroup(
 }
 
 /**
- * Selects or deselects a group. The selection becomes empty, which shows all, if there is no group given or all are
- * selected.
+ * Selects or deselects a group. If `group` is undefined or all groups are selected, the selection becomes empty, which
+ * means that all groups are shown.
  */
 export function withToggledGroup(container: GroupContainer, group: CameraGroupModel | undefined): GroupContainer {
   const { allGroups, selectedGroups } = container
@@ -65,7 +65,7 @@ export type CameraRow =
       readonly isOpen: boolean
     }
 
-/** The rows of the list. A device in two groups has a row in each. */
+/** The rows of the device list. If the list is grouped, a device in two groups has a row in each of them. */
 export function toListRows(
   { cameras, allGroups, selectedGroups }: GroupContainer,
   isGrouped: boolean,

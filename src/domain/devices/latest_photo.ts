@@ -21,6 +21,7 @@ export function latestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean)
 }
 
 /**
- * The photo fields of a device that has no photo. If it isn't known whether it has one, the fields are undefined instead.
+ * The photo fields of a device that has no photo. If the app doesn't know whether a device has photos, these fields are
+ * undefined instead.
  */
 export const noPhotoFields: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }

@@ -34,7 +34,7 @@ export class ListOrderSaver<K> {
         await this.send(order)
         this.#saved = order
       }
-      // Show the saved order again, since a refresh of the list may have restored the previous one meanwhile.
+      // Show the saved order again: if the list was refreshed during the request, it may show the previous order.
       this.show(this.#saved ?? [])
       return undefined
     } catch (error) {

@@ -49,7 +49,7 @@ export class LocalCamerasUseCase {
     let isWriting = false
     const write = async () => {
       isWriting = true
-      // On an old phone, writing sixty records takes as long as rendering them, so rendering goes first.
+      // Let the app render first: on an old phone, writing sixty records takes as long as rendering them.
       await nextTask()
       while (list.records.value && list.records.value !== written && !this.#opened.isClosed) {
         const current = list.records.value

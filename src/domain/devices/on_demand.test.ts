@@ -128,7 +128,7 @@ it('shows a requested photo wherever the user is in the app', async () => {
   expect(polled).toEqual([['608_0']])
   lifeCycle.next('paused')
   await after(60_000)
-  // Meanwhile the photo was uploaded, and the camera accepts requests again.
+  // While the app was in the background, the photo was uploaded. The camera accepts requests again.
   state = 'onDemandEnabled'
   lifeCycle.next('resumed')
   await after(0)

@@ -16,13 +16,16 @@ import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { onDemandTexts as texts } from './on_demand_texts'
 import { type OnDemandError, type OnDemandLimit, OnDemandUseCase } from './on_demand_use_case'
 
-/** State of a request in the app, in addition to the state that the camera reports. */
+/**
+ * States of a photo or video request that the app adds to those reported by the camera: while the request is being
+ * sent, and for a few seconds after it has timed out.
+ */
 export type OnDemandRequestState = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
 /**
- * After this time, the app doesn't announce the result of a request any more. Some cameras sync only once a day, so results
- * can be days late.
+ * How long after a request the app still announces the requested photo or video. Some cameras sync only once a day, so
+ * results can be days late.
  */
 const resultRelevantMs = 7 * 24 * 60 * 60_000
 
@@ -33,7 +36,10 @@ const errorTexts = {
   error: texts.camerasOnDemandError,
 } as const satisfies Record<Exclude<OnDemandError, OnDemandLimit>, (name: string) => string>
 
-/** Requests whose result hasn't been shown yet, by camera ID. `former` is the address of the camera's previous photo. */
+/**
+ * Requests whose result hasn't been shown yet, by camera ID. `former` is the URL of the camera's previous photo: if the
+ * URL is still the same, no new photo has arrived.
+ */
 const pendingRequests = userChoice(
   'on_demand_asked',
   z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()), at: z.number() })),
@@ -41,8 +47,8 @@ const pendingRequests = userChoice(
 )
 
 /**
- * Requests photos and videos, and shows the result wherever the user is in the app. After a restart, it detects the result
- * by comparing the camera's state with the cached one.
+ * Requests photos and videos, and shows a message when they arrive, wherever the user is in the app. If the app was
+ * restarted in the meantime, it detects the result by comparing the camera's state with the cached state.
  */
 export class OnDemandBloc {
   static readonly provided = inHome(
@@ -84,8 +90,9 @@ export class OnDemandBloc {
   }
 
   /**
-   * Requests a photo or video. Never rejects: a message tells the user why a request failed. Returns only a reached plan
-   * limit, so that the caller can offer to buy more. With `force`, a video beyond the plan is bought without asking.
+   * Requests a photo or video. Never rejects: a message tells the user why a request failed. Returns a value only if
+   * the plan's limit is reached, so that the caller can offer to buy more. With `force`, a video beyond the limit is
+   * bought without asking.
    */
   async request(
     { id, name, imagePaths }: AppCameraModel,
@@ -100,7 +107,8 @@ export class OnDemandBloc {
     this.#setMoment(id, undefined)
     if (outcome === 'photoLimitReached' || outcome === 'videoLimitReached') return outcome
     if (outcome !== 'taken') {
-      // The camera may have received the request, so this message is also shown without a connection.
+      // Without a connection, a general offline message replaces most errors. `force` prevents that for an unclear
+      // outcome, since the user must know that the camera may have received the request.
       this.feedback.showMessage(errorTexts[outcome](name), { type: 'error', force: outcome === 'unclear' })
     }
     if (outcome === 'taken' || outcome === 'unclear') {
@@ -122,7 +130,7 @@ export class OnDemandBloc {
     if (isNew || previous === onDemandState) return
     const hasTimedOut = isTimeout(onDemandState) || onDemandState === 'disconnect'
     if (hasTimedOut && isMediaRequestPending(previous)) this.#showTimeout(camera)
-    // The camera may have passed through several states since the last response.
+    // The app doesn't see every state: the upload may have started and ended between two responses.
     else if (
       onDemandState === 'photoUploaded' ||
       (isMediaRequestPending(previous) && !isMediaRequestPending(onDemandState))
@@ -153,7 +161,7 @@ export class OnDemandBloc {
     this.feedback.showMessage(texts.arrived(camera.name, request.isVideo), { type: 'successful' })
   }
 
-  /** Returns each pending request only once, so that its result is shown once. */
+  /** Returns and removes the camera's pending request, so that its result is announced only once. */
   #takePending(id: string) {
     const { [id]: request, ...others } = this.choices.of(pendingRequests).value
     if (request) this.choices.set(pendingRequests, others)
@@ -168,5 +176,7 @@ export class OnDemandBloc {
   }
 }
 
-/** Removes the signature from a photo's address. It differs in each response, even if the photo is the same. */
+/**
+ * Returns the first photo's URL without its signature, which differs in each response even if the photo is the same.
+ */
 const addressOf = (paths: readonly string[] | undefined): string | undefined => paths?.[0]?.split('?')[0]

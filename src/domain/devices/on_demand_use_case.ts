@@ -11,7 +11,7 @@ import { isMediaRequestPending, isStreaming, shouldPollDeviceState } from '../..
 import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Why a request failed. With `unclear`, the camera may have received it. */
+/** Why a request failed. `unclear`: the camera may have received the request anyway. */
 export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | OnDemandLimit
 
 /** The plan has no photos or videos left. */
@@ -30,7 +30,8 @@ const pendingIntervalMs = 10_000
 /** For this long after a request or live view, devices are polled often, since their state can still change. */
 const settlingMs = 60_000
 /**
- * Polling interval while nothing is pending. Other users may request photos, too, but frequent polling drains the battery.
+ * Polling interval while nothing is pending. Other users may request photos, so the app still polls, but rarely, to
+ * save battery.
  */
 const idleIntervalMs = 300_000
 
@@ -81,7 +82,8 @@ export class OnDemandUseCase {
       AppLogger.d(`OnDemandPolling: Failed to request onDemand ${error}`)
       const { kind, code } = AppFailure.from(error)
       if (kind !== 'unclear') return refusals[code ?? ''] ?? 'error'
-      // Counts as requested until the camera's state is known, so that nobody requests and pays twice.
+      // The camera may have received the request. Treat it as sent until the camera's state is known, so that the user
+      // doesn't request and pay twice.
       this.#markRequested(id)
       return 'unclear'
     }
@@ -100,7 +102,8 @@ export class OnDemandUseCase {
     for (const { id, onDemandState } of cameras) {
       if (isMediaRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
     }
-    // A live view is polled only while a page shows the camera: nobody waits for its end elsewhere.
+    // Poll pending photos and videos on all pages, but a live view only while a page shows the camera: on other pages,
+    // nobody waits for its end.
     if (cameras.some(camera => isMediaRequestPending(camera.onDemandState) && shouldPollDeviceState(camera)))
       return pendingIntervalMs
     if (!isWatched || this.#polledIds.length === 0) return undefined

@@ -3,7 +3,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { SettingsChanges } from './settings/settings_changes'
 
-/** Turns on on-demand requests for a device. */
+/** Turns on a device's on-demand setting, so that users can request photos at any time. */
 export class QuickConnectUseCase {
   static readonly provided = inHome(get => new QuickConnectUseCase(get(SettingsChanges), get(LocalCamerasUseCase)))
 

@@ -2,7 +2,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasPlanMoved, isMediaTransferPending } from '../../models/camera/device_replacement'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Whether this device is part of a replacement whose data is still being transferred. */
+/** Whether this device replaces another one, or is being replaced, and their photos are still being transferred. */
 export const isTransferringData = ({ cameras }: Pick<LocalCamerasUseCase, 'cameras'>, device: string): boolean =>
   cameras.records.value?.some(
     ({ id, activeDeviceReplacement: replacement }) =>

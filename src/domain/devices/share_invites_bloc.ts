@@ -8,8 +8,8 @@ import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { CamerasBloc } from './cameras_bloc'
 
 /**
- * Devices that others offer to share with the user. Loaded after each load of the devices, and when an event reports a
- * shared device.
+ * Devices that others offer to share with the user. The offers are loaded whenever the user's devices have been loaded,
+ * and when the server reports a newly shared device.
  */
 export class ShareInvitesBloc {
   static readonly provided = inHome(
@@ -42,7 +42,7 @@ export class ShareInvitesBloc {
     return this.#invites
   }
 
-  /** Never rejects: if the request fails, the previous offers stay. */
+  /** Loads the share offers. Never rejects: if the request fails, the previous offers stay. */
   async load(): Promise<void> {
     const version = ++this.#version
     const invites = await this.sharing.getShareInvites().catch(() => undefined)
@@ -52,7 +52,7 @@ export class ShareInvitesBloc {
   async acceptShareInvite(id: string): Promise<void> {
     await this.sharing.acceptShare(id)
     this.#removeInvite(id)
-    // The offer is accepted already, so there is no need to wait for the device's record.
+    // Don't wait until the device is loaded, since the offer is accepted already.
     void this.cameras.refreshItem(id)
   }
 

@@ -10,7 +10,8 @@ import { CamerasUseCase } from './cameras_use_case'
 import { ShareInvitesBloc } from './share_invites_bloc'
 
 /**
- * Notices what others do with shared devices while a page shows them: a new offer, a withdrawn device, or changed rights.
+ * While a page shows the devices, checks regularly whether other users have changed what they share: a new offer, a
+ * withdrawn device, or changed permissions.
  */
 export class SharedDevicesPoller {
   static readonly provided = inHome(
@@ -35,8 +36,8 @@ export class SharedDevicesPoller {
   ) {}
 
   /**
-   * Polls while the app is in the foreground, and at once after a notification or a call of the native app. Returns a
-   * function that stops it.
+   * Starts polling, which pauses while the app is in the background. Also loads at once after a push notification or a
+   * message from the native app. Returns a function that ends both.
    */
   watch(everyMs: number, alsoLoad: () => Promise<void> = async () => {}): () => void {
     const load = async (signal?: AbortSignal) => {

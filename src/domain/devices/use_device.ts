@@ -9,5 +9,5 @@ export function useDevice(id: string): AppCameraModel | undefined {
   return useValue(cameras.records, all => all?.find(camera => camera.id === id))
 }
 
-/** The current record of a device, in place of the one with which its page was opened. */
+/** The current record of a device. Until it's loaded, returns `opened`, the record with which the page was opened. */
 export const useCurrentDevice = (opened: AppCameraModel): AppCameraModel => useDevice(opened.id) ?? opened

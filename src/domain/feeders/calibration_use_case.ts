@@ -31,15 +31,18 @@ const startLimitMs = 30_000
 
 /** Start times of the unfinished measurements that this phone has requested, by feeder ID. */
 const pendingMeasurements = userChoice('feeder_measurings', z.record(z.string(), z.number()), {})
-/** A measurement that is in progress after this time was requested by somebody else, so this phone doesn't cancel it. */
+/**
+ * If a feeder is still measuring this long after this phone's request, somebody else must have requested the
+ * measurement. So this phone doesn't cancel it.
+ */
 const longestMeasurementMs = 24 * 60 * 60_000
 
 const unavailableKinds: readonly FailureKind[] = ['unreachable', 'timedOut', 'outage']
 
-/** Whether the server is unreachable or down. This says nothing about the feeder. */
+/** Whether a request failed because the server is unreachable or down. Such an error says nothing about the feeder. */
 const isServerUnavailable = (error: unknown): boolean => unavailableKinds.includes(AppFailure.from(error).kind)
 
-/** Whether the request to measure never reached the feeder. Then it doesn't count as a failed measurement. */
+/** Whether a request to measure never reached the feeder. Such a request doesn't count as a failed measurement. */
 export const neverReachedFeeder = (error: unknown): boolean =>
   isServerUnavailable(error) || isFeederUnreachable(AppFailure.from(error))
 
@@ -56,7 +59,10 @@ interface PolledFeeder {
 /** `unknown` if the server can't tell the state, or if a requested measurement never started. */
 export type CalibrationStatus = FeederCalibrationStateModel | 'unknown'
 
-/** Lets feeders measure the feed in their hopper, for calibrations and refills, and polls them until they are finished. */
+/**
+ * Starts measurements of the feed in a feeder's hopper, for calibrations and refills, and polls the feeder until the
+ * measurement is finished.
+ */
 export class CalibrationUseCase {
   static readonly provided = inHome(
     get =>
@@ -109,9 +115,9 @@ export class CalibrationUseCase {
   }
 
   /**
-   * Call this when a device card shows a feeder. Loads the state only if the feeder was never calibrated, or if the app was
-   * closed during a measurement that this phone has started. Unless that is part of a first calibration, it's canceled:
-   * nobody is at the feeder anymore.
+   * Call this when a device card shows a feeder. Loads the state only if the feeder was never calibrated, or if the app
+   * was closed during a measurement that this phone has started. Such a measurement is canceled unless it's part of a
+   * first calibration, since the user has probably left the feeder.
    */
   loadIfNeeded(feeder: AppCameraModel): void {
     const { id, cloudId, isCalibrated } = feeder
@@ -129,7 +135,10 @@ export class CalibrationUseCase {
     poller.start('now')
   }
 
-  /** Prevents the automatic cancellation while a page shows the measurement. Returns a function that ends this. */
+  /**
+   * Prevents the automatic cancellation of a feeder's measurement while a page shows it. Call the returned function
+   * when the page closes.
+   */
   preventCancel({ id }: Feeder): () => void {
     this.#openOnPage.add(id)
     return () => void this.#openOnPage.delete(id)
@@ -153,7 +162,10 @@ export class CalibrationUseCase {
     return this.#measure(feeder, previous => operations.setFullLevel(feeder.cloudId, previous))
   }
 
-  /** Measures the full level of a hopper that wasn't emptied first. Its previous empty level stays. */
+  /**
+   * Measures the full level of a hopper that wasn't emptied first. The empty level from an earlier calibration stays
+   * valid.
+   */
   setNoEmptyLevel(feeder: Feeder): Promise<void> {
     return this.#measure(feeder, previous => operations.recalibrateNotEmpty(feeder.cloudId, previous))
   }
@@ -162,7 +174,7 @@ export class CalibrationUseCase {
     return this.#measure(feeder, previous => operations.fillHopper(feeder.cloudId, previous))
   }
 
-  /** Never rejects: a measurement that can't be canceled ends by itself. */
+  /** Cancels a measurement. Never rejects: a measurement that can't be canceled ends by itself. */
   async cancel(feeder: Feeder): Promise<void> {
     this.#setPending(feeder.id, false)
     this.#stopPolling(feeder.cloudId)
@@ -185,7 +197,8 @@ export class CalibrationUseCase {
     feeder: Feeder,
     operationAfter: (previous: FeederCalibrationStateModel) => Operation<void>,
   ): Promise<void> {
-    // Stop polling until the measurement is requested: a response about the previous state would look like its end.
+    // Stop polling until the measurement is requested. Otherwise a response about the previous state would look like
+    // the end of the new measurement.
     this.#stopPolling(feeder.cloudId)
     this.#setPending(feeder.id, true)
     let previous: FeederCalibrationStateModel | undefined
@@ -198,7 +211,8 @@ export class CalibrationUseCase {
       // If the outcome is unknown, polling shows whether the measurement has started.
       if (failure.kind !== 'unclear') {
         this.#setPending(feeder.id, false)
-        // Reload the device before callers handle the error: the cached one still says that the feeder accepts requests.
+        // Reload the device before callers handle the error: according to the cached data, the feeder still accepts
+        // requests.
         if (isFeederUnreachable(failure)) await this.cameras.refreshItem(feeder.id)
         throw error
       }
@@ -238,7 +252,7 @@ export class CalibrationUseCase {
     this.#setPending(id, false)
     if (isExpected) {
       void this.cameras.refreshItem(id)
-      // Reload the programs: the server may have turned some off while the feeder couldn't run them.
+      // Reload the feeding programs: the server may have turned some off while the feeder couldn't run them.
       void this.programs.loadFeederPrograms('after')
     }
     return 'done'

@@ -45,12 +45,16 @@ const pendingFeedings = userChoice('feeder_feedings', z.record(z.string(), Pendi
 /** The result of a feeding. Each has a text in `feederMessageTexts`. */
 type FeedingResult = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'unknown'
 
-/** If the response was lost and the feeder is still idle after this time, it most likely didn't get the request. */
+/**
+ * If the response was lost and the feeder is still idle after this time, the request most likely didn't reach the
+ * feeder.
+ */
 const deliveryLimitMs = 15_000
 /** Duration of the shortest feeding. If a response is lost after this time, the feeder may have fed and be idle again. */
 const shortestFeedingMs = 5000
 /**
- * If the app was closed after a lost response and only checks the idle feeder after this time, it may have fed unnoticed.
+ * If the app was closed after a lost response and finds the feeder idle later than this, the feeder may have fed
+ * unnoticed.
  */
 const unobservedLimitMs = 30_000
 /** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */
@@ -78,7 +82,10 @@ export class FeedNowBloc {
       ),
   )
 
-  /** Feeders with a request in flight. Until it's done, their reported state isn't taken as the result of the feeding. */
+  /**
+   * Feeders with a request in flight. Until the request is done, the state that such a feeder reports isn't taken as
+   * the result of the feeding.
+   */
   readonly #inFlight = new Set<string>()
   readonly #disposables = new Disposables()
 
@@ -102,12 +109,12 @@ export class FeedNowBloc {
     )
   }
 
-  /** Feedings without a result yet, by feeder ID. Until there is one, no other can be requested for that feeder. */
+  /** Feedings without a result yet, by feeder ID. A feeder in this list can't get another request. */
   get pending(): ReadonlyValue<Readonly<Record<string, PendingFeeding>>> {
     return this.choices.of(pendingFeedings)
   }
 
-  /** Never rejects: a message tells the user the result. */
+  /** Requests a feeding. Never rejects: a message tells the user the result. */
   async feedNow(feeder: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     const { id, name } = feeder
     if (this.pending.value[id]) return
@@ -116,7 +123,8 @@ export class FeedNowBloc {
     this.#inFlight.add(id)
     this.#setPending(id, { sentAt, seconds, is: 'unclear' })
     const request = this.requests.feedNow(feeder, seconds, speed)
-    // Sent after the feeding request, which is more urgent. The feeder needs some seconds before it dispenses anything.
+    // Load the dispensed amount after sending the feeding request, which is more urgent. That's early enough, since the
+    // feeder needs some seconds before it dispenses anything.
     const dispensed = withTimeLimit(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {
@@ -129,7 +137,7 @@ export class FeedNowBloc {
         this.#setPending(id, undefined)
         this.#track(feeder, 'Failed')
         const isUnreachable = isFeederUnreachable(failure)
-        // Reload the device: the cached one still says that the feeder accepts requests.
+        // Reload the device: according to the cached data, the feeder still accepts requests.
         if (isUnreachable) void this.cameras.refreshItem(id)
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
@@ -180,7 +188,9 @@ export class FeedNowBloc {
     this.feedback.showMessage(texts[reason](name), { type: 'error' })
   }
 
-  /** Whether the feeder has dispensed more since the request. This proves a feeding that the app hasn't seen in progress. */
+  /**
+   * Whether the feeder has dispensed feed since the request. Detects feedings that started and ended between two polls.
+   */
   async #hasDispensed(feeder: AppCameraModel, { sentAt, thrownBefore }: PendingFeeding): Promise<boolean> {
     if (thrownBefore === undefined) return false
     this.#inFlight.add(feeder.id)

@@ -21,8 +21,9 @@ import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 const pollIntervalMs = 10_000
 
 /**
- * Sends requests to feed, and polls the state of feeders. Polls those whose result is awaited and, while a page shows them,
- * those that are busy or getting ready for requests. Pauses while the app is in the background.
+ * Sends requests to feed, and polls the state of feeders. A feeder is polled while the result of its feeding is
+ * awaited. While a page shows feeders, those that are busy or getting ready for requests are polled, too. Polling
+ * pauses while the app is in the background.
  */
 export class FeedNowUseCase {
   static readonly provided = inHome(
@@ -54,12 +55,18 @@ export class FeedNowUseCase {
     return this.#responses
   }
 
-  /** Keeps the state of feeders up to date while it's shown. Returns a function to call when it no longer is. */
+  /**
+   * Keeps the state of feeders up to date while a page shows it. Returns a function to call when the page no longer
+   * shows it.
+   */
   watch(): () => void {
     return this.#poller.watch()
   }
 
-  /** Sets the feeders that are polled in any state. Replaces those of the previous call. */
+  /**
+   * Sets the feeders whose feeding result is awaited. They are polled even if they are idle and no page shows them.
+   * Replaces the feeders of the previous call.
+   */
   setAwaitedFeeders(cloudIds: Iterable<number>): void {
     this.#awaited.next(new Set(cloudIds))
   }

@@ -1,7 +1,8 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 
-// Properties of analytics events about feeders. Their given names differ from event to event, even for the same data.
+// Properties of analytics events about feeders. The analytics service expects different property names in different
+// events, even for the same data.
 
 const planOf = ({ subscriptionName = '' }: AppCameraModel) => subscriptionName
 const planStatusOf = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus ?? ''

@@ -4,7 +4,7 @@ import { userChoice } from '../../storage/choices'
 
 // Choices that are stored for each feeder, by its ID.
 
-/** The hopper's capacity in pounds, until the user has chosen one. */
+/** Default for the hopper's capacity in pounds, used until the user has chosen one. */
 const defaultHopperSize = 300
 
 /** Limits for the duration of a feeding. */

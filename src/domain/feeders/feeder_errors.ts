@@ -6,6 +6,6 @@ export function feederErrorCodeOf({ body, code }: AppFailure): string | undefine
   return typeof topLevelCode === 'string' ? topLevelCode : code
 }
 
-/** Whether the feeder can't receive requests: they are turned off in its settings, or it has no signal. */
+/** Whether the feeder can't receive requests, because they are turned off in its settings or it has no signal. */
 export const isFeederUnreachable = (failure: AppFailure): boolean =>
   feederErrorCodeOf(failure) === 'ODStateNotSupported'

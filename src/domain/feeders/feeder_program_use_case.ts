@@ -22,8 +22,8 @@ const freshForMs = 60_000
 const joinLimitMs = 15_000
 
 /**
- * The user's feeding programs, for all feeders. A change shows as soon as the server has accepted it. After each change the
- * list is reloaded for what only the server knows, such as the ID of a new feeding time.
+ * The user's feeding programs, for all feeders. A change is shown as soon as the server has accepted it. Then the list
+ * is reloaded, since it contains data that only the server knows, such as the ID of a new feeding time.
  */
 export class FeederProgramUseCase {
   static readonly provided = inHome(get => new FeederProgramUseCase(get(CloudProvider), get(Choices)))
@@ -50,7 +50,9 @@ export class FeederProgramUseCase {
     )
   }
 
-  /** Without data until the programs are known. An empty list means that the user has none. */
+  /**
+   * The user's feeding programs. An empty list means that there are none; while they are unknown, `data` is undefined.
+   */
   get programs(): ReadonlyValue<Loadable<Programs>> {
     return this.#programs
   }
@@ -60,7 +62,7 @@ export class FeederProgramUseCase {
     return this.#changes
   }
 
-  /** Never rejects: the result appears in `programs`. */
+  /** Loads the feeding programs. Never rejects: the result appears in `programs`. */
   loadFeederPrograms(when: 'joining' | 'after' = 'joining'): Promise<void> {
     return this.#load.run(when)
   }
@@ -71,8 +73,8 @@ export class FeederProgramUseCase {
   }
 
   /**
-   * `before` is for a retry after an unknown outcome: the programs that existed before the first attempt. If that attempt
-   * has created the program, it's updated instead of creating a second one, which would feed too.
+   * Creates a feeding program. When retrying after an unknown outcome, pass as `before` the programs that existed
+   * before the first attempt. If that attempt has created the program, it's updated. A second program would feed too.
    */
   async createProgram(
     name: string,
@@ -130,7 +132,9 @@ export class FeederProgramUseCase {
     }))
   }
 
-  /** Resolves after the list is reloaded: it has the color that the server has chosen for the feeder. */
+  /**
+   * Assigns a program to a feeder. Resolves after the list is reloaded, since the server chooses the feeder's color.
+   */
   async assignProgram(feederId: number, programId: number): Promise<void> {
     await this.cloud.send(operations.assignFeederProgram(feederId, programId))
     await this.#reloadAfterChange()
@@ -142,8 +146,9 @@ export class FeederProgramUseCase {
   }
 
   /**
-   * Resolves after the list is reloaded. `tried` is for a retry after an unknown outcome: the feeding times that were sent
-   * before. If one of them was added, it's updated instead of adding a second one, which would feed too.
+   * Adds a feeding time. Resolves after the list is reloaded. When retrying after an unknown outcome, pass as `tried`
+   * the feeding times that were sent before. If one of them was added, it's updated. A second feeding time would feed
+   * too.
    */
   async addTimeSlot(
     program: FeederProgramModel,
@@ -169,7 +174,8 @@ export class FeederProgramUseCase {
   }
 
   /**
-   * `opened` is the feeding time before the user's changes. Fields that they didn't change keep the server's current value.
+   * Changes a feeding time. `opened` is the feeding time before the user's changes. Fields that the user didn't change
+   * keep the server's current value.
    */
   async updateTimeSlot(programId: number, slot: FeederProgramTimeSlot, opened?: FeederProgramTimeSlot): Promise<void> {
     const { id = '' } = slot
@@ -200,8 +206,8 @@ export class FeederProgramUseCase {
   }
 
   /**
-   * Deletes duplicates of a new program, which would feed too. Browsers repeat a request on their own when the connection
-   * breaks before the response.
+   * Deletes duplicates of a new program. Feeders would follow the duplicates, too, and feed twice. Duplicates are
+   * created when the connection breaks before the response, since browsers then repeat the request on their own.
    */
   async #removeDuplicates(created: FeederProgramModel, existing: Programs): Promise<void> {
     const duplicates = this.#list.records.value?.filter(
@@ -286,7 +292,10 @@ const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): bool
     other.feeders.map(({ feederId }) => feederId),
   )
 
-/** The start of a feeding time. Its fields are only merged together: mixing two versions would give a third time. */
+/**
+ * The start of a feeding time. These fields are merged as a unit: hours from one version and minutes from another would
+ * give a third time.
+ */
 const startOf = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({ hours, minutes, sunPosition })
 
 /** Applies the user's changes to the server's current version. */

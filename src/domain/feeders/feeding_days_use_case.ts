@@ -80,12 +80,15 @@ export class FeedingDaysUseCase {
     return this.#days
   }
 
-  /** Keeps the current week up to date while it's shown. Returns a function to call when it no longer is. */
+  /**
+   * Keeps the current week up to date while a page shows it. Returns a function to call when the page no longer shows
+   * it.
+   */
   watch(): () => void {
     return this.#poller.watch()
   }
 
-  /** Never rejects: if the request fails, the month's days stay as they are. */
+  /** Loads the feedings of a month. Never rejects: if the request fails, the days stay as they are. */
   async loadMonth({ cloudId }: AppCameraModel, month: Temporal.PlainDate): Promise<void> {
     const first = month.with({ day: 1 })
     const days = Array.from({ length: month.daysInMonth }, (_, days) => first.add({ days }))
@@ -100,7 +103,10 @@ export class FeedingDaysUseCase {
     return this.local.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
   }
 
-  /** The server's weeks start on Monday. A calendar week that starts on Sunday needs two of them. */
+  /**
+   * Loads the current week. The server's weeks start on Monday, so a calendar week that starts on Sunday needs two of
+   * them.
+   */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders
     void this.programs.refreshIfStale()

@@ -32,8 +32,8 @@ import { sameValue } from '../../utils/same_value'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /**
- * A page of the gallery with items that aren't validated yet. That happens in small steps, since validating a whole page at
- * once would interrupt scrolling on old phones.
+ * A page of gallery items that aren't validated yet. The items are validated a few at a time, since validating the
+ * whole page at once would interrupt scrolling on old phones.
  */
 const UnreadPage = z.object({ images: withDefault(z.array(z.unknown()), []) })
 const validatedAtOnce = 5
@@ -51,7 +51,10 @@ export class CloudGalleryUseCase {
 
   /** Emits the GUIDs of deleted media. All lists remove them. */
   readonly deleted = new Subject<ReadonlySet<string>>()
-  /** Emits when media were restored, or deleted without their GUIDs being known. All lists have to be reloaded. */
+  /**
+   * Emits when all lists have to be reloaded: media were restored from the trash, or media were deleted and the app
+   * doesn't know their GUIDs.
+   */
   readonly listsOutdated = new Subject<void>()
   readonly #devices = new BehaviorSubject<Devices | undefined>(undefined)
   readonly #opened = new Disposables()
@@ -131,7 +134,7 @@ export class CloudGalleryUseCase {
       const read = z.parse(MediaItems, images.slice(at, at + validatedAtOnce))
       for (const item of read) items.push({ ...item, device: this.#devices.value?.get(item.deviceId) })
     }
-    // An empty page would look like the end of the list, or like an empty gallery.
+    // Reject if no item is valid: an empty page would look like the end of the list, or like an empty gallery.
     if (items.length === 0 && images.length > 0) throw new AppFailure('unreadable', 'The page has no valid item')
     await nextTask()
     return items
@@ -188,8 +191,9 @@ export class CloudGalleryUseCase {
   }
 
   /**
-   * Rejects unless the request returns exactly this item. Call this before deleting everything after a position: if the
-   * server's list has changed since it was loaded, the wrong media would be deleted.
+   * Checks that the request returns exactly this item, and rejects otherwise. Call this before deleting everything
+   * after a position in the server's list: if the list has changed since it was loaded, the wrong media would be
+   * deleted.
    */
   async verifyPosition(request: FilterRequestModel, item?: GalleryItemModel, signal?: AbortSignal): Promise<void> {
     const found = await this.cloud.send(getImages(request, this.#version), { signal })
@@ -201,7 +205,7 @@ export class CloudGalleryUseCase {
     return (await this.cloud.send(getMediaCount(request, { ignoreCache: true }))) ?? 0
   }
 
-  /** Moves everything to the trash that the request would return. */
+  /** Moves all media that match the request to the trash. */
   async deleteMatching(request: FilterRequestModel, signal?: AbortSignal): Promise<void> {
     try {
       await this.cloud.send(deleteUserImages(request), { signal })
@@ -211,7 +215,10 @@ export class CloudGalleryUseCase {
     }
   }
 
-  /** Marks the photos of these cameras as seen, or of all active ones. Errors are only logged. */
+  /**
+   * Marks all photos of these cameras as seen. Without `cameraIds`, those of all active cameras. Errors are only
+   * logged.
+   */
   async resetNewPhotoCounters(cameraIds?: readonly string[]): Promise<void> {
     try {
       const { cameras } = this.local
@@ -253,7 +260,7 @@ const MediaItemDeleteErrorModel = z.object({
   errors: z.array(z.object({ code: z.string() })),
 })
 
-/** Returns the GUIDs of the items that a refused deletion reports as missing. */
+/** When the server refuses a deletion, returns the GUIDs of the items that don't exist any more. */
 function missingGuids(body: unknown): ReadonlySet<string> {
   const refused = (Array.isArray(body) ? body : []).flatMap(
     each => MediaItemDeleteErrorModel.safeParse(each).data ?? [],
@@ -263,8 +270,8 @@ function missingGuids(body: unknown): ReadonlySet<string> {
 }
 
 /**
- * Whether the filter names only empty groups. Nothing matches it, but its request would name no cameras, and the server
- * would return the media of all cameras.
+ * Whether the filter contains only groups without cameras, so that no media match. Such a filter must not be sent: the
+ * request would contain no camera IDs, and the server would return the media of all cameras.
  */
 const matchesNoCamera = (filter: FilterModel): boolean =>
   filter.groups.length > 0 && filterDeviceIds(filter).length === 0

@@ -38,7 +38,10 @@ export class ContinualOperation {
     this.#status.next({ ...this.#status.value, processed: Math.min(total, processed + by) })
   }
 
-  /** Stops after the current batch. Its request gets some seconds to finish, so that it's clear what has been done. */
+  /**
+   * Stops after the current batch. The request for this batch gets a few seconds to finish: if it were aborted at once,
+   * the app wouldn't know whether the server has applied it.
+   */
   cancel(): void {
     if (this.isCancelled) return
     this.#status.next({ ...this.#status.value, isCancelled: true })

@@ -15,10 +15,11 @@ export interface AppliedFilter {
 }
 
 /**
- * The filter of one page: the gallery, the heat map or the trackers. Applied filters take effect there at once. The filter
- * page edits the filter of the page that opened it. Saved filters are shared by all.
+ * The filter of one page: the gallery, the heat map or the trackers. When a filter is applied, the page's content
+ * changes at once. The filter page edits the filter of the page that opened it. All pages share the saved filters.
  *
- * The gallery's filter is provided. A page with a filter of its own binds one for itself and the pages above it:
+ * By default, `get(FilterBloc)` returns the gallery's filter. A page with a filter of its own binds
+ * it for itself and the pages opened on top of it:
  * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
@@ -40,12 +41,12 @@ export class FilterBloc {
     this.#opened.add(
       offers.options.subscribe(offer => {
         const { filter, preset } = this.#applied.value
-        // The gallery of a single camera keeps its restriction, even if the camera was removed.
+        // The gallery of a single camera stays restricted to this camera, even if the camera was removed.
         const isOfCamera = this.defaultFilter.cameras.length > 0
         const updated = syncCamerasAndGroups(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
         const isIncomplete =
           updated.cameras.length < filter.cameras.length || updated.groups.length < filter.groups.length
-        // An incomplete saved filter would show other media than its name says.
+        // Without some of its cameras or groups, a saved filter would show other media than its name says.
         if (preset && isIncomplete) this.clearFilters()
         else if (updated !== filter) this.#publish({ filter: updated, preset })
       }),
@@ -66,7 +67,7 @@ export class FilterBloc {
     return !isSameFilter(this.#applied.value.filter, this.defaultFilter)
   }
 
-  /** Applies a filter that the user has composed. A saved filter is no longer in use then, unless `keepsPreset` is set. */
+  /** Applies a filter that the user has composed. This ends the use of a saved filter, unless `keepsPreset` is set. */
   applyFilter(filter: FilterModel, { keepsPreset = false } = {}): void {
     const preset = keepsPreset ? this.#applied.value.preset : undefined
     this.#publish({ filter, preset: isSameFilter(filter, this.defaultFilter) ? undefined : preset })
@@ -81,8 +82,8 @@ export class FilterBloc {
   }
 
   /**
-   * Clears a saved filter if a camera, group or tag that it names was deleted: nothing would be found. Call this when the
-   * page becomes visible. Pages on top of it may still show its media, so it isn't cleared earlier.
+   * Clears a saved filter if one of its cameras, groups or tags was deleted, since it would find nothing. Call this
+   * when the page becomes visible, not earlier: pages opened on top of it may still show the filtered media.
    */
   async clearOutdatedPreset(): Promise<void> {
     const { preset } = this.#applied.value

@@ -11,7 +11,10 @@ import { CamerasBloc } from '../devices/cameras_bloc'
 import { toGroupContainer } from '../devices/group_container'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
-/** The cameras and groups that a filter can name. Undefined until loaded, which doesn't mean that there are none. */
+/**
+ * The cameras and groups that users can select in a filter. Undefined until they are loaded. An empty list means that
+ * there are none.
+ */
 export interface FilterOptions {
   readonly cameras: readonly FilterCamera[] | undefined
   /** Cameras without a group are in an additional group. */

@@ -23,7 +23,10 @@ import { appendPage, groupByDate, type ItemsByDate } from './items_by_date'
 /** State of loading further items. `complete`: the last item is loaded. */
 export type PagingState = 'idle' | 'loading' | 'failed' | 'complete'
 
-/** The scroll position of the grid. The item in the top row makes it possible to restore the position in a changed list. */
+/**
+ * The scroll position of the grid. `guid` identifies an item in the top row, so that the position can be restored even
+ * if the list has changed.
+ */
 export interface GridScrollPosition {
   readonly guid: string
   readonly rowTopPx: number
@@ -85,16 +88,16 @@ export class GalleryBloc {
   #keepsBadge = false
   #loadedAt = Number.NEGATIVE_INFINITY
   /**
-   * How often the server's list has changed in ways that can't be applied to the loaded list. The second count is from the
-   * time when the list was loaded. If they differ, the list is outdated.
+   * How often the server's list has changed in a way that can't be applied to the loaded list. `#loadedRearrangeCount`
+   * is the value of this count when the list was loaded. If the two differ, the list is outdated.
    */
   #rearrangeCount = 0
   #loadedRearrangeCount = 0
   #reportedCount = 0
   readonly #renewedAt = new Map<number, number>()
   /**
-   * The grid's scroll position, restored when it is shown again. Undefined at the top. Not observable, since nothing renders
-   * it.
+   * The grid's scroll position, which is restored when the grid is shown again. Undefined at the top. This is a plain
+   * field instead of an observable, since no component renders it.
    */
   scrollPosition: GridScrollPosition | undefined
   /** GUID of the item that the grid has to scroll into view. */
@@ -179,7 +182,7 @@ export class GalleryBloc {
     if (!this.selection.chosen.value) void this.refresh({ isPull: true })
   }
 
-  /** Keeps applying the filter of the gallery's page. */
+  /** Applies the page's filter to this list, now and whenever the filter changes. */
   applyFilterOf(filters: Pick<FilterBloc, 'appliedFilter'>): this {
     this.#opened.add(filters.appliedFilter.subscribe(({ filter }) => this.setFilter(filter)))
     return this
@@ -232,12 +235,13 @@ export class GalleryBloc {
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
         this.#reachTo(last)
-        // The counts are of all media: in a filtered list they would mark old items as new.
+        // The counts include media that the filter hides, so they would mark old items as new in a filtered list.
         if (!isFiltered(filter)) this.#markCounted(last, newCounts)
       })
       void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
     } catch (error) {
-      // Wait for the stored page: without a network, the request fails before it has been read.
+      // Without a connection, the request fails before the stored page has been read. Wait for this page, so that the
+      // error doesn't show first.
       await stored
       if (signal.aborted) return
       AppLogger.e('Gallery: Failed to load the first page', error)
@@ -248,7 +252,8 @@ export class GalleryBloc {
 
   /**
    * Appends the next page, or several at once if the user scrolls fast. Does nothing while loading or at the end of the
-   * list. Retries after a failure. Only an empty page marks the end, since the server's count may be outdated.
+   * list. Retries after a failure. The list ends when the server returns an empty page, whatever the total count says,
+   * since that may be outdated.
    */
   async loadMore(count = pageSize): Promise<void> {
     const { data } = this.imageLists.value
@@ -313,7 +318,8 @@ export class GalleryBloc {
     const isBeingSent = this.#list.favoriteOf(imageGuid)?.isSaved === false
     this.feedback.clearMessage()
     this.#list.setFavorite(imageGuid, isFavorite, { isSaved: false })
-    // Parallel requests could arrive in the wrong order. The call that is in flight sends the last choice afterwards.
+    // An earlier call is still sending a request, and sends the user's last choice afterwards. Parallel requests could
+    // arrive in the wrong order.
     if (isBeingSent) return
     let saved = item.isFavorite ?? false
     try {
@@ -408,8 +414,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Sets `loadedUntil` to the time of the latest upload. Not if that is a new photo that isn't in the list yet: it would
-   * never be reported as new.
+   * Sets `loadedUntil` to the time of the latest upload. Does nothing if this upload is a new photo that isn't in the
+   * list yet: otherwise the photo would never be reported as new.
    */
   #reachTo(last: GalleryItemModel): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
@@ -421,8 +427,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Marks the latest uploads of each camera as new: as many as its device card counts. Does nothing if the list lacks the
-   * latest upload, since older items would be marked instead.
+   * Marks the latest uploads of each camera as new. The device card shows how many there are. Does nothing if the
+   * latest upload isn't in the list, since older items would be marked instead.
    */
   #markCounted(last: GalleryItemModel, counts: ReadonlyMap<number, number>): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
@@ -451,8 +457,8 @@ export class GalleryBloc {
   }
 
   /**
-   * The loaded items that match a new filter, to show until the server responds. None without a filter, since the stored
-   * first page is more complete.
+   * The loaded items that match a new filter, to show until the server responds. Without a filter, returns none, since
+   * the stored first page is shown instead and is more complete.
    */
   #loadedMatches(filter: FilterModel): readonly GalleryItemModel[] {
     return isFiltered(filter) ? this.items.filter(item => filterMatches(filter, item)) : []
@@ -489,8 +495,9 @@ export class GalleryBloc {
   }
 
   /**
-   * Extends a new first page until it contains the item that the user is looking at, which would disappear otherwise. Adds
-   * the items that are loaded already or, if the lists don't overlap, loads further pages.
+   * A reload returns only the first page, so the item that the user is looking at could disappear. Extends the page
+   * until it contains this item: with the items that are loaded already or, if the lists don't overlap, with further
+   * pages from the server.
    */
   async #extendToCurrentItem(
     firstPage: readonly GalleryItemModel[],
@@ -505,7 +512,7 @@ export class GalleryBloc {
       if (!current || !last || lists.items.some(item => item.imageGuid === current.imageGuid)) return lists
       const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
       if (overlapAt >= 0 && overlapAt < loaded.indexOf(current)) return appendPage(lists, loaded.slice(overlapAt + 1))
-      // The pages have passed the item's time without containing it: it was deleted on the server.
+      // The loaded items are already older than the current item, so this item was deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
       const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...pageAfter(last) }
       const page = await this.cloud.loadItems(filter, request, signal)

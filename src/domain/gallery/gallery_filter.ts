@@ -1,7 +1,7 @@
 import { inHome } from '../../kernel/scope'
 import { type AppliedFilter, FilterBloc } from './filter_bloc'
 
-/** The filter of the main gallery, for pages that have a filter of their own. */
+/** Gives pages with a filter of their own access to the main gallery's filter. */
 export class GalleryFilter {
   static readonly provided = inHome(get => new GalleryFilter(get(FilterBloc)))
 

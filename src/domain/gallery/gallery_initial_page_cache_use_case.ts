@@ -6,12 +6,12 @@ import { type Choice, Choices } from '../../storage/choices'
 import { mediaCounts, newMediaCounts } from './gallery_choices'
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 
-/** The owner of a stored page: all cameras together (`general`), or one camera. */
+/** Whose media a stored page contains: those of all cameras (`general`), or of one camera. */
 type PageOwner = 'general' | { readonly deviceId: string }
 
 /**
- * Returns the owner of the stored first page that belongs to a filter. Undefined if the page isn't stored: only unfiltered
- * galleries are, those of all cameras and of a single one.
+ * Returns which stored first page belongs to a filter. Undefined if there is none: the app only stores the unfiltered
+ * galleries of all cameras and of single cameras.
  */
 export function pageOwner(filter: FilterModel): PageOwner | undefined {
   if (!isSameFilter(filter, initialFilter, { considerCamera: false })) return undefined
@@ -23,8 +23,9 @@ export function pageOwner(filter: FilterModel): PageOwner | undefined {
 type Numbers = Readonly<Record<string, number>>
 
 /**
- * Stores the first page of a gallery, so that it shows at once on the next visit, with the number of media and of new ones.
- * Returns nothing for filters whose page isn't stored. Storage errors are only logged.
+ * Stores the first page of a gallery, so that it shows at once on the next visit. Also stores the total number of media
+ * and the number of new ones. Galleries with other filters than a single camera aren't stored. Storage errors are only
+ * logged.
  */
 export class GalleryInitialPageCacheUseCase {
   static readonly provided = inHome(

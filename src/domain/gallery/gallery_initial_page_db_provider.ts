@@ -25,7 +25,7 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
     return (await this.getById(pageKey(deviceId)))?.items ?? []
   }
 
-  /** Edits stored pages. Atomic: keeps what has been saved meanwhile. */
+  /** Edits stored pages in one transaction, so that a page that was saved in the meantime isn't lost. */
   async editPages(deviceIds: readonly (string | undefined)[], edit: (items: Items) => Items): Promise<void> {
     const changes = deviceIds.map(deviceId => [
       pageKey(deviceId),

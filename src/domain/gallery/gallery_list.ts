@@ -33,7 +33,7 @@ type ListTimes = Pick<ImageLists, 'lastSeen' | 'loadedUntil'>
 type Devices = ReadonlyMap<number, Device>
 
 /**
- * The media of a gallery and their total number. All changes of media are made here, so that responses to earlier requests
+ * The media of a gallery and their total number. Remembers the user's changes, so that responses to earlier requests
  * don't revert them.
  */
 export class GalleryList {
@@ -45,7 +45,9 @@ export class GalleryList {
    */
   readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
   readonly #dropped = new Set<string>()
-  /** How many media the server has returned for this list, including duplicates. The next page starts there. */
+  /**
+   * How many media the server has returned for this list, including duplicates. The next page starts at this position.
+   */
   #nextOffset = 0
   /** Incremented when items are removed, which shifts the positions in the server's list. */
   #shifts = 0
@@ -118,7 +120,10 @@ export class GalleryList {
     this.#change(lists => replaceItems(lists, this.withLocalChanges(fresh)))
   }
 
-  /** Removes items from the list. `unseen` is the number of items that were removed without having been loaded. */
+  /**
+   * Removes items from the list. `unseen` is the number of other media that were deleted on the server and that aren't
+   * in the list.
+   */
   remove(guids: ReadonlySet<string>, unseen = 0): void {
     for (const guid of guids) this.#dropped.add(guid)
     const { items } = this

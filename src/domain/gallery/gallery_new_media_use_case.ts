@@ -19,8 +19,8 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
 }
 
 /**
- * Marks the latest uploads of each camera as new: as many as its device card counts. `counts` contains these numbers by
- * cloud ID. This works even on a phone that has never shown the gallery.
+ * Marks the latest uploads of each camera as new. `counts` contains their number by cloud ID, as shown on the device
+ * cards. This works even on a phone that has never shown the gallery.
  */
 export function markLatestUploadsAsNew(
   seen: LastSeen,
@@ -41,7 +41,7 @@ export function markLatestUploadsAsNew(
   return { ...seen, cameras }
 }
 
-/** Stores when the user last saw the gallery, so that it can mark newer media. */
+/** Stores when the user last saw the gallery, so that newer media can be marked as new. */
 export class GalleryNewMediaUseCase {
   static readonly provided = inHome(get => new GalleryNewMediaUseCase(get(Choices), get(Gatekeeper)))
 

@@ -12,11 +12,14 @@ export interface SelectedMedia {
    * never seen them.
    */
   readonly allUploadedUntil: string | undefined
-  /** GUIDs of the items that the user has tapped: selected if `allUploadedUntil` doesn't cover them, otherwise excluded. */
+  /**
+   * GUIDs of the items that the user has tapped. Normally, these are the selected items. After "select all", tapped
+   * items are excluded, except later uploads, which are selected.
+   */
   readonly toggledGuids: ReadonlySet<string>
   /**
-   * Set when the user deletes a selection of everything: the number of media in the whole list that only their owner can
-   * delete. These aren't selected then, not even if they load later.
+   * The number of media in the whole list that only their owner can delete. Set when the user deletes everything after
+   * "select all". These media are then no longer selected, even if they load later.
    */
   readonly undeletable?: number | undefined
 }
@@ -37,7 +40,10 @@ export function isSelected(
 export const isUploadedAfter = ({ uploadedTime }: GalleryItemModel, than: string): boolean =>
   uploadedTime !== undefined && Date.parse(uploadedTime) > Date.parse(than)
 
-/** Whether the user has this permission for the item. They always have it if the camera is no longer in their account. */
+/**
+ * Whether the user has this permission for the item. Always true if the item's camera is no longer in the user's
+ * account.
+ */
 export const isItemPermitted = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
   !device || hasPermission(device, permission)
 
@@ -88,7 +94,7 @@ export class GallerySelection {
     return chosen ? countSelected(chosen, this.list.items, this.list.total.value) : 0
   }
 
-  /** Describes the whole selection, or the `count` media of it that an action affects. */
+  /** Counts the selected media, and the videos among them. Pass `count` if an action affects only some of the media. */
   countMedia(count = this.count): MediaCount {
     const { items } = this
     return { count, videos: count === items.length ? items.filter(isVideo).length : undefined }
@@ -147,7 +153,10 @@ export class GallerySelection {
     )
   }
 
-  /** Call this when the list's `loadedUntil` was extended: a selection of everything includes the added media. */
+  /**
+   * Call this when the list's `loadedUntil` has changed from `former` to `until`. After "select all", the selection
+   * then includes the added media, too.
+   */
   extendAll(until: string, former: string): void {
     const chosen = this.#chosen.value
     if (chosen?.allUploadedUntil === former) this.#chosen.next({ ...chosen, allUploadedUntil: until })

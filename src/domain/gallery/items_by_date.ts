@@ -12,7 +12,10 @@ export function groupByDate(all: readonly GalleryItemModel[]): ItemsByDate {
   return { items, sections: groupItemsByDate(items) }
 }
 
-/** Removes duplicates. Items are found by their GUID, so the user could never swipe past a duplicate. */
+/**
+ * Removes duplicates. The app finds the current item by its GUID, which always leads to the first copy. So the user
+ * couldn't swipe past a duplicate.
+ */
 function withoutDuplicates(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
   const byGuid = new Map(items.map(item => [item.imageGuid, item]))
   return byGuid.size === items.length ? items : [...byGuid.values()]
@@ -24,7 +27,8 @@ export function appendPage(lists: ItemsByDate, next: readonly GalleryItemModel[]
   const added = new Set(page.map(item => item.imageGuid))
   const others = lists.items.filter(item => !added.has(item.imageGuid))
   if (others.length < lists.items.length) return groupByDate([...others, ...page])
-  // Usually only the last dates change. Grouping a long list again would take too long while the user scrolls.
+  // Add the page's items to the existing dates. Grouping the whole list again would take too long while the user
+  // scrolls.
   const sections = [...lists.sections]
   for (const section of groupItemsByDate(page)) {
     const at = sections.findLastIndex(({ date }) => date.equals(section.date))

@@ -219,7 +219,7 @@ describe('deleting everything except some photos', () => {
     const gallery = await openWith(200)
     gallery.selection.toggleAll()
     for (const item of gallery.items.slice(0, 150)) gallery.selection.toggle(item)
-    // Restored from the trash on another phone.
+    // Another phone restores a photo from the trash, which shifts the positions in the server's list.
     cloud.photos.splice(20, 0, { ...photo(280), imageGuid: 'restored' })
     await expect(run(gallery).ended).rejects.toMatchObject({ kind: 'unexpected' })
     expect(cloud.deletions).toEqual([50])

@@ -95,10 +95,12 @@ export class MediaDeletion {
   }
 
   /**
-   * Deletes everything except what the user has excluded. Most of it isn't loaded, so the server deletes whatever matches a
-   * filter, except for a list of GUIDs. If too many are excluded for one request, the loaded items are deleted first. Then
-   * the items to keep are the first ones of the server's list, and it deletes everything after them. Uploads since the list
-   * was loaded are kept, too.
+   * Deletes everything except what the user has excluded and what was uploaded since the list was loaded. Most media
+   * aren't loaded, so the app sends a filter and the GUIDs of the items to keep, and the server deletes all other
+   * matches.
+   *
+   * If there are too many GUIDs for one request, the app deletes the loaded items first. Then the items to keep are the
+   * first ones in the server's list, and the server deletes everything after them.
    */
   async #deleteAllBut(gallery: GalleryBloc, until: string, operation: ContinualOperation): Promise<void> {
     const { request, isListed } = this.#listed(gallery, until)
@@ -135,7 +137,8 @@ export class MediaDeletion {
     const allowed = withoutProtectedCameras(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
-    // The gallery has photos of some cameras that the app doesn't list. A filter that names cameras excludes them.
+    // The gallery can contain photos of cameras that aren't in the app's device list. A filter with camera IDs excludes
+    // these photos.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
       isItemPermitted(item, 'removePhoto') && isIncluded(item) && !isUploadedAfter(item, until)
@@ -149,7 +152,10 @@ function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
   return [...(selection.chosen.value?.toggledGuids ?? [])].filter(guid => !loaded.has(guid))
 }
 
-/** Loads pages until they contain all excluded items. Only then is it known at which position the items to keep end. */
+/**
+ * Loads pages until all items that the user has excluded are loaded. Only then does the app know after which position
+ * everything can be deleted.
+ */
 async function loadOthers(gallery: GalleryBloc): Promise<void> {
   while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {
     await gallery.loadMore(200)
@@ -159,8 +165,9 @@ async function loadOthers(gallery: GalleryBloc): Promise<void> {
 }
 
 /**
- * Restricts the filter to cameras whose media the user may delete. Undefined if there are none. A filter without cameras
- * includes all of them, even those that the app doesn't list, so cameras are named only if one has to be excluded.
+ * Restricts the filter to cameras whose media the user may delete. Undefined if there are none. A filter without camera
+ * IDs includes all cameras, even those that aren't in the app's device list, so IDs are only added if a camera has to
+ * be excluded.
  */
 export function withoutProtectedCameras(filter: FilterModel, devices: readonly Device[]): FilterModel | undefined {
   const named = filterDeviceIds(filter)

@@ -73,7 +73,10 @@ export class SavedFilterPresetBloc {
     )
   }
 
-  /** Like `isOutOfDate`, but loads the tags first. False if they can't be loaded: the cached ones may lack a new tag. */
+  /**
+   * Like `isOutOfDate`, but loads the tags first. False if the tags can't be loaded: a tag that is missing in the
+   * cached list may be new instead of deleted.
+   */
   async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
     if (preset.filter.tags.length > 0) {
       // After a failure, load them again at once: the user may have a connection by now.
@@ -139,8 +142,8 @@ export class SavedFilterPresetBloc {
 }
 
 /**
- * Sorts filters by name. Only creates a collator if there is something to sort, since that would delay each start of the
- * app.
+ * Sorts filters by name. Creating a collator is slow and would delay each start of the app, so it's only created if
+ * there is something to sort.
  */
 function sortByName(presets: readonly SavedFilterPresetModel[]): readonly SavedFilterPresetModel[] {
   if (presets.length < 2) return presets

@@ -24,8 +24,8 @@ export const maxSharedItems = 10
 type Colors = 'none' | 'enhanced' | 'colorized'
 
 /**
- * Returns the converted version of a video that this phone can't play. It is shared instead of the original, which other
- * phones can't play either.
+ * Returns the converted version of a video that this phone can't play. The converted version is shared instead of the
+ * original, which other phones can't play either.
  */
 export type FindConverted = (item: GalleryItemModel) => Blob | undefined
 
@@ -47,7 +47,9 @@ export class ShareFilesUseCase {
     private readonly gatekeeper: Gatekeeper,
   ) {}
 
-  /** Rejects if any file fails: the user wouldn't notice one missing among ten. */
+  /**
+   * Downloads the files. Rejects if one of them fails, since the user wouldn't notice that one of ten files is missing.
+   */
   async prepare(
     items: readonly GalleryItemModel[],
     colors: Colors,

@@ -50,7 +50,10 @@ export class TagsUseCase {
     else if (!this.#load.isFresh(freshForMs)) await this.#load.run()
   }
 
-  /** The server replaces all tags of an item, so its current ones are loaded first: another phone may have added some. */
+  /**
+   * Removes a tag from an item. The server replaces all tags of the item, so the current tags are loaded first: another
+   * phone may have added some.
+   */
   async removeTag({ imageGuid, deviceId }: ImageIdModel, name: string): Promise<void> {
     const request = { ...getMediaById({ imageGuid, deviceId }, this.#version), ifOutcomeUnknown: 'repeat' } as const
     const item = await this.cloud.send(request)
@@ -60,7 +63,7 @@ export class TagsUseCase {
     void this.load({ isChanged: true })
   }
 
-  /** Adds tags to media, which keep the tags that they have. */
+  /** Adds tags to media. Their existing tags stay. */
   async addTags(media: readonly ImageIdModel[], names: readonly string[]): Promise<void> {
     const ids = media.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
     await this.cloud.send(setTags(ids, names, this.#version))

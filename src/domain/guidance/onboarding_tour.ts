@@ -53,7 +53,7 @@ export class OnboardingCoachmarkTour {
   }
 
   /**
-   * Marks a part of the tour as finished, so that it isn't shown any more. Call this also when the user has found the
+   * Marks a part of the tour as finished, so that it isn't shown anymore. Also call this when the user has used the
    * explained control without the tour.
    */
   finish(segment: TourSegment): void {

@@ -9,7 +9,7 @@ import type { LinkSource } from '../../platform/incoming_links'
  * `appLinks` from its `app_links.ts`, which is loaded when a link arrives: `appLink({ find, open })`.
  */
 export interface AppLink<Found = unknown> {
-  /** Parses the link. Undefined if it's of another kind. */
+  /** Parses the link. Returns undefined if the link is of another kind. */
   find(url: URL): Found | undefined
   /**
    * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on top.
@@ -36,19 +36,20 @@ export const openAppPath = '/open-app'
 /** The scheme of links in notifications from the server. */
 export const notificationScheme = 'quarrowcam:'
 
-/** Whether a link has opened the app. Then no other page opens by itself. */
+/** Whether the app was opened by a link. If so, no other page opens by itself. */
 export class LinkLaunchState {
   static readonly provided = inHome(() => new LinkLaunchState())
   hasOpenedApp = false
 }
 
-/** Whether a page or dialog is open on top of the tab, so that the user is in the middle of something. */
+/** Whether a page or dialog is open on top of the main tab, so that the user is in the middle of something. */
 export const hasOpenPageOrDialog = (get: Get): boolean =>
   get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
 
 /**
- * Closes the pages one by one like the back button, so that each can save or ask first. Resolves to whether only a tab is
- * left. A dialog that doesn't close on an outside tap stays open, with the pages below it.
+ * Closes the open pages one by one like the back button, so that each can save or ask first. Resolves to true if all of
+ * them are closed and only a main tab is left. A dialog that doesn't close on an outside tap stays open, with the pages
+ * below it.
  */
 export async function closeOpenPages(get: Get): Promise<boolean> {
   const [router, { overlays }] = [get(Router), get(Feedback)]

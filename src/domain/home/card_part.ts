@@ -39,8 +39,8 @@ export interface CardStripPart extends DrawnPart {
 }
 
 /**
- * A `Button` on the card of a device that doesn't work, or not fully. It leads to the next step, such as finishing the
- * setup. If several features offer a button, the card only shows the first.
+ * A `Button` on the card of a device that doesn't work, or only partly. The button leads to the next step, such as
+ * finishing the setup. If several features offer a button, the card only shows the first.
  */
 export interface CardButtonPart extends DrawnPart {
   readonly place: 'button'

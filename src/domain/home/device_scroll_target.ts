@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { inHome } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 
-/** The device to which the list of cameras scrolls when the user sees it next. */
+/** The device to which the list of cameras scrolls when the user next sees the list. */
 export class DeviceScrollTarget {
   static readonly provided = inHome(() => new DeviceScrollTarget())
 

@@ -2,14 +2,14 @@ import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
 import type { Get } from '../../kernel/scope'
 
-/** How the user got to the list of cameras. Decides what opens there by itself. */
+/** How the user got to the list of cameras. This decides which pages and dialogs open there by themselves. */
 export type CamerasPageCommandArg =
   'fromLoginPage' | 'fromRegistrationPage' | 'showAfterWizardBannerPage' | 'showAfterLiveViewActivationPage'
 
 /**
- * The order in which pages and dialogs open by themselves when the home opens: unpaid bills, dialogs about signing in,
- * problems of devices, and whatever is running out. News and questions to the user can wait, so at most one of them is shown
- * a day.
+ * The order in which pages and dialogs open by themselves when the home page opens: unpaid bills, dialogs about signing
+ * in, problems of devices, and whatever is running out. News and questions to the user can wait, so at most one of them
+ * is shown a day.
  */
 export const entryStepOrder = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 
@@ -17,8 +17,9 @@ export const entryStepOrder = ['owed', 'signIn', 'hindrance', 'runningOut', 'new
 export type ShowEntryPage = () => Promise<unknown>
 
 /**
- * A page or dialog of a feature that opens by itself when the home opens. Export it as `entryStep` from a file whose name
- * ends with `entry_step.ts`, anywhere in the feature's folder, where the home finds it.
+ * A page or dialog of a feature that opens by itself when the home page opens. Export it as `entryStep` from a file
+ * whose name ends with `entry_step.ts`, anywhere in the feature's folder. The home page finds these files
+ * automatically.
  */
 export interface EntryStep {
   readonly place: (typeof entryStepOrder)[number]
@@ -27,8 +28,8 @@ export interface EntryStep {
 }
 
 /**
- * Loads the code of a page, and returns a function that opens it. So the user doesn't have to wait for a page that they
- * haven't requested.
+ * Loads the code of a page, and returns a function that opens the page. Loading the code first means that the user
+ * never waits for a page that they haven't requested.
  */
 export async function prepareEntryPage<Argument>(
   get: Get,

@@ -21,7 +21,10 @@ const quietMs = 700
 /** The path of the list of cameras. */
 export const camerasPath = '/home/cameras'
 
-/** Whether a finger is on the screen. Emits again while a list is scrolling. */
+/**
+ * Emits whether a finger is on the screen. Also emits at each scroll event, since a list may still be scrolling after
+ * the finger has left it.
+ */
 function touches(): Observable<boolean> {
   const on = (type: string) => fromEvent(document, type, { capture: true })
   const isHeld = merge(
@@ -33,8 +36,8 @@ function touches(): Observable<boolean> {
 }
 
 /**
- * Finds a moment when something may open by itself on top of the list of cameras: the list is visible, nothing covers it,
- * and nobody touches it. Otherwise a tap could hit what has just opened.
+ * Finds a moment when a page or dialog may open by itself on top of the list of cameras: the list is visible, nothing
+ * covers it, and nobody touches it. At other moments, the user could accidentally tap the new page.
  */
 export class IdleDetector {
   static readonly provided = inHome(get => new IdleDetector(get(Router), get(Feedback), touches()))

@@ -5,8 +5,8 @@ import { Router } from '../../kernel/router'
 import { inHome } from '../../kernel/scope'
 
 /**
- * Opens the pages of notifications and links on top of the current page, to which back returns. If the top page was opened
- * by the previous notification, it's replaced: after ten notifications, the user doesn't have to go back ten times.
+ * Opens the pages of notifications and links on top of the current page. If the top page was opened by the previous
+ * notification, it's replaced. So after ten notifications, the user doesn't have to go back ten times.
  */
 export class NotificationPageOpener {
   static readonly provided = inHome(get => new NotificationPageOpener(get(Router), get(Feedback)))

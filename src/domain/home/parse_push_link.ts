@@ -38,7 +38,10 @@ function decoded(part: string): string {
   }
 }
 
-/** Restores the plus sign of time zones east of UTC. If the sender hasn't encoded it, it's read as a space. */
+/**
+ * Restores the plus sign of time zones east of UTC. If the sender didn't encode the plus sign, the URL parser turns it
+ * into a space.
+ */
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
 /** Returns the `find` function of an `AppLink` for one kind of notification link. */

@@ -13,8 +13,8 @@ import { IdleDetector } from './idle_detector'
 const quietForMs = 10_000
 
 /**
- * Sends the user's country to the server, once each time the home opens: by the phone's position if the app already has the
- * permission, else by its time zone.
+ * Sends the user's country to the server once, each time the home page opens. The country is found by the phone's
+ * position if the app already has the permission, else by its time zone.
  */
 export class UserCountryUseCase {
   static readonly provided = inHome(get => {
@@ -31,7 +31,7 @@ export class UserCountryUseCase {
     private readonly timeZone: () => string,
   ) {}
 
-  /** Sends the user's country to the server. Never rejects: the server can do without it. */
+  /** Sends the user's country to the server. Never rejects, since the country isn't essential for the server. */
   async detectAndUpdate(): Promise<void> {
     if (this.cloud.isDemoMode) return
     try {

@@ -3,7 +3,10 @@ import type { Model } from '../../models/camera/camera_type'
 import { supportsLiveView } from '../../models/camera/device_kind'
 import { compareVersions } from '../../utils/versions'
 
-/** The last firmware of each model that can't extend a live view beyond five minutes. Newer models all can. */
+/**
+ * For each older model, the last firmware version that limits live views to five minutes. Newer models don't have this
+ * limit.
+ */
 const lastWithShortSessions = new Map<Model, string>([
   [408, '11.024.121'],
   [409, '10.039.113'],

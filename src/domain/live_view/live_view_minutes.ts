@@ -34,7 +34,10 @@ export type WarningTime = 'before' | 'after'
 const flagOf = (type: LowMinutesPopupType, when: WarningTime) =>
   `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
 
-/** Decides when to warn that a camera's live view minutes are running out: once for each threshold, until there are more. */
+/**
+ * Decides when to warn that a camera's live view minutes are running out. Each warning is shown once, and again only
+ * after the number of minutes has increased.
+ */
 export class LiveViewLowMinutesUseCase {
   static readonly provided = inHome(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
 

@@ -8,9 +8,7 @@ import { AppFailure } from '../../kernel/failure'
 import { inHome } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
-/**
- * Cameras end a live view by themselves after this time. Then a request to stop that couldn't be sent isn't needed any more.
- */
+/** Cameras end a live view by themselves after this time. Then the app needn't retry a failed request to stop it. */
 const selfStopMs = 900_000
 const firstRetryMs = 2000
 const longestRetryMs = 30_000
@@ -31,8 +29,9 @@ interface Running {
 }
 
 /**
- * Starts and stops live views. A stop has to reach the server even if the page, the connection or the app is gone: otherwise
- * the camera keeps streaming, which drains its battery and uses up live view minutes.
+ * Starts and stops live views. A request to stop has to reach the server even if the page was closed, the connection
+ * was lost or the app was closed. Otherwise the camera keeps streaming, which drains its battery and uses up live view
+ * minutes.
  */
 export class LiveViewUseCase {
   static readonly provided = inHome(get => {
@@ -68,7 +67,7 @@ export class LiveViewUseCase {
   }
 
   markStarted(cameraId: string): void {
-    // Cancel the retries to stop the previous live view, which would end this one.
+    // Cancel pending retries to stop the previous live view: they would end the new one.
     this.#cancelRetry(cameraId)
     this.#setStarted(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
   }
@@ -94,7 +93,7 @@ export class LiveViewUseCase {
     }
   }
 
-  /** The open live view, for code that has to end it before opening another page. */
+  /** The live view that is open now. Used by code that has to end it before opening another page. */
   get running(): Running | undefined {
     return this.#running
   }

@@ -26,8 +26,8 @@ const nearbyMeters = 50
 const exactMeters = 5
 
 /**
- * The phone's position. The app asks for permission only when the user wants something that needs it. From then on, the
- * position is available everywhere.
+ * The phone's position. The app only asks for permission when the user wants to do something that needs the position.
+ * After that, all parts of the app can use it.
  */
 export class LocationUseCase {
   static readonly provided = inApp(
@@ -42,7 +42,7 @@ export class LocationUseCase {
   readonly location: ReadonlyValue<PhonePosition | undefined> = this.#location
 
   #isAllowed = false
-  /** Emits when the user returns to the app and it has the permission. */
+  /** Emits when the user returns to the app and it's allowed to use the phone's location. */
   readonly allowedOnReturn: Observable<boolean>
 
   constructor(
@@ -96,7 +96,7 @@ export class LocationUseCase {
     const isExact = precision === 'exact'
     const stepMeters = isExact ? exactMeters : nearbyMeters
     const clearLocation = () => this.#location.next(undefined)
-    // Under trees this fails again and again, so only the first failure is logged.
+    // Under trees, finding the position fails again and again, so only the first failure is logged.
     let isLost = false
     const logFailure = (failure: PositionFailure) => {
       if (!isLost) AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)

@@ -20,8 +20,8 @@ export class AirshipUseCase {
   ) {}
 
   /**
-   * Call this at each start, since the registration may have failed after the sign-in. Never rejects, and needn't be
-   * awaited.
+   * Registers the phone for push notifications. Call this at each start, since the registration may have failed after
+   * the sign-in. Never rejects, and needn't be awaited.
    */
   async registerPushEndpoint(): Promise<void> {
     const { userSignal } = this.cloud
@@ -31,7 +31,10 @@ export class AirshipUseCase {
     this.push.setNotificationsEnabled(true)
   }
 
-  /** Call this while the user is still signed in: the request needs their token. It needn't be awaited. */
+  /**
+   * Ends the phone's registration for push notifications. Call this while the user is still signed in, since the
+   * request needs their token. It needn't be awaited.
+   */
   async unregisterPushEndpoint(): Promise<void> {
     const { accessToken } = this.cloud.main
     const channel = await this.push.getChannelId()

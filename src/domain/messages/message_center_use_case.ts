@@ -74,7 +74,7 @@ export class MessageCenterUseCase {
     return this.push.markRead(id)
   }
 
-  /** Tries to mark every message, even if one fails. Rejects in the end if any did. */
+  /** Marks all messages as read. If one fails, continues with the others, and rejects at the end. */
   async markAllRead(): Promise<void> {
     const unread = (this.#messages.value.data ?? []).filter(({ isRead }) => !isRead)
     const results = await Promise.allSettled(unread.map(message => this.markRead(message)))

@@ -6,7 +6,10 @@ import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
 import type { PaymentStatusModel } from '../../models/plans/payment_models'
 
-/** No card can be charged. The user has to replace the card with the ID, or add one if there is no ID. */
+/**
+ * Thrown if no card can be charged. If there is a `cardId`, that card is about to expire and must be replaced.
+ * Otherwise the user has no card and must add one.
+ */
 export class CardCheckError extends Error {
   override readonly name = 'CardCheckError'
 
@@ -40,8 +43,8 @@ export class CardsUseCase {
   }
 
   /**
-   * Returns the card that pays for a device: its plan's own unless that is about to expire, else the user's first.
-   * Rejects with a `CardCheckError` if there is no valid card.
+   * Returns the card that pays for a device: the card of its plan or, if there is none or it's about to expire, the
+   * user's first card. Rejects with a `CardCheckError` if neither is valid.
    */
   async resolvePaymentCard(plan: CameraPlanModel | undefined): Promise<CardModel> {
     const planCard = plan?.cameraPlan?.cardInfo

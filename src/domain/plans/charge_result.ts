@@ -4,7 +4,7 @@ import { AppFailure } from '../../kernel/failure'
 import { pause } from '../../utils/pause'
 import { isRefusedByServer } from './plan_errors'
 
-/** How long a bank may take to charge a card. Before that, a plan that looks unpaid may still get paid. */
+/** How long a bank may take to charge a card. Until then, a plan that looks unpaid may still get paid. */
 const bankLimitMs = 120_000
 /** If there is no response after this time, the app checks with other requests whether the charge was paid. */
 const lateMs = 15_000
@@ -13,7 +13,7 @@ const pausesMs = [1000, 2000, 4000, 8000]
 type ChargeResult<T> =
   | { readonly kind: 'accepted' }
   | { readonly kind: 'refused'; readonly refusal: unknown }
-  /** The response was late or lost, and `checkPayment` returned this. */
+  /** The response was late or lost, so `checkPayment` was called. `found` is its result. */
   | { readonly kind: 'found'; readonly found: T }
 
 interface Charge<T> {

@@ -14,7 +14,10 @@ import { DevicePlans } from './device_plans'
 
 interface Debt {
   readonly isOwed: boolean
-  /** Whether all devices are stopped until the debt is paid. Otherwise only those with an unpaid bill of their own. */
+  /**
+   * Whether all devices are stopped until the debt is paid. If false, only devices with an unpaid bill of their own are
+   * stopped.
+   */
   readonly stopsAllDevices: boolean
   /** Total of all unpaid bills, which are paid together. Undefined if unknown. */
   readonly amount: number | undefined
@@ -37,7 +40,7 @@ export type RepaymentResult = 'paid' | 'refused' | 'notPaid'
 
 const joinLimitMs = 15_000
 
-/** The user's unpaid bills, and the only way to pay them. */
+/** The user's unpaid bills. Always pay them through this class, which prevents double payments. */
 export class Debts {
   static readonly provided = inHome(
     get => new Debts(get(CardsUseCase), get(DevicePlans), get(CamerasBloc), get(Choices)),
@@ -63,9 +66,9 @@ export class Debts {
   readonly load = (when: 'joining' | 'after' = 'joining'): Promise<void> => this.#sharedRequest.run(when)
 
   /**
-   * Charges the whole debt, to the default card unless one is given, and resolves when the result is clear. A second call
-   * waits for the first payment and charges nothing if that was successful. Rejects only as `cancelled`, if the user
-   * signs out.
+   * Charges the whole debt to the given card or, without one, to the default card. Resolves when the result is clear. A
+   * second call waits for the first payment, and charges nothing if the first was successful. Rejects only with a
+   * `cancelled` failure, if the user signs out.
    */
   pay(card?: CardModel): Promise<RepaymentResult> {
     const result = this.#lastPayment.then(() => this.#pay(card))
@@ -98,8 +101,8 @@ export class Debts {
     } finally {
       for (const device of devices) void this.plans.fetchCurrent(device).catch(() => {})
       void this.cameras.refresh('after')
-      // Pages that are only open while something is owed close now, before the caller shows the result: a message shown
-      // earlier would close with them.
+      // Reload before the caller shows a message about the result. Reloading closes the pages that are only open while
+      // something is owed, and the message would close with them.
       await this.load('after')
     }
   }

@@ -47,8 +47,8 @@ export class DevicePlans {
   }
 
   /**
-   * Never rejects: errors are part of the plan's state. Pass `after` when you have just changed the plan: a request that is
-   * already in flight could return the old one.
+   * Loads a device's plan. Never rejects: errors are part of the plan's state. Pass `after` when you have just changed
+   * the plan, since a request that is already in flight could return the old plan.
    */
   load(id: string, when: 'joining' | 'after' = 'joining'): Promise<void> {
     const existing = this.#requests.get(id)
@@ -66,8 +66,8 @@ export class DevicePlans {
   }
 
   /**
-   * The only way to change a device's plan if nothing is charged; use `Purchases` for the rest. Reloads the plan
-   * afterwards, also after an error, so that all pages show the result even if the caller is gone.
+   * Changes a device's plan in a way that costs nothing. For paid changes, use `Purchases`. Reloads the plan
+   * afterwards, also after an error, so that all pages show the result even if the calling page was closed.
    */
   async change(id: string, ...operations: readonly Operation<unknown>[]): Promise<void> {
     try {
@@ -78,7 +78,7 @@ export class DevicePlans {
     }
   }
 
-  /** Loads several plans in one request. Rejects if that fails; cached plans stay. */
+  /** Loads several plans in one request. If the request fails, this rejects, and the cached plans stay. */
   async loadAll(ids: readonly string[], signal?: AbortSignal): Promise<readonly CameraPlanModel[]> {
     for (const id of ids) void this.#restore(id)
     const plans = await this.subscriptions.getCameraPlans(ids, signal)
@@ -109,7 +109,10 @@ export class DevicePlans {
     }
   }
 
-  /** Adds the plan that follows the current one. Never rejects: the current plan can be shown without it. */
+  /**
+   * Loads the plan that follows the current one. Never rejects, since the current plan can be shown without the next
+   * one.
+   */
   async #addUpcoming(id: string, plan: CameraPlanModel | undefined): Promise<void> {
     const nextPlanId = plan?.cameraPlan?.prolongationBasicSubscriptionId
     if (nextPlanId === undefined || nextPlanId === this.of(id).data?.upcoming?.id) return
@@ -137,6 +140,9 @@ export class DevicePlans {
   }
 }
 
-/** Keeps the cached upcoming plan when the current one is reloaded: it would disappear until its own request is done. */
+/**
+ * Keeps the cached upcoming plan when the current plan is reloaded. Otherwise the upcoming plan would disappear from
+ * the page until it's loaded again.
+ */
 const upcomingOf = (plan: CameraPlanModel | undefined, previous: DevicePlan | undefined) =>
   plan?.cameraPlan?.prolongationBasicSubscriptionId === previous?.upcoming?.id ? previous?.upcoming : undefined

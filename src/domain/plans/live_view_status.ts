@@ -13,7 +13,10 @@ interface LiveViewOffer {
   readonly actions: readonly LiveViewAction[]
 }
 
-/** Remaining live view minutes of a device, and what its owner can do. Undefined if the plan has no live view. */
+/**
+ * Returns a device's remaining live view minutes, and what its owner can do, such as buy more. Undefined if the plan
+ * has no live view.
+ */
 export function liveViewStatusOf(
   plan: CameraPlanModel,
   canChange: boolean,

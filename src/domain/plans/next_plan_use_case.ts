@@ -15,7 +15,9 @@ export class NextPlanUseCase {
     private readonly plans: Pick<DevicePlans, 'fetchCurrent'>,
   ) {}
 
-  /** Undefined if there is none, or if loading fails: a larger plan can be offered without its name. */
+  /**
+   * Undefined if there is no larger plan or loading fails. The app can still offer an upgrade without naming the plan.
+   */
   async find({ id, modelName: category = '' }: AppCameraModel): Promise<PlanCardModel | undefined> {
     try {
       const [catalogue, currentPlan] = await Promise.all([

@@ -19,7 +19,7 @@ interface PlanOffer {
   readonly category: string
   /** The device's current plan. Without one, the whole catalog is offered. */
   readonly currentPlan?: CameraPlanModel | undefined
-  /** Plans of all the user's devices: a plan may cost less for the second device. */
+  /** Current plans of all the user's devices. They affect prices, since a plan may cost less for the second device. */
   readonly all: readonly CameraPlanModel[]
 }
 
@@ -68,8 +68,8 @@ const equivalentPlans = [
 ]
 
 /**
- * Position of the device among the user's devices on a plan, starting with 1. The price depends on it. Undefined if the
- * plan has no price tiers.
+ * Position of the device among the user's devices on a plan: 1 for the first device, 2 for the second. Later devices
+ * may cost less. Undefined if the price doesn't depend on the position.
  */
 export function cameraTierFor(
   plan: BasicCameraPlanModel,
@@ -90,7 +90,7 @@ export function cameraTierFor(
   return others.filter(({ cameraPlan }) => (cameraPlan?.subscriptionUnixDatetime ?? Date.now()) < since).length + 1
 }
 
-/** A plan's price by the number of cameras on it, as a list of ranges. */
+/** The price of a plan for some of the user's cameras, for example the second to the fifth camera on it. */
 interface PriceTier {
   readonly first: number
   /** Undefined in the last tier: it has no end. */
@@ -112,7 +112,10 @@ export function priceTiers(card: PlanCardModel): readonly PriceTier[] {
   })
 }
 
-/** The device's position among the user's cameras on this plan if it costs less than the first one, else undefined. */
+/**
+ * The device's position among the user's cameras on this plan, such as 2 for the second camera. Undefined unless this
+ * device costs less than the first camera.
+ */
 export function discountedPosition(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
   const full = sortedTiers(card)[0]?.price ?? price
@@ -126,8 +129,8 @@ const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number 
   (currentPrice ?? price) / monthsOfDuration[duration]
 
 /**
- * The device's position among the user's cameras on this plan. Derived from the price if `cameraTier` doesn't match it: that
- * number is outdated if other devices have changed their plans meanwhile.
+ * The device's position among the user's cameras on this plan. That's `cameraTier`, unless the device's price doesn't
+ * match it. Then other devices have changed their plans meanwhile, and the position is derived from the price.
  */
 function tierPlace(card: PlanCardModel): number | undefined {
   const tiers = sortedTiers(card)
@@ -158,7 +161,7 @@ export function isUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | un
   return card.price > (currentPlan.finalPrice ?? 0) * (months ?? 1)
 }
 
-/** False for bundles that accept no more devices. */
+/** Whether the device can switch to the plan. False for bundles that accept no more devices. */
 export const isPlanAvailable = ({ plan: { bundleInfo: bundle } }: PlanCardModel): boolean =>
   !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false
 
@@ -189,7 +192,10 @@ export function savingPercent(card: PlanCardModel): number {
 export const isUnlimited = ({ plan }: PlanCardModel): boolean =>
   [plan.basicVideoLimit, plan.basicHDPhotoLimit, plan.basicPhotoOnDemandLimit].every(limit => limit === undefined)
 
-/** Highlight above a plan: its yearly savings in percent, or that it is chosen most often. */
+/**
+ * Returns what to highlight about a plan: the percentage that yearly billing saves, or that most users choose this
+ * plan.
+ */
 export function planHighlight(
   card: PlanCardModel,
   currentPlan: CameraPlanModel | undefined,
@@ -204,5 +210,5 @@ export function planHighlight(
   return card.isDefault ? 'mostChosen' : undefined
 }
 
-/** Makes yearly and monthly prices comparable. */
+/** Price per month, so that yearly and monthly plans can be compared. */
 export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOfDuration[card.duration]

@@ -23,7 +23,7 @@ it('lists the charges after today', () => {
   expect(itemsOf('monthly', { nextBillingDate: day('2026-02-28'), nextBillingAmount: 8 })).toEqual([
     ['planMonthly', '2026-02-28', 8, false],
   ])
-  // Like the server, lets a date that a month doesn't have overflow into the next month.
+  // February 31 doesn't exist. Like on the server, it overflows into March.
   expect(itemsOf('monthly', { scheduledFee: 3, scheduledFeeDate: day('2026-02-10') })).toEqual([
     ['partialFee', '2026-02-10', 3, true],
     ['planMonthly', '2026-03-03', 8, false],
@@ -61,7 +61,7 @@ it('includes live view in the first charge of a plan that starts later', () => {
     ['partialFee', '2026-02-10', 13, true],
     ['planMonthly', '2026-03-03', 13, false],
   ])
-  // The current plan is annual: until the new one starts, live view is charged every month.
+  // The current plan is annual. Until the new plan starts, live view is charged every month.
   expect(itemsOf('monthly', { ...liveView, scheduledFee: 8, scheduledFeeDate: day('2026-08-10') }, true)).toEqual([
     ['lv', '2026-02-10', 5, false],
     ['partialFee', '2026-08-10', 13, true],

@@ -11,7 +11,7 @@ interface ScheduledPayment {
   /** End of the time that a partial fee covers. */
   readonly endDate?: Temporal.PlainDate | undefined
   readonly amount: number
-  /** Charged once. Otherwise a regular charge starts on that date. */
+  /** Whether the amount is charged only once. If false, it's the first of several regular charges. */
   readonly isDeduction: boolean
 }
 
@@ -28,7 +28,10 @@ interface ScheduleInput {
   readonly startDate: Temporal.PlainDate
 }
 
-/** Overflows into the next month, like the server: January 31 + 1 month = March 3. */
+/**
+ * Adds months or years to a date. A day that doesn't exist overflows into the next month, like on the server: January
+ * 31 + 1 month = March 3.
+ */
 const addPeriod = (day: Temporal.PlainDate, span: { years?: number; months?: number }) =>
   day
     .with({ day: 1 })

@@ -87,7 +87,10 @@ export function planOutlookOf({ cameraPlan }: CameraPlanModel): PlanOutlook {
 const deactivatedStates: readonly ActivationState[] = ['suspended', 'detached', 'unknown']
 const activeStates: readonly ActivationState[] = ['active', 'timeoutOnboarding']
 
-/** Whether the device is in service. A plan that will end or pause is active until then. */
+/**
+ * Returns whether a device is active, judging by its setup and its plan. A plan that will end or pause is active until
+ * then.
+ */
 export function planStatus(
   { activationState }: Pick<AppCameraModel, 'activationState'>,
   plan: CameraPlanModel | undefined,

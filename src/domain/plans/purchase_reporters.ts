@@ -38,7 +38,10 @@ export interface PurchaseStepDetails {
   readonly isCodeAccepted?: boolean | undefined
 }
 
-/** Tracks a purchase with analytics events of its own. The methods return whether the usual event must be skipped. */
+/**
+ * Tracks the steps of a purchase with special analytics events. The methods return true if the usual event must not be
+ * sent.
+ */
 export interface PurchaseReporter {
   reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean
   reportCard(step: PaymentCardStep, isNew: boolean): boolean

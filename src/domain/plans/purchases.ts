@@ -16,7 +16,10 @@ import { waitForChargeResult } from './charge_result'
 import { DevicePlans } from './device_plans'
 import { isRefusedByServer, promoCodeErrorOf, subscriptionsErrorOf } from './plan_errors'
 
-/** What was ordered, as it will show in the devices' plans. If the response is lost, the app compares it with the plans. */
+/**
+ * What was ordered. If the response to the payment is lost, the app compares the order with the devices' current plans
+ * to find out whether it was paid.
+ */
 const PurchaseOrder = z.object({
   devices: z.array(z.string()),
   planId: z.optional(z.number()),
@@ -27,12 +30,15 @@ const PurchaseOrder = z.object({
   liveViewSeconds: z.optional(z.number()),
   /** If additional videos are bought: the total after the purchase. */
   transmissions: z.optional(z.number()),
-  /** The total of minutes or videos before the purchase. Only a higher total afterwards proves that it was paid. */
+  /**
+   * The total of minutes or videos before the purchase. Only a higher total afterwards proves that the purchase was
+   * paid.
+   */
   former: z.optional(z.number()),
 })
 export type PurchaseOrder = z.infer<typeof PurchaseOrder>
 
-/** What else belongs to a purchase besides the payment. */
+/** Data for the steps that a purchase needs before and after the payment. */
 const PurchaseExtras = z.object({
   /**
    * Feature ID of live view, if the user gives it up for the new plan. It is removed before the payment, and restored if
@@ -58,12 +64,15 @@ export type PendingPurchase = z.infer<typeof PendingPurchase>
 
 const pendingPurchases = choiceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), [])
 
-/** `paid` as ordered; `paidMore` than ordered; `notPaid`; or `untraceable`: the devices' plans can't show it anymore. */
+/**
+ * `paid` as ordered; `paidMore` than ordered; `notPaid`; or `untraceable`: the devices' plans don't show anymore
+ * whether the order was paid.
+ */
 export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
 /**
  * A part of the purchase that failed after the payment was settled: live view wasn't restored, or the promo code wasn't
- * redeemed. With `liveViewUnclear` the plan couldn't be checked, it may still have live view.
+ * redeemed. `liveViewUnclear` means that the device may or may not have live view.
  */
 export type FailedFollowUp =
   { readonly kind: 'liveView' | 'liveViewUnclear' } | { readonly kind: 'code'; readonly error: unknown }
@@ -75,14 +84,15 @@ export type SettledPurchase = { readonly failedFollowUp?: FailedFollowUp | undef
 )
 
 /**
- * After this time, a device's plan doesn't show anymore whether a purchase was paid: the plan may have changed again, its
- * minutes may have been reset, or more may have been bought.
+ * After this time, a device's plan can't prove anymore whether a purchase was paid. The plan may have changed again,
+ * its minutes may have been reset, or more may have been bought.
  */
 const traceableMs = 24 * 60 * 60_000
 
 /**
- * The only way to pay for something, one purchase at a time. If the response is late or lost, the app doesn't retry: it
- * checks the device's plan until the result is clear, even after a restart, and blocks further purchases for the device.
+ * Pays for plans, live view and videos, one purchase at a time. If the response is late or lost, the app doesn't send
+ * the payment again. Instead, it checks the device's plan until the result is clear, even after a restart, and blocks
+ * further purchases for the device.
  */
 export class Purchases {
   static readonly provided = inHome(
@@ -121,8 +131,9 @@ export class Purchases {
   }
 
   /**
-   * Sends a purchase and resolves to its result. Rejects only as `cancelled`: another purchase is in flight, or the user
-   * signs out. The caller needn't wait for a slow bank: the purchase is stored until its result is known.
+   * Sends a purchase and resolves to its result. Rejects only with a `cancelled` failure, if another purchase is in
+   * flight or the user signs out. The caller needn't wait for a slow bank: the purchase is stored until its result is
+   * known.
    */
   async pay(
     order: PurchaseOrder,
@@ -132,7 +143,7 @@ export class Purchases {
   ): Promise<SettledPurchase> {
     // Reads the stored purchases again, since another browser window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)
-    // Additional videos are for all devices, whichever device they are bought from.
+    // Additional videos can be used by all devices, no matter for which device they were bought.
     const buysVideos = ({ transmissions }: PurchaseOrder) => transmissions !== undefined
     const hasPendingVideos = buysVideos(order) && pending.some(other => buysVideos(other.order))
     if (this.#isPaying || this.pendingFor(order.devices) || hasPendingVideos) {
@@ -148,8 +159,8 @@ export class Purchases {
   }
 
   /**
-   * Resolves when the result of a pending purchase is clear. Rejects only as `cancelled`: the user has signed out, or
-   * another window has found the result.
+   * Resolves when the result of a pending purchase is clear. Rejects only with a `cancelled` failure, if the user has
+   * signed out or another window has found the result.
    */
   waitForOutcome(purchase: PendingPurchase): Promise<SettledPurchase> {
     return this.#shareResult(purchase, () => this.#waitForResult(purchase))
@@ -159,7 +170,7 @@ export class Purchases {
     this.#abort.abort()
   }
 
-  /** Shares one result among all callers, since the steps after a payment must only run once. */
+  /** Makes all callers wait for the same result, since the steps after a payment must only run once. */
   #shareResult({ order }: PendingPurchase, run: () => Promise<SettledPurchase>): Promise<SettledPurchase> {
     const key = order.devices.join()
     const result = this.#results.get(key) ?? run().finally(() => this.#results.delete(key))
@@ -224,7 +235,10 @@ export class Purchases {
     }
   }
 
-  /** Detects videos that were bought twice: browsers repeat a request by themselves if a reused connection breaks. */
+  /**
+   * Checks whether the videos were bought twice. This can happen because browsers repeat a request by themselves if a
+   * reused connection breaks.
+   */
   async #checkVideoCount(order: PurchaseOrder): Promise<PurchaseOutcome> {
     const [device = ''] = order.devices
     const plan = await this.plans.fetchCurrent(device).catch(() => undefined)
@@ -232,8 +246,8 @@ export class Purchases {
   }
 
   /**
-   * Runs the remaining steps before the purchase is removed from the phone: if the app is closed, they continue at its
-   * next start.
+   * Runs the steps that follow the payment, such as redeeming a promo code. The purchase stays stored on the phone
+   * until they are done, so if the app is closed, they continue at its next start.
    */
   async #complete(purchase: PendingPurchase, result: SettledPurchase): Promise<SettledPurchase> {
     const { outcome } = result
@@ -245,8 +259,8 @@ export class Purchases {
   }
 
   /**
-   * Removes live view before the payment. If that fails, nothing is paid: otherwise the user could pay for live view that
-   * they don't want.
+   * Removes live view before the payment. If this fails, the payment isn't sent: otherwise the user could pay for live
+   * view that they don't want.
    */
   async #removeLiveView({ order: { devices }, endsLiveView }: PendingPurchase): Promise<void> {
     const [device] = devices
@@ -265,7 +279,7 @@ export class Purchases {
     if (!device || endsLiveView === undefined) return undefined
     try {
       if (hasLiveViewFeature(await this.plans.fetchCurrent(device))) return undefined
-      // The purchase is too old: restoring live view could cost the user money by now.
+      // Don't restore live view for such an old purchase: it could cost the user money by now.
       if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
         addFeatureSubscription(device, endsLiveView, ask =>
@@ -313,14 +327,17 @@ export class Purchases {
   }
 }
 
-/** Lets a sign-out interrupt a purchase. It stays pending, and its remaining steps run when the user signs in again. */
+/**
+ * Rethrows the error if the user has signed out. The purchase then stays pending, and its remaining steps run when the
+ * user signs in again.
+ */
 function rethrowIfCanceled(error: unknown): void {
   if (AppFailure.from(error).kind === 'cancelled') throw error
 }
 
 /**
- * Compares a device's plan with the order. The numbers of videos and minutes fall when some are used or a new month
- * starts: only a higher number than before proves that it was paid.
+ * Compares a device's plan with the order. The remaining videos and minutes decrease when they are used or a new month
+ * starts, so only a higher number than before proves that the order was paid.
  */
 export function purchaseOutcomeOf(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
   if (!plan) return 'notPaid'

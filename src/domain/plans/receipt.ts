@@ -55,7 +55,10 @@ interface UpcomingCharge {
   readonly amount: number
 }
 
-/** Upcoming charges by date, one per date. The plan has its own entry if live view is charged earlier. */
+/**
+ * Upcoming charges, sorted by date, with one entry per date. The plan has its own entry if live view is charged
+ * earlier.
+ */
 export function upcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
   const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan' } = receipt
   const { planBillingDate, planBillingAmount, scheduledFeeDate, scheduledFee } = receipt
@@ -73,8 +76,8 @@ export function upcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[]
 }
 
 /**
- * Whether two receipts have the same charges, so that the user needn't agree again. Ignores dates,
- * which shift as days pass.
+ * Whether two receipts have the same charges, so that the user needn't agree again. Ignores dates, which shift as days
+ * pass.
  */
 export function hasSameCharges(shown: ReceiptData, present: ReceiptData): boolean {
   const [before, now] = [upcomingCharges(shown), upcomingCharges(present)]
@@ -94,7 +97,7 @@ const itemPrices = {
   hqVideo: ['hdVideoPrice', 'hdVideoVatPriceInfo'],
 } as const
 
-/** Receipt for one photo or video beyond the plan. Undefined if the plan contains no price for it. */
+/** Receipt for a single photo or video that exceeds the plan's limit. Undefined if the plan has no price for it. */
 export function itemReceipt(
   plan: CameraPlanModel | undefined,
   category: string,
@@ -238,7 +241,7 @@ function promoCodeAmount(
   return aboveZero(plan.regularAmount) ?? aboveZero(summary.nextTransaction)
 }
 
-/** Receipt for live view on an existing plan. If the plan is charged first, that charge includes live view. */
+/** Receipt for adding live view to an existing plan. */
 export function liveViewReceipt(
   summary: SubscriptionPaymentSummaryModel,
   plan: CameraPlanModel,
@@ -246,7 +249,7 @@ export function liveViewReceipt(
   category: string,
   freeCode?: PromoCodeModel,
 ): ReceiptData {
-  // The promo code's value doesn't include VAT, but the amount that it is deducted from does.
+  // Adds VAT to the promo code's value, since the amount that it's deducted from includes VAT.
   const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
   const total = Math.max(0, dueNow(summary) - free)
   // `feature` may be extra minutes, which are charged only once. Later charges are for the plan's regular live view.
@@ -315,7 +318,8 @@ export function receiptWithFreeLiveView(
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
   const endDate = billingDay(plan.cameraPlan?.expirationDate)
-  // If the plan ends, pauses or changes by then, its current price doesn't apply anymore, so its next charge is left out.
+  // Leave out the plan's next charge if the plan ends, pauses or changes by then: its current price doesn't apply
+  // anymore.
   const continues = planOutlookOf(plan).kind === 'runs'
   const period = periodPrice(plan, category) ?? 0
   const planCharge = continues ? { planBillingDate: endDate, planBillingAmount: period } : {}

@@ -37,7 +37,7 @@ const reasons: Readonly<Record<string, AuthErrorReason>> = {
   UserLockedByAdmin: 'accountLockedByAdmin',
 }
 
-/** The dependencies of `AuthUseCase`. All of them belong to the app scope. */
+/** The dependencies of `AuthUseCase`. All of them exist as long as the app runs, even without a signed-in user. */
 const dependenciesOf = (get: Get) => ({
   cloud: get(CloudProvider),
   session: get(SessionUseCase),
@@ -61,12 +61,14 @@ const dependenciesOf = (get: Get) => ({
 })
 
 /**
- * Classes that store user data. Each registers with `ClearCacheUseCase` when it's created. So they are all created at
- * start-up: otherwise a sign-out wouldn't delete what an earlier session has stored.
+ * Classes that store user data. They are all created at start-up, since each registers itself with `ClearCacheUseCase`
+ * when it's created. Otherwise a sign-out wouldn't delete what an earlier session has stored.
  */
 const userDataStores: readonly InstanceKey<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
 
-/** How long the first page may wait for the session. After that, the home opens with cached cameras. */
+/**
+ * How long the first page may wait until the session is restored. After that, the home page opens with cached cameras.
+ */
 const sessionWaitMs = 1000
 
 /** The stored key that marks an account deletion whose outcome isn't known yet. */
@@ -143,8 +145,8 @@ export class AuthUseCase {
   }
 
   /**
-   * Restores the stored session. Resolves to whether the home can be opened, after a second at the latest: a slower renewal
-   * of the token continues in the background, and the home's requests wait for it.
+   * Restores the stored session. Resolves to whether the home page can be opened, after a second at the latest. If
+   * renewing the token takes longer, it continues in the background, and the home page's requests wait for it.
    */
   async tryRestoreSession(): Promise<boolean> {
     const restored = this.restoreSession().then(
@@ -158,13 +160,14 @@ export class AuthUseCase {
   }
 
   /**
-   * Deletes the data of a signed-out user, a guest or the demo that couldn't be deleted earlier because the app was closed.
+   * Deletes data that should have been deleted earlier, but wasn't because the app was closed. It belongs to the demo,
+   * a signed-out user or a guest (a user without "Remember me").
    */
   async finishClearing(): Promise<void> {
     const { clearCache, tokens, otherWindows } = this.services
     const due = clearCache.due ?? ((await tokens.hasOldGuestSession()) ? 'guest' : undefined)
     if (!due) return
-    // A user who tried the demo while the app was locked keeps their session.
+    // If the user tried the demo while the app was locked, keep their session.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
     if (due === 'guest') {
       if (await otherWindows.hasGuest()) return
@@ -225,7 +228,7 @@ export class AuthUseCase {
     const email = await tokens.read('email')
     if (!email) throw new AuthError('error')
     marks.set(deletionKey, 'asked')
-    // Once the account is deleted, the home's requests are refused. That must not cause a forced sign-out.
+    // Once the account is deleted, requests of open pages are refused. That must not cause a forced sign-out.
     this.#isEndingSession = true
     try {
       await cloud.send(deleteAccount(email, password, session.accessToken, () => this.#isAccountGone()))
@@ -252,7 +255,10 @@ export class AuthUseCase {
     if (isGone === false) this.services.marks.set(deletionKey, undefined)
   }
 
-  /** Whether the server refuses both tokens. Doesn't try the password: a wrong one would count as a failed sign-in. */
+  /**
+   * Whether the account seems to be deleted, since the server refuses both tokens. Doesn't try the password: a wrong
+   * one would count as a failed sign-in.
+   */
   async #isAccountGone(): Promise<boolean> {
     const { cloud, session, tokens } = this.services
     const { accessToken } = session
@@ -284,14 +290,17 @@ export class AuthUseCase {
   }
 
   /**
-   * Marks the user's data, so that the next start deletes it if the app is closed too early. A guest's data is marked
-   * already, with a reason that also deletes the email address.
+   * Marks the user's data for deletion. If the app is closed before the data is deleted, the next start does it. A
+   * guest's data is marked already, with a reason that also deletes the email address.
    */
   #markDataForDeletion(): void {
     if (!this.services.tokens.isGuest) this.services.clearCache.markDue()
   }
 
-  /** Deletes the tokens first, so that the user is signed out even if the app is closed now. Then closes the home. */
+  /**
+   * Ends the session. Deletes the tokens first, so that the user is signed out even if the app is closed now. Then
+   * closes the user's pages.
+   */
   async #endSession(why: SessionEndReason, { ranOut = false } = {}): Promise<void> {
     this.#isEndingSession = true
     try {
@@ -353,6 +362,6 @@ function toAuthError(error: unknown): AuthError | AppFailure {
   AppLogger.d(`Failed to login ${failure.code ?? failure.kind}`)
   const reason = failure.code === undefined ? undefined : reasons[failure.code]
   if (reason) return new AuthError(reason, error)
-  // Other errors stay as they are, since a missing connection and a missing response have their own messages.
+  // Keep other errors as they are, since a missing connection and a missing response have their own error messages.
   return failure.kind === 'refused' || failure.kind === 'outage' ? new AuthError('error', error) : failure
 }

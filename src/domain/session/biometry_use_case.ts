@@ -16,7 +16,10 @@ const keyName = 'biometry'
 const lastOfferName = 'biometryRequestedKey'
 const dayMs = 24 * 60 * 60 * 1000
 
-/** The browser (user agent) in which creating a key failed although it claimed support. A newer version is tried again. */
+/**
+ * User agent of a browser that claimed to support biometric unlocking, but failed to create a key. Unlocking isn't
+ * offered in this browser until its next update.
+ */
 const browserWithoutKeys = phoneWideChoice('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
@@ -52,7 +55,8 @@ export class BiometryUseCase {
     private readonly otherWindows: Pick<OtherWindows, 'notifyUserChanged'>,
     private readonly clearCache: ClearCacheUseCase,
   ) {
-    // Keep the key if the app is locked: a user who only tries the demo can still unlock their session afterwards.
+    // Keep the key if the app is locked. A user who only tries the demo can then still unlock their own session
+    // afterwards.
     clearCache.register('unlocking', async () => {
       if (!(await tokens.isLocked())) await this.reset()
     })
@@ -110,7 +114,7 @@ export class BiometryUseCase {
     return key && typeof key !== 'string' && (await this.tokens.unlock(key)) ? 'done' : 'refused'
   }
 
-  /** Turns unlocking off. Users who sign in with their password get the offer again. */
+  /** Turns biometric unlocking off. It's offered again when the user signs in with their password. */
   async reset(): Promise<void> {
     this.tokens.lock()
     if ((await this.store.read(keyName)) === undefined) return
@@ -130,8 +134,8 @@ export class BiometryUseCase {
   }
 
   /**
-   * Makes sure that the next user gets the offer, too, even if the last one was made today. Call this when the user's data
-   * is deleted.
+   * Forgets when biometric unlocking was last offered, so that the next user gets the offer even on the same day. Call
+   * this when the user's data is deleted.
    */
   async clearLastOffer(): Promise<void> {
     await this.store.write(lastOfferName, undefined)

@@ -15,12 +15,15 @@ export class OtherWindows {
     this.#channel.addEventListener('message', () => location.reload())
   }
 
-  /** Lets `hasGuest` in other windows return true as long as this window is open. */
+  /**
+   * Tells the app's other windows that a guest (a user without "Remember me") is signed in here: `hasGuest` returns
+   * true there while this window is open.
+   */
   holdGuestLock(): void {
     void navigator.locks?.request(guestLock, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
   }
 
-  /** Whether a guest is signed in in an open window. */
+  /** Whether a guest is signed in in any open window of the app. */
   async hasGuest(): Promise<boolean> {
     const { held = [] } = (await navigator.locks?.query().catch(() => undefined)) ?? {}
     return held.some(({ name }) => name === guestLock)

@@ -54,8 +54,8 @@ export class ProfileUseCase {
   }
 
   /**
-   * The server replaces the whole profile. So this first loads it: fields that the user hasn't changed stay as they are on
-   * the server, even if the cached ones differ. The changed profile is shown at once and then loaded again.
+   * Changes some fields of the profile. The server always replaces the whole profile, so this first loads the current
+   * one to keep the other fields. The changed profile is shown at once and then loaded again.
    */
   async updateProfile(changed: Partial<UpdateProfileModel>): Promise<void> {
     const request = { ...getProfile(), ifOutcomeUnknown: 'repeat' } as const

@@ -4,7 +4,9 @@ import { inApp } from '../../kernel/scope'
 /** Why a session ended: the user signed out or left the demo, the server refused it, or the account was deleted. */
 export type SessionEndReason = 'asked' | 'refused' | 'deleted'
 
-/** Emits when a session ends. The app closes the home in response, before `next` returns. */
+/**
+ * Emits when a session ends. In response, the app closes all pages that need a signed-in user, before `next` returns.
+ */
 export class SessionEvents {
   static readonly provided = inApp(() => new SessionEvents())
 

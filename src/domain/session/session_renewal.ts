@@ -11,11 +11,12 @@ import { TokenStorageUseCase } from './token_storage_use_case'
 const tokenStaysFreshMs = 60_000
 
 /**
- * Interceptor that renews the access token when requests are refused, once for all of them, and sends each again. Signs the
- * user out if the server refuses the renewal. Also reports a lost connection.
+ * Renews the access token when the server refuses requests, then sends these requests again. Requests that are refused
+ * at the same time share one renewal. Signs the user out if the server refuses the renewal. Also reports a lost
+ * connection.
  */
 export class SessionRenewal implements Interceptor {
-  /** Get this once at start-up: it registers itself with the main HTTP client. */
+  /** Get this instance once at start-up. It then registers itself with the main HTTP client. */
   static readonly provided = inApp(get => {
     const interceptor = new SessionRenewal(
       get(CloudProvider),
@@ -36,7 +37,7 @@ export class SessionRenewal implements Interceptor {
     private readonly connectivity: ConnectivityUseCase,
   ) {}
 
-  /** Waits for a renewal in progress: with the old token, the request would be refused. */
+  /** Delays new requests while the token is being renewed: with the old token, they would be refused. */
   async onRequest(request: CloudRequest): Promise<undefined> {
     if (!this.session.renewal) return
     await this.session.renewal.catch(() => {})
@@ -51,8 +52,8 @@ export class SessionRenewal implements Interceptor {
   }
 
   /**
-   * Whether the token was renewed a moment ago. If it gets a 403 nevertheless, the user lacks the right, and another renewal
-   * wouldn't help.
+   * Whether the token was renewed a moment ago. If the server still responds with a 403, the user isn't allowed to do
+   * this, and another renewal wouldn't help.
    */
   get #isTokenFresh(): boolean {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs
@@ -61,7 +62,8 @@ export class SessionRenewal implements Interceptor {
   async #renewAndRepeat(request: CloudRequest, { status }: AppFailure): Promise<CloudResponse | undefined> {
     if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
-      // A guest's session can't be renewed. After a 403, this checks whether only this request is forbidden.
+      // The session of a guest (a user without "Remember me") can't be renewed. After a 403, check whether the server
+      // refuses all requests or only this one.
       if (status === 401) await this.auth().forceSignOut('ranOut')
       else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked')
       return undefined
@@ -86,7 +88,8 @@ export class SessionRenewal implements Interceptor {
     } catch (error) {
       if (isConnectionOrTimeoutError(error)) this.connectivity.markOffline()
       if (!isCredentialRefusal(error)) throw error
-      // Don't keep trying a password that was changed elsewhere: the server would lock the account.
+      // Sign out instead of trying again. The password may have been changed on another device, and the server locks
+      // accounts after repeated attempts with a wrong one.
       await this.auth().forceSignOut('revoked')
       return false
     }

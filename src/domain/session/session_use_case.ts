@@ -68,7 +68,10 @@ export class SessionUseCase {
     }
   }
 
-  /** Whether the server refuses the token even for the user's own profile, which needs no special rights. */
+  /**
+   * Whether the session was revoked. Checks whether the server refuses even to load the user's own profile, which needs
+   * no special rights.
+   */
   async isRevoked(): Promise<boolean> {
     const { accessToken } = this
     return this.cloud.session.send({ ...getProfile(), accessToken }).then(
@@ -95,8 +98,8 @@ export class SessionUseCase {
   }
 
   /**
-   * Deletes the session. Remembered users keep their email address for the next sign-in. Guests keep it only if their
-   * session `ranOut`: they continue where they were.
+   * Deletes the session. The email address is kept for the next sign-in. Guests (users without "Remember me") keep it
+   * only if their session `ranOut`, so that they can continue where they were.
    */
   async clear({ ranOut = false } = {}): Promise<void> {
     AppLogger.d('Reset tokens')
@@ -127,7 +130,7 @@ export class SessionUseCase {
         throw error
       AppLogger.d('Try to refresh with login')
       await this.#renewWithLogin(signal).catch(loginError => {
-        // Without a stored password, the error of the refresh token is the one that counts.
+        // If there is no stored password to sign in with, throw the error of the refresh token instead.
         throw loginError instanceof AuthError ? error : loginError
       })
     }

@@ -25,18 +25,20 @@ export class SpecialModeUseCase {
   }
 
   /**
-   * Clears the cache first: a user whose session expired has left cameras and photos, which the demo would show as its own.
+   * Starts the demo. Clears the cache first: if the last session expired, that user's cameras and photos are still on
+   * the phone, and the demo would show them.
    */
   async enterDemoMode(): Promise<void> {
     this.cloud.endUserSession()
     await this.clearCache.clearAll()
     await this.cloud.setDemoMode(true)
-    // If the app is closed in the demo, the next start must not take the demo's cameras for the user's.
+    // Mark the demo's data for deletion. Otherwise, if the app is closed during the demo, the next start would show the
+    // demo's cameras as the user's.
     this.clearCache.markDue('demo')
     this.#mode.next('demo')
   }
 
-  /** Closes the home, then deletes the demo's cameras and photos so that the next user doesn't see them. */
+  /** Ends the demo: closes its pages, then deletes its cameras and photos so that the next user doesn't see them. */
   async exitDemoMode(): Promise<void> {
     this.events.ended.next('asked')
     this.cloud.endUserSession()

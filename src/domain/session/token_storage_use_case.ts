@@ -12,7 +12,7 @@ const keys = {
   userId: 'user_id',
   roles: 'roles',
   firstAppOpenDate: 'first_app_open_date',
-  /** The server for the user's region, and that region. */
+  /** The address of the server for the user's region, and the region itself. */
   hostUrl: 'host_url',
   userRegion: 'user_region',
 } as const
@@ -31,14 +31,18 @@ export class TokenStorageUseCase {
   /** The key from the screen lock. Kept after unlocking, so that the user is asked only once per start. */
   #key: CryptoKey | undefined
   readonly #writing = new Map<Name, Promise<void>>()
-  /** The credentials of a guest. Kept in memory only, so they are gone when the app is closed. */
+  /**
+   * The credentials of a guest: a user who signed in without "Remember me". Kept in memory only, so they are gone when
+   * the app is closed.
+   */
   #guest: Session | undefined
 
   constructor(private readonly store: SecureStore) {}
 
   /** Reads a stored value. It's also undefined if it's encrypted and the user hasn't unlocked the app yet. */
   async read(name: Name): Promise<string | undefined> {
-    // Only the access token: a guest's session isn't renewed, it ends when the token expires.
+    // For a guest (a user without "Remember me"), return only the access token, not the refresh token or password. A
+    // guest's session isn't renewed; it ends when the token expires.
     if (name === 'accessToken' && this.#guest) return this.#guest.accessToken
     const text = await this.store.read(keys[name])
     if (text === undefined || !isSealed(text)) return text
@@ -65,7 +69,10 @@ export class TokenStorageUseCase {
     return this.#key === undefined && (await this.isEncrypted())
   }
 
-  /** Whether an older app version has left a guest's session. It stored their access token, but not their password. */
+  /**
+   * Whether an older app version has left the session of a guest (a user without "Remember me"). That version stored
+   * the guest's access token, but not the password.
+   */
   async hasOldGuestSession(): Promise<boolean> {
     const [accessToken, password] = await Promise.all([
       this.store.read(keys.accessToken),
@@ -88,8 +95,8 @@ export class TokenStorageUseCase {
   }
 
   /**
-   * Encrypts the stored credentials with this key, or decrypts them if it's undefined. A guest's credentials are stored from
-   * then on.
+   * Encrypts the stored credentials with this key. If the key is undefined, decrypts them. A guest's credentials, which
+   * were only kept in memory, are stored from then on.
    */
   async encryptWith(key: CryptoKey | undefined): Promise<void> {
     const [previousKey, guest] = [this.#key, this.#guest]
@@ -129,8 +136,8 @@ export class TokenStorageUseCase {
   }
 
   /**
-   * Writes a value when its previous write has ended. Encryption takes time, so a deleted value could otherwise be stored
-   * again.
+   * Writes a value after the previous write of the same value has ended. Encryption takes time, so a value that was
+   * deleted meanwhile could otherwise be stored again.
    */
   #write(name: Name, textOf: () => Promise<string | undefined>): Promise<void> {
     const write = async () => {

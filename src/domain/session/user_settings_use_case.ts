@@ -35,7 +35,10 @@ export class UserSettingsUseCase {
     return this.#settings
   }
 
-  /** Never rejects: if the request fails, the current settings stay. `restoreFromLocal` then shows the stored ones. */
+  /**
+   * Loads the settings from the server. Never rejects: if the request fails, the current settings stay or, with
+   * `restoreFromLocal`, those that are stored on the phone are shown.
+   */
   async load({ restoreFromLocal = false } = {}): Promise<void> {
     const changes = this.#changes
     const settings = await this.cloud.send(getUserSettings()).catch(error => {

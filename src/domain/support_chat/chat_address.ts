@@ -12,7 +12,7 @@ export interface TokenParts {
 }
 
 interface ConnectionOptions {
-  /** Whether the service knows the session. It greets the user only in a new one. */
+  /** Whether the service already knows this chat session. The service greets the user only in a new session. */
   readonly isRestored: boolean
   readonly isTokenRefused: boolean
 }

@@ -29,19 +29,25 @@ const agentCheckAfterMs = 20_000
 const historyPollMs = 2000
 const answerTimeoutMs = 30_000
 const historyAnswerTimeoutMs = 120_000
-/** Messages sent less than this ago don't count as lost if they are missing in the history: it may not contain them yet. */
+/**
+ * Messages that were sent more recently than this don't count as lost if the history doesn't contain them: the history
+ * may not be up to date yet.
+ */
 const deliveryTimeMs = 4000
-/** An answer that starts this soon after a greeting is part of the greeting. Later ones answer a question of the user. */
+/**
+ * An answer that starts within this time after a greeting is part of the greeting. Later answers respond to a question
+ * of the user.
+ */
 const greetingAnswerMs = 500
 /**
- * After this many failed requests, the app assumes that the browser blocks the history. A single one may be caused by the
- * connection.
+ * After this many failed requests, the app assumes that the browser blocks requests for the history. A single failure
+ * may be caused by a bad connection.
  */
 const blockedAfterFailures = 2
 
 /**
- * After these events the agent has most likely read the user's messages, so the history is checked at once. Otherwise "Log
- * out" would still warn about unsent messages.
+ * After these events the agent has most likely read the user's messages, so the history is checked at once to mark them
+ * as delivered. Otherwise "Log out" would still warn about unsent messages.
  */
 const agentHasRead: ReadonlySet<WsChatEventType> = new Set<WsChatEventType>([
   'agentMessage',
@@ -52,15 +58,16 @@ const agentHasRead: ReadonlySet<WsChatEventType> = new Set<WsChatEventType>([
 ])
 
 const isAnswer = ({ sender, isStreaming }: ChatMessageModel) => sender === 'support' && !isStreaming
-/** After one of these messages, the assistant doesn't answer earlier questions anymore. */
+/** Whether the assistant no longer answers questions that were asked before this message. */
 const endsQuestions = (message: ChatMessageModel) =>
   isAnswer(message) ||
   message.sender === 'agent' ||
   (message.sender === 'system' && message.systemKey !== 'connectingToAgent')
 
 /**
- * Delivers each of the user's messages once, and makes sure that its answer arrives even if the connection breaks. For this
- * it merges the service's history into the conversation: after each connect, and when nothing has arrived for too long.
+ * Delivers each of the user's messages once, and makes sure that its answer arrives even if the connection breaks. To
+ * do this, the service's history is merged into the conversation after each connect, and when nothing has arrived for
+ * too long.
  */
 export class ChatDelivery {
   readonly #awaited = new BehaviorSubject<readonly string[]>([])
@@ -74,8 +81,8 @@ export class ChatDelivery {
   #eventCount = 0
   #checkCount = 0
   /**
-   * Number of failed requests for the history. Minus infinity once one has succeeded, which proves that the browser doesn't
-   * block them.
+   * Number of failed requests for the history. Minus infinity after the first successful request, which proves that the
+   * browser doesn't block them.
    */
   #historyFailures = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
@@ -96,7 +103,10 @@ export class ChatDelivery {
     return this.#awaited.value.length > 0 || this.parts.streaming.liveId !== undefined || this.#hasIncompleteAnswer
   }
 
-  /** Whether the browser seems to block requests for the history. Their failure then doesn't mean a dead connection. */
+  /**
+   * Whether the browser seems to block requests for the history. If so, a failed request doesn't mean that the
+   * connection is dead.
+   */
   get isHistoryBlocked(): boolean {
     return this.#historyFailures >= blockedAfterFailures
   }
@@ -138,7 +148,10 @@ export class ChatDelivery {
     else this.#scheduleCheck()
   }
 
-  /** Merges the history into the conversation. Reconnects if the connection should have delivered something, but didn't. */
+  /**
+   * Merges the history into the conversation. Reconnects if the connection seems to be dead, for example if the history
+   * has messages that never arrived over it.
+   */
   async check(when: 'after connecting' | 'after silence' | 'after an answer'): Promise<void> {
     clearTimeout(this.#checkTimer)
     const checkNumber = ++this.#checkCount
@@ -202,7 +215,7 @@ export class ChatDelivery {
     )
   }
 
-  /** Sends the waiting messages in order. Does nothing until it's clear whether earlier ones were lost. */
+  /** Sends the waiting messages in order. Does nothing until it's clear whether earlier messages were lost. */
   #deliver(): void {
     if (this.parts.connection.state.value !== 'connected') return
     if (this.#messages.some(({ delivery }) => delivery === 'mayBeLost')) return
@@ -250,7 +263,10 @@ export class ChatDelivery {
     return newAnswers > 0 || this.#messages.some(({ id }) => !previousIds.has(id))
   }
 
-  /** Waits for answers to questions from before a restart: the service may still be writing them. */
+  /**
+   * Waits for answers to questions that were sent before a restart or a lost connection. The service may still be
+   * writing these answers.
+   */
   #awaitAnswersTo(ids: readonly string[]): void {
     const afterLastAnswer = this.#messages.slice(this.#messages.findLastIndex(endsQuestions) + 1)
     const isUnanswered = ({ id, delivery, timestampMs }: ChatMessageModel) =>

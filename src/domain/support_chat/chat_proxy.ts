@@ -9,8 +9,8 @@ import { Choices, phoneWideChoice } from '../../storage/choices'
 const proxyAddress = phoneWideChoice('support_chat_proxy_address', z.string(), '')
 
 /**
- * Asks the native app to route all traffic to `url` through a proxy ("host:port"); an empty address ends this. Resolves to
- * false in a plain browser, where a page can't do it.
+ * Asks the native app to route all traffic to `url` through a proxy ("host:port"). An empty address turns the proxy
+ * off. Resolves to false in a normal browser, where a web page can't set a proxy.
  */
 const routeThrough = nativeCall<{ readonly url: string; readonly proxy: string }, boolean>(
   'routeThrough',

@@ -15,10 +15,12 @@ export interface CurrentSessionParts {
   readonly returnUnsentText: (words: string) => void
 }
 
-/** Older unsent messages aren't sent automatically: the user may have found the answer long ago. */
+/** Unsent messages that are older than this aren't sent automatically: the user may have found the answer long ago. */
 const autoSendLimitMs = 14 * dayMs
 
-/** The session that the user's messages belong to: their last one, or a new one if that has expired. */
+/**
+ * The chat session to which new messages belong: the user's last session, or a new one if the last session has expired.
+ */
 export class CurrentSession {
   #session: ChatSessionModel | undefined
   #email = ''

@@ -47,9 +47,10 @@ const duplicateWithinMs = 120_000
 const contentOf = ({ sender, text, systemKey }: ChatMessageModel) => `${sender}|${systemKey ?? text.trim()}`
 
 /**
- * Merges the displayed messages and the service's history, in the order of the history. Messages that it doesn't have stay
- * behind their predecessor; unsent ones come last. The service assigns other IDs to the user's messages, so they are matched
- * by text and order. `liveId` is the ID of the answer that is being received.
+ * Merges the displayed messages with the service's history, in the order of the history. A displayed message that is
+ * missing in the history stays after the message that it followed; unsent messages come last. The service assigns other
+ * IDs to the user's messages, so they are matched by text and order. `liveId` is the ID of the answer that is being
+ * received.
  */
 export function mergeHistory(
   shown: readonly ChatMessageModel[],
@@ -65,7 +66,10 @@ export function mergeHistory(
   }
   const merged: ChatMessageModel[] = []
   const lastSentAt = new Map<string, number>()
-  /** For each unanswered question, whether it's a duplicate. */
+  /**
+   * For each question without an answer so far, whether it's a duplicate. The answer to a duplicate is a duplicate,
+   * too.
+   */
   const unansweredDuplicates: boolean[] = []
   for (const message of history) {
     const displayed = findDisplayed(message)
@@ -95,7 +99,9 @@ export function mergeHistory(
   return inChronologicalOrder([...merged, ...unsent], nowMs)
 }
 
-/** Updates a displayed message that is in the history: it has been delivered, and its text is complete there. */
+/**
+ * Updates a displayed message that was found in the history: marks it as delivered, or completes an interrupted answer.
+ */
 function updateDisplayed(
   displayed: ChatMessageModel,
   message: ChatMessageModel,
@@ -106,7 +112,10 @@ function updateDisplayed(
   return isInterrupted ? { ...displayed, text: message.text, isStreaming: false } : displayed
 }
 
-/** Adjusts timestamps to the order, since the clocks of phone and service differ. None should be in the future. */
+/**
+ * Adjusts timestamps so that they increase from message to message and aren't in the future. The original ones may
+ * differ, since the clocks of the phone and the service do.
+ */
 function inChronologicalOrder(messages: readonly ChatMessageModel[], nowMs: number): readonly ChatMessageModel[] {
   let last = Number.NEGATIVE_INFINITY
   return messages.map(message => {

@@ -8,8 +8,8 @@ import { buildSettings } from '../../kernel/settings'
 import { SessionUseCase } from '../session/session_use_case'
 
 /**
- * Sends HTTP requests to the support service, which isn't part of the vendor's server: the content isn't logged, and a
- * refused request doesn't affect the user's session.
+ * Sends HTTP requests to the support service, which is separate from the app's main server. The content isn't logged,
+ * and a refused request doesn't sign the user out.
  */
 export class SupportChatApiProvider {
   static readonly provided = inHome(

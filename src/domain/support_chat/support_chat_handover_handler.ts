@@ -7,7 +7,10 @@ import type { Conversation } from './conversation'
 
 const typingMs = 5000
 
-/** Events that end a handover, with the notice for each. Afterwards the assistant answers again. */
+/**
+ * Events that end a handover (a chat with a human agent), and the notice that is shown for each. Afterwards the AI
+ * assistant answers again.
+ */
 const noticeOfEnding: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>>> = {
   handoverComplete: 'agentSessionEnded',
   handoverFailed: 'handoverFailed',
@@ -15,7 +18,7 @@ const noticeOfEnding: Readonly<Partial<Record<WsChatEventType, SystemMessageKey>
   ticketCreated: 'ticketCreated',
 }
 
-/** Tracks whether the assistant or an agent answers, and adds the agent's messages to the conversation. */
+/** Tracks whether the AI assistant or a human agent answers, and adds the agent's messages to the conversation. */
 export class SupportChatHandoverHandler {
   readonly #state = new BehaviorSubject<ChatHandoverState>('aiActive')
   readonly #agentTypingName = new BehaviorSubject<string | undefined>(undefined)

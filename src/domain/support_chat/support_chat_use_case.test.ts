@@ -26,7 +26,10 @@ interface Connection {
   readonly sent: string[]
 }
 
-/** What the phone stores while the app is closed. All windows share it, and one of them has the turn to use the chat. */
+/**
+ * Data that stays on the phone while the app is closed. All windows share it. `turn` belongs to the one window that may
+ * use the chat.
+ */
 const createPhone = () => ({
   turn: { onTakenAway: () => {} },
   messages: new Map<string, ChatMessageModel>(),

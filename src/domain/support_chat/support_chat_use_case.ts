@@ -56,7 +56,7 @@ interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifeti
   readonly hasNetwork: ReadonlyValue<boolean>
   readonly lifeCycle: Pick<LifeCycle, 'state'>
   readonly choices: Choices
-  /** Lets only one window use the chat: two of them would send waiting messages twice. */
+  /** Lets only one window of the app use the chat. Two windows would send waiting messages twice. */
   readonly windowLock: Pick<WindowLock, 'take' | 'giveBack'>
   readonly eventLog: ChatLog
   readonly proxy: Pick<ChatProxy, 'applyStored'>
@@ -137,7 +137,8 @@ export class SupportChatUseCase {
     this.#disposables.add(this.#conversation.messages.subscribe(() => this.#updateUnsent()))
     this.#disposables.add(this.#delivery.unansweredQuestions.subscribe(() => this.#closeIfDone()))
     this.#disposables.add(parts.online.pipe(skip(1)).subscribe(isOnline => isOnline && this.#onOnline()))
-    // Close the socket when the network is gone. It doesn't notice that itself, and messages sent over it would be lost.
+    // Close the socket when the phone loses its network. The socket doesn't notice that itself, and messages sent over
+    // it would be lost.
     this.#disposables.add(parts.hasNetwork.subscribe(isUp => !isUp && this.#socket.close()))
     let pausedAtMs = Date.now()
     this.#disposables.add(
@@ -183,7 +184,10 @@ export class SupportChatUseCase {
     return this.#session.value
   }
 
-  /** Call this when the chat is opened. Takes it over from other windows. Stored messages are shown before connecting. */
+  /**
+   * Call this when the user opens the chat. If another window uses the chat, this window takes over. Stored messages
+   * are shown before connecting.
+   */
   async open(): Promise<void> {
     this.#isOpen = true
     this.#error.next(undefined)
@@ -202,7 +206,10 @@ export class SupportChatUseCase {
     this.#closeIfDone()
   }
 
-  /** Adds a message to the conversation, which is sent as soon as possible. Resolves to false if that isn't possible. */
+  /**
+   * Adds the user's message to the conversation and sends it as soon as possible. Resolves to false if the chat can't
+   * be used now.
+   */
   async sendMessage(text: string): Promise<boolean> {
     if (text.trim() === '' || this.#isDoubleTap(text)) return true
     this.#error.next(undefined)
@@ -253,7 +260,8 @@ export class SupportChatUseCase {
       await this.parts.send(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {
-      // Canceling also fails if an agent has just joined or the service has stopped looking for one. Then no error is shown.
+      // Canceling also fails if an agent has just joined or the service has stopped looking for an agent. In these
+      // cases, don't show an error.
       await this.#delivery.check('after silence')
       const { value: state } = this.#handover.state
       if (state === 'aiActive' || state === 'agentActive') return
@@ -313,12 +321,14 @@ export class SupportChatUseCase {
   }
 
   #closeIfDone(): void {
-    // Stay connected while answers are due. They could be loaded from the history later, but without their buttons.
+    // Stay connected while answers are due. The answers could be loaded from the history later, but without their
+    // buttons.
     if (!this.#isOpen && !this.#delivery.hasUnsent && !this.#delivery.isAnswerDue) this.#socket.close()
   }
 
   /**
-   * Resolves to whether this window can use the chat and there is a session. `ifFree` doesn't take over from other windows.
+   * Prepares the chat for use. Resolves to false if another window uses the chat or there is no session. With `ifFree`,
+   * the chat isn't taken over from other windows.
    */
   async #prepare(how: 'now' | 'ifFree' = 'now'): Promise<boolean> {
     if (!(await this.parts.windowLock.take(how, () => this.#onTakenAway()))) return false
@@ -401,7 +411,8 @@ export class SupportChatUseCase {
     const { value: previousState } = this.#handover.state
     try {
       const history = await this.parts.send(getConversationHistory(sessionId, historyTimeoutMs))
-      // If the state has changed meanwhile, the socket's event is newer than the history.
+      // If the state has changed during the request, keep it: it comes from a socket event, which is newer than the
+      // history.
       if (this.#handover.state.value === previousState) this.#handover.setState(history.summary.current_state)
       return historyToMessages(history, { sessionId, userId })
     } catch (error) {

@@ -29,7 +29,7 @@ export class SupportChatWsProvider {
   #socket: TextSocket | undefined
   #attempts = 0
   #timer: ReturnType<typeof setTimeout> | undefined
-  /** Number of the current connection. Events of earlier ones are ignored. */
+  /** Number of the current connection. Events of earlier connections are ignored. */
   #connectionNumber = 0
 
   constructor(
@@ -42,7 +42,7 @@ export class SupportChatWsProvider {
     return this.#state
   }
 
-  /** Opens a new connection, which replaces the current one: a dead connection doesn't always report that. */
+  /** Opens a new connection and drops the current one, which may be dead without having reported it. */
   async connect(): Promise<void> {
     log('Connecting to WebSocket')
     this.#drop('connecting')

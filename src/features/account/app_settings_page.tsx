@@ -39,7 +39,7 @@ export default function AppSettingsPage() {
   )
 }
 
-/** Props of a switch for a stored setting. Tracks each change. */
+/** Returns the props of a switch for a stored setting. Tracks each change in analytics. */
 function useSwitch(choice: Parameters<typeof useChoice<boolean>>[0], event: string) {
   const analytics = useInstance(AnalyticsUseCase)
   const [isOn, setIsOn] = useChoice(choice)

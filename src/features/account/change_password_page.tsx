@@ -17,7 +17,7 @@ import { Button } from '../../widgets/touch/button'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
 
-/** Changes the user's password. They stay signed in. */
+/** Lets users change their password. They stay signed in afterwards. */
 export default function ChangePasswordPage({ close }: PageProps<void, boolean>) {
   const auth = useInstance(AuthUseCase)
   const feedback = useInstance(Feedback)
@@ -43,7 +43,8 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
       done: texts.accountPasswordChangedSuccessfully,
       failed: texts.changePasswordCanNotChangePassword,
     }
-    // Closes the page even if the user has stopped waiting: the password that they have entered is outdated by then.
+    // On success, close the page even if the user has stopped waiting for the response: the form still contains the old
+    // password, which isn't valid anymore.
     const request = auth.changePassword(current, newPassword).then(() => close(true))
     try {
       await feedback.whileLoading(request, undefined, messages)

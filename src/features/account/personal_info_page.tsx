@@ -27,7 +27,7 @@ import { changePasswordRoute } from './account_routes'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
 
-/** The fields that the user has edited. The others show the server's data, even if that arrives later. */
+/** The fields that the user has edited. All other fields show the latest data from the server. */
 interface EditedFields {
   readonly name?: string
   readonly lastName?: string
@@ -46,8 +46,8 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const [edited, setEdited] = useState<EditedFields>({})
   const [phoneProblem, setPhoneProblem] = useState<PhoneProblem>()
   /**
-   * The phone number that the field was created with. It is the field's key, which mustn't change while the user is
-   * typing: a new field would lose the focus.
+   * The initial number in the phone field, also used as the field's React key. The key mustn't change while the user is
+   * typing, because React would then create a new field without focus.
    */
   const [firstPhone, setFirstPhone] = useState<string>()
   const id = useId()
@@ -178,7 +178,7 @@ function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
   return [data ? ready(data) : loading(), load]
 }
 
-/** The error to show for an invalid name. Undefined if it is valid, as the saved name always is. */
+/** The error to show for an invalid name. Undefined if the name is valid or unchanged. */
 function problemOf(value: string, saved: string): string | undefined {
   if (value === saved) return undefined
   const reason = validateAll(['nonEmpty', 'name'], value.trimEnd())

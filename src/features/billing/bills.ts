@@ -1,6 +1,6 @@
 import type { BillingDataDetailModel, BillingDataModel, BillingHistoryModel } from '../../models/plans/payment_models'
 
-/** Sorts bills by date, latest first, those without a date last. */
+/** Sorts bills by date, latest first. Bills without a date come last. */
 export const sortBills = (bills: readonly BillingDataModel[]): readonly BillingDataModel[] =>
   bills.toSorted((one, other) => (other.billingDate ?? '').localeCompare(one.billingDate ?? ''))
 

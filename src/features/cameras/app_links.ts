@@ -33,7 +33,8 @@ export const appLinks = [
         }
         if (!(await get(Feedback).dialog(ConfirmationDialog, question))) return
       }
-      // Resolves only when the live view has ended, and the next link shouldn't wait for that.
+      // Don't wait for `start`: it resolves only when the live view has ended, and the next link has to be handled
+      // before that.
       void get(LiveViewFlow).start(camera)
     },
   }),

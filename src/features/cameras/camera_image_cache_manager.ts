@@ -23,8 +23,8 @@ interface CardPictures {
 }
 
 /**
- * Preloads the photos of all cards, so that those to which the user hasn't scrolled are also available without a connection.
- * One at a time, since the connection may be slow and visible photos are more important.
+ * Preloads the photos of all cards, so that the whole list is available offline, even the part to which the user hasn't
+ * scrolled yet. Loads one photo at a time, since the connection may be slow and the visible photos are more important.
  */
 export class CameraImageCacheManager {
   static readonly provided = inHome(
@@ -60,7 +60,7 @@ export class CameraImageCacheManager {
     this.#opened.add(pictureLists.subscribe(pictures => void this.sync(pictures)))
   }
 
-  /** Preloads these photos. Stops preloading those of the previous call. */
+  /** Preloads these photos. Stops preloading the photos of the previous call. */
   async sync(pictures: readonly CardPictures[]): Promise<void> {
     this.#currentRun.abort()
     this.#currentRun = new AbortController()
@@ -77,7 +77,8 @@ export class CameraImageCacheManager {
         this.#loaded.add(cacheKey(url))
       } catch (error) {
         const { kind } = AppFailure.from(error)
-        // Without a connection, the others would fail, too. The next list starts another attempt.
+        // Without a connection, the other photos would fail to load, too. The next change of the list starts another
+        // attempt.
         if (kind === 'cancelled' || kind === 'unreachable') return
         AppLogger.d(`Failed to preload a photo: ${kind}`)
       }

@@ -51,8 +51,8 @@ const ViewModeSheet = lazyComponent(() => import('./list/view_mode_sheet'))
 /** The launch screen disappears after this time at the latest, even if the cached devices haven't been read yet. */
 const cacheTimeoutMs = 700
 /**
- * Polling interval for shared devices, since others can share or withdraw them at any time. With notifications turned on,
- * the app learns about it immediately.
+ * How often to check for changes of shared devices, since other users can share or unshare them at any time. If
+ * notifications are turned on, the app learns about these changes immediately.
  */
 const sharingIntervalMs = 300_000
 

@@ -17,7 +17,10 @@ import { SettingsButton } from './actions/settings_button'
 import { camerasTexts } from './cameras_texts'
 import { viewModeOf } from './list/view_modes'
 
-/** Also shown until the plan is loaded, so that an expanded card doesn't change its height under the user's finger. */
+/**
+ * Whether to show the live view button. It's also shown until the camera's plan is loaded. Otherwise, an expanded card
+ * could change its height while the user is about to tap something.
+ */
 const mayHaveLiveView = (camera: AppCameraModel) =>
   isLiveViewAvailable(camera) || (!camera.isPlanKnown && !camera.isForeign && supportsLiveView(camera.model))
 

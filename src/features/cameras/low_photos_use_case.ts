@@ -10,7 +10,10 @@ import { ageMs } from '../../kernel/clock'
 import { inHome } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
-/** When the user was warned about a camera although the server didn't receive the acknowledgment, by device ID. */
+/**
+ * The times of warnings that the user has seen, but that the app couldn't report to the server. The keys are device
+ * IDs.
+ */
 const unconfirmedWarnings = userChoice('low_photos_acknowledged_ids', z.record(z.string(), z.number()), {})
 const repeatAfterMs = 48 * 3_600_000
 

@@ -32,7 +32,8 @@ const stepPx = 24
 const zoomStep = 1.15
 
 /**
- * A photo that the user moves and zooms under a round window. Gestures change its style directly, without rendering again.
+ * A photo that the user moves and zooms under a round window. Gestures change the photo's style directly, without
+ * rendering the component again.
  */
 export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropViewerProps) {
   const surface = useRef<HTMLDivElement>(null)

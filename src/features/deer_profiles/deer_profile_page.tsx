@@ -40,7 +40,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
     const title = texts.removeQuestion(shownName)
     const question = { title, message: texts.removeMessage, action: texts.remove, tone: 'danger' } as const
     if (!(await feedback.dialog(ConfirmationDialog, question))) return
-    // Closes the page when the profile is deleted, even if the user has stopped waiting for that.
+    // Closes the page once the profile is deleted, even if the user has stopped waiting for the deletion.
     const removing = useCase.remove(id).then(() => {
       analytics.track('Deer_profiles Delete', properties)
       close()
@@ -113,7 +113,8 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
   const saved = useValue(useCase.saved)
   const handledChange = useRef<typeof saved | 'nothing'>('nothing')
   useEffect(() => {
-    // Avoids another request: the effect also runs when a page that covered this one closes.
+    // Don't load the profile again if nothing was saved since: the effect also runs when a page on top of this one
+    // closes.
     if (handledChange.current === saved) return
     handledChange.current = saved
     if (saved?.id === id) setProfile(({ data }) => (data ? ready({ ...data, ...saved.change }) : loading()))

@@ -42,8 +42,8 @@ interface SavedChange {
 }
 
 /**
- * A profile that is being edited. Remembers attempts with an unknown outcome, so that the next one doesn't create a
- * duplicate.
+ * A profile that is being edited. Remembers attempts to save whose outcome is unknown, so that the next attempt doesn't
+ * create a duplicate.
  */
 export class DeerProfileDraft {
   constructor(
@@ -51,8 +51,8 @@ export class DeerProfileDraft {
     public id = original?.deerProfileId,
   ) {}
   /**
-   * The last attempt to create the profile: the IDs that existed before, and the name that was sent. They identify the new
-   * profile on the server if the response is lost.
+   * The last attempt to create the profile: the IDs that existed before, and the name that was sent. If the response is
+   * lost, they are used to find the new profile on the server.
    */
   lastAttempt: { readonly existingIds: ReadonlySet<number>; readonly name: string } | undefined
   /** The fields that the user has changed in this or an earlier attempt to save. Only these replace the server's values. */
@@ -71,7 +71,8 @@ export class DeerProfileUseCase {
   readonly #load = new SharedRequest(signal => this.#request(signal))
   readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
   /**
-   * The latest change that was saved, also if the user had stopped waiting for it. An open profile page shows it at once.
+   * The latest change that was saved, even if the user had stopped waiting for it. An open profile page shows the
+   * change at once.
    */
   readonly saved: ReadonlyValue<SavedChange | undefined> = this.#saved
   #creationCount = 0
@@ -155,7 +156,8 @@ export class DeerProfileUseCase {
     if (!original) return data
     const initial = new Map<string, unknown>(Object.entries(editableProfileOf(original, sightingNow())))
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
-    // Retries this request on a bad connection, like the change itself: without the current profile, nothing can be saved.
+    // Repeats this request after a connection error, as is done for the change itself: without the server's current
+    // profile, the change can't be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
     const current = editableProfileOf(await this.cloud.send(request), sightingNow())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
@@ -189,7 +191,8 @@ export class DeerProfileUseCase {
   async #removeDuplicates(id: number, { lastAttempt }: DeerProfileDraft): Promise<void> {
     const { data = [] } = this.#profiles.value
     const created = data.find(({ deerProfileId }) => deerProfileId === id)
-    // By default, the deer was last seen when the form was opened. So only duplicates have exactly the same time.
+    // "Last seen" defaults to the exact time when the form was opened. So only profiles that were created from the same
+    // form have the same time.
     const seenAt = ({ dateLastSeen }: DeerProfile) => String(dateLastSeen?.wall)
     const isDuplicate = (other: DeerProfile) =>
       created && other !== created && other.name === created.name && seenAt(other) === seenAt(created)
@@ -208,7 +211,8 @@ export class DeerProfileUseCase {
     if (change === 'keep') return 'done'
     try {
       await this.cloud.send(change === 'remove' ? deleteDeerAvatar(id) : uploadDeerAvatar(id, change))
-      // The new avatar may have the same URL as the old one, which must not be shown from a cache.
+      // Remove the old avatar from the caches: the new one may have the same URL, and otherwise the old image would
+      // still be shown.
       if (previousUrl) {
         this.objectUrls.forget(cacheKey(previousUrl))
         void this.imageLoader.forget(previousUrl)
@@ -220,7 +224,7 @@ export class DeerProfileUseCase {
     }
   }
 
-  /** Applies a change to the list immediately, then reloads it. */
+  /** Applies a change to the list immediately, then reloads the list from the server. */
   #updateList(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<void> {
     const { data } = this.#profiles.value
     if (data) this.#profiles.next(ready(change(data)))

@@ -52,7 +52,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const choices = useInstance(Choices)
   const [draft] = useState(() => new DeerProfileDraft(profile))
   const [initialData] = useState(() => editableProfileOf(profile, sightingNow()))
-  // If another new profile is still being saved, the stored form belongs to that one, so this form starts empty.
+  // A new profile starts with the stored form. If another new profile is still being saved, the stored form belongs to
+  // that profile, so this form starts empty.
   const [initialProfile] = useState(
     () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
   )
@@ -71,21 +72,26 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     if (profile || (!hasChanges && useCase.isCreating)) return
     choices.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
   }, [choices, useCase, profile, hasChanges, serialized])
-  /** The content of the form that was saved after the user had stopped waiting. */
+  /**
+   * The form content of a save that succeeded after the user had stopped waiting for it. Undefined if there was none.
+   */
   const [savedLate, setSavedLate] = useState<typeof form>()
   const isSaved = savedLate !== undefined && isShallowEqual(form, savedLate)
   useEffect(() => {
     // Closes the page after a late save, unless the user has changed the form again: those changes aren't saved yet.
     if (isSaved) close()
   }, [isSaved, close])
-  /** The form whose request is in flight. The user can leave without a warning, and gets a message about the result. */
+  /**
+   * The form content that is being saved. While it's unchanged, the user can leave the page without a warning, and a
+   * message reports the result.
+   */
   const sent = useRef<typeof form>(undefined)
   const isNamed = data.name.trim() !== ''
   const change = (changed: Partial<typeof data>) => {
     setIsTouched(true)
     setData(previous => ({ ...previous, ...changed }))
   }
-  /** Sets the date of the last sighting. If the first sighting would be later, sets it to the same date. */
+  /** Sets the date of the last sighting. If the date of the first sighting is later, both get the same date. */
   const setLastSeen = (dateLastSeen: SightingTime) => {
     const isBefore = isAfter(first, dateLastSeen.wall.toPlainDate())
     change({ dateLastSeen, ...(isBefore && { dateFirstSeen: dateLastSeen }) })
@@ -114,7 +120,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     }
     saving.then(clearSent, clearSent)
     const handleSaved = (saved: DeerProfileSaveResult) => {
-      // Deletes the stored form, unless the user has already started another new profile: then it belongs to that one.
+      // Deletes the stored form, since its profile is saved now. If the user has already started another new profile,
+      // the stored form belongs to that profile and is kept.
       if (!profile && sameValue(choices.of(storedDraft).value, JSON.parse(serialized)))
         choices.set(storedDraft, undefined)
       const properties = { 'Deer name': data.name, 'Deer ID': saved.id }
@@ -139,7 +146,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       const restoreDraft = () => {
         if (!profile && !choices.of(storedDraft).value) choices.set(storedDraft, JSON.parse(serialized))
       }
-      // If the user has only stopped waiting, the request is still running, so this handles its result.
+      // The error may only mean that the user has stopped waiting. The request is still running then, so this handles
+      // its result later.
       saving.then(handleLateSuccess, restoreDraft)
     }
   }

@@ -30,7 +30,10 @@ const isUncalibrated = (camera: AppCameraModel): boolean =>
   camera.hasSubscription &&
   camera.isCalibrated === false
 
-/** Whether to offer the calibration. A firmware update has to come first: the new version may measure differently. */
+/**
+ * Whether to offer the calibration. If there is a firmware update, it has to be installed first, since the new version
+ * may measure differently.
+ */
 const needsCalibration = (camera: AppCameraModel, { events }: CardContext): boolean =>
   isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 
@@ -44,7 +47,8 @@ export const cardParts: readonly CardPart[] = [
   {
     place: 'below',
     key: 'week',
-    // Cards with large photos have room for the week. Compact cards show only today until they are expanded.
+    // Cards with large photos have room for the calendar of the current week. Compact cards show the calendar only
+    // while they are expanded.
     isShown: (camera, { view, isOpen }) => isReady(camera) && (view === 'item' || isOpen),
     heightPx: textScale => weekPx * textScale + gapPx,
     Content: FeederWeek,

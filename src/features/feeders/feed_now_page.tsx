@@ -22,7 +22,10 @@ import type { FeederArgs } from './feeders_routes'
 import { feedersTexts as texts } from './feeders_texts'
 import { feedingSpeedTexts } from './feeding_speed_texts'
 
-/** Requests a feeding. Duration and speed are preset to the last ones. `FeedNowBloc` reports the result on any page. */
+/**
+ * Lets the user start a feeding. The last duration and speed are preselected. The page closes at once, so `FeedNowBloc`
+ * reports the result on whichever page is open then.
+ */
 export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederArgs>) {
   const feeder = useCurrentDevice(camera)
   const bloc = useInstance(FeedNowBloc)

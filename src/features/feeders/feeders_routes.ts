@@ -22,7 +22,7 @@ export interface SyncArgs extends FeederArgs {
   readonly purpose: FeederTask
 }
 
-/** Waits until a feeder accepts requests. The result is whether it does. */
+/** Waits until a feeder accepts requests. The page's result is true once it does. */
 export const feederSyncRoute = route<SyncArgs, boolean>('/feeder_sync', () => import('./calibration/feeder_sync_page'))
 
 export interface CalibrationArgs extends FeederArgs {

@@ -14,8 +14,8 @@ interface AlignViewProps {
 export function AlignView({ side, hint, onRefused }: AlignViewProps) {
   const video = useRef<HTMLVideoElement>(null)
   const reportRefusal = useEffectEvent(onRefused)
-  // The cleanup also runs when another page covers this one, so that the phone's camera is only on while its picture is
-  // visible.
+  // The effect's cleanup also runs when another page covers this one. So the phone's camera is only on while its
+  // picture is visible.
   useEffect(() => {
     let isClosed = false
     const stream = openPhoneCamera()

@@ -16,7 +16,10 @@ interface Scale {
 
 type Values = readonly (number | undefined)[]
 
-/** Returns the range of the values, extended to `low` and `high` if necessary. Ignores missing values. */
+/**
+ * Returns the lowest and the highest value. Extends this range if necessary, so that it includes `low` and `high`.
+ * Ignores missing values.
+ */
 export function scaleOf(values: Values, { low, high }: Partial<Scale> = {}): Scale {
   const [least = 0, most = 0] = extent(values, value => value)
   const scale = { low: Math.min(least, low ?? least), high: Math.max(most, high ?? most) }

@@ -19,12 +19,15 @@ interface Argument {
 }
 
 /**
- * Scrolls to the date picker when it opens. With large text or in landscape, it would be below the visible part of the
- * dialog.
+ * Scrolls to the date picker when it opens. With large text or in landscape, the picker would otherwise be below the
+ * visible part of the dialog.
  */
 const scrollIntoView = (picker: HTMLElement | null) => picker?.scrollIntoView({ block: 'nearest' })
 
-/** Shows the peak date of the rut and lets the user change it. The result is the date to save. */
+/**
+ * Shows the date on which the rut (the deer's mating season) peaks, and lets the user change it. The result is the date
+ * to save.
+ */
 export function EstrusDateDialog({
   argument: { date, today, track },
   close,

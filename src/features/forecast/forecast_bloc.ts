@@ -22,7 +22,7 @@ const forecastCamera = userChoice('forecast_camera', z.string(), '')
 interface ForecastCameras {
   /** Cameras that can have a forecast. Undefined until the user's devices are loaded. */
   readonly offered: readonly AppCameraModel[] | undefined
-  /** The camera of the forecast. Undefined if no camera has a location. */
+  /** The camera whose forecast is shown. Undefined if no camera has a location. */
   readonly selected: AppCameraModel | undefined
 }
 
@@ -99,7 +99,10 @@ export class ForecastBloc {
     }
   }
 
-  /** Saves the peak of the rut. When the server has accepted it, the forecast reloads automatically. */
+  /**
+   * Saves the date on which the rut (the deer's mating season) peaks. When the server has accepted it, the forecast
+   * reloads automatically.
+   */
   async saveEstrusDate(camera: AppCameraModel, { month, day }: Temporal.PlainDate): Promise<void> {
     const previous = estrusDateOf(camera)
     if (previous?.month === month && previous.day === day) return
@@ -117,7 +120,10 @@ export class ForecastBloc {
 
 const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
 
-/** Returns the peak of the rut in the current year. Undefined if it isn't set. February 29 becomes 28 if necessary. */
+/**
+ * Returns the date on which the rut (the deer's mating season) peaks in the current year. Undefined if it isn't set.
+ * February 29 becomes February 28 if necessary.
+ */
 export function estrusDateOf(camera: AppCameraModel): Temporal.PlainDate | undefined {
   const [, month, day] = dayOfYear.exec(camera.estrousDate ?? '')?.map(Number) ?? []
   const isDay = month && day && month <= 12 && day <= 31

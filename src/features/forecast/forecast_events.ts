@@ -5,7 +5,7 @@ import { ForecastBloc } from './forecast_bloc'
 
 export type TrackForecast = (event: string) => void
 
-/** Returns a function that tracks an event of the forecast, with the model of the selected camera. */
+/** Returns a function that tracks an analytics event of the forecast, with the model of the selected camera. */
 export function useTrackForecast(): TrackForecast {
   const analytics = useInstance(AnalyticsUseCase)
   const bloc = useInstance(ForecastBloc)

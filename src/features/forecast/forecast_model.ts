@@ -4,7 +4,7 @@ import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { isAfter } from '../../utils/periods'
 
-// Forecasts in the camera's time zone, whatever that of the phone. All values except times may be missing.
+// Forecasts, with all times in the camera's time zone instead of the phone's. All values except times may be missing.
 
 export interface ForecastTime {
   readonly epochMs: number
@@ -14,7 +14,7 @@ export interface ForecastTime {
 
 export interface ForecastHour {
   readonly time: ForecastTime
-  /** The rating by the forecast service. */
+  /** How much deer movement the forecast service expects. */
   readonly rating: PredictionRating | undefined
   readonly isNight: boolean
   readonly tempF: number | undefined
@@ -25,7 +25,7 @@ export interface ForecastHour {
   readonly clouds: number | undefined
   readonly rainIn: number | undefined
   readonly snowIn: number | undefined
-  /** Long-term average for this day. */
+  /** Long-term average of the highest temperature on this day of the year. */
   readonly averageHighF: number | undefined
 }
 
@@ -39,7 +39,7 @@ export interface ForecastDay {
   /** Expected movement of deer at the typical time in the morning and in the evening. */
   readonly morning: PredictionRating | undefined
   readonly evening: PredictionRating | undefined
-  /** Phase of the rut, at the best time of the day. */
+  /** Phase of the rut (the deer's mating season) at the best time of the day. */
   readonly phase: number | undefined
   readonly icon: string | undefined
   readonly highF: number | undefined
@@ -71,7 +71,8 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
     const time = timeOf(wire.fctTime)
     return time ? [{ wire, time }] : []
   })
-  // Uses the calendar date as the server has written it. Converting its midnight to another time zone could change the day.
+  // Uses only the date from the server's text. The text's time is midnight, so converting it to another time zone could
+  // change the day.
   const date = /^\d{4}-\d\d-\d\d/.exec(day.date ?? '')?.[0] ?? hours[0]?.time.wall.toPlainDate().toString()
   if (!date) return undefined
   const predictionAt = (text: string | undefined) => {
@@ -112,7 +113,7 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
   }
 }
 
-/** Parses a time. Without a time zone, it is in the camera's. */
+/** Parses a time. If the text has no time zone, the time is in the camera's time zone. */
 function readTime(text: string | undefined, zone: string): ForecastTime | undefined {
   if (!text) return undefined
   try {
@@ -174,7 +175,10 @@ export function nextDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): 
   )
 }
 
-/** Returns the next hour's wind for today, and the average wind for other days, whose first hour is midnight. */
+/**
+ * Returns the wind to show for a day. For today, this is the wind of the next hour. For other days, it's the average,
+ * since their first hour is midnight.
+ */
 export function windFor(day: ForecastDay, coming: ForecastHour | undefined, today: Temporal.PlainDate): Wind {
   const { averageWind, date } = day
   if (averageWind?.mph !== undefined && !date.equals(today)) return averageWind
@@ -185,7 +189,10 @@ export function windFor(day: ForecastDay, coming: ForecastHour | undefined, toda
   }
 }
 
-/** Returns the hour that represents a day. For today, that is the next hour, which may be tomorrow's late at night. */
+/**
+ * Returns the hour whose forecast is shown for a whole day. For today, this is the next hour. Late in the evening, the
+ * next hour already belongs to tomorrow.
+ */
 export function representativeHour(
   day: ForecastDay,
   days: readonly ForecastDay[],

@@ -37,7 +37,10 @@ import { HourlyForecast } from './hourly_forecast'
 import { setLocationTexts } from './set_location_texts'
 import { useAskForLocations, useSetCameraLocation } from './use_set_camera_location'
 
-/** Stands for the phone's own time zone, which is used while no camera has a location. */
+/**
+ * Used instead of a camera while none has a location: without a time zone, `deviceTimeNow` returns the time in the
+ * phone's time zone.
+ */
 const phoneTime = { timezone: undefined }
 
 /** The forecast tab: predicts the movement of deer around one of the user's cameras. */
@@ -92,7 +95,10 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
   )
 }
 
-/** Menu for choosing the forecast's camera, with the current rating there. */
+/**
+ * Menu for choosing the camera whose forecast is shown. The menu's button also shows the current rating of deer
+ * movement there.
+ */
 function CameraChoice() {
   const bloc = useInstance(ForecastBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -152,7 +158,7 @@ function DeerEntry() {
   )
 }
 
-/** Replaces the forecast if no camera can have one, or if none has a location yet. */
+/** Shown instead of the forecast if no camera can have a forecast, or if no camera has a location yet. */
 function NothingToForecast() {
   const { offered } = useValue(useInstance(ForecastBloc).cameras)
   const place = useSetCameraLocation()
@@ -221,7 +227,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
           <DailyForecastView days={days} camera={camera} />
         ))}
         {panel('hourly', days => (
-          // The key starts the list again at the next hour when the day or the camera changes.
+          // When the day or the camera changes, the new key resets the list, so that it starts at the next hour.
           <HourlyForecast key={`${camera.id} ${days[0]?.date}`} days={days} today={today} />
         ))}
       </Tabs.Root>

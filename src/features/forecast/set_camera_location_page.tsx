@@ -32,7 +32,7 @@ type Step =
   | StepWithoutCamera<'welcome'>
   | StepWithoutCamera<'reason'>
   | StepWithoutCamera<'list'>
-  /** The user stands in front of the camera or behind it. */
+  /** Steps for measuring the camera's direction with the phone. The user stands in front of the camera or behind it. */
   | { readonly kind: 'front' | 'back'; readonly camera: AppCameraModel }
 
 /** Steps of the flow: the current one first, then those that the user can go back to. */
@@ -61,7 +61,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
     if (previous) setSteps([previous, ...earlier])
     return !previous
   })
-  /** Closes the whole flow. Not needed in the first step, where the back arrow does the same. */
+  /** The button that closes the whole flow. It isn't needed in the first step, where the back arrow does the same. */
   const closeButton = steps.length > 1 && (
     <BarAction
       icon={X}
@@ -85,8 +85,8 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
       rotateAngle,
       flowProgress: { title: texts.placing(name), atLocation: 1 - stepShare, atDirection: 1 - stepShare / 2 },
     })
-    // Checks the camera itself instead of the editor's result: if the user has left at the direction step, there is no
-    // result, but the location is saved.
+    // Checks whether the camera has a location, instead of using the editor's result: if the user has left the editor
+    // at the direction step, there is no result, although the location is saved.
     const updated = local.cameras.find(id)
     const isPlaced = updated !== undefined && hasValidLocation(updated)
     if (rotateAngle !== undefined) track(isPlaced ? events.confirmed : events.notConfirmed, camera)
@@ -173,7 +173,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
     if (isInFront) track(events.measured, camera)
     const heading = await feedback.whileLoading(measureRearCameraHeading()).catch(() => undefined)
     if (heading === undefined) feedback.showMessage(texts.noCompass, { type: 'error', staticText: true })
-    // In front of the camera, the phone points in the opposite direction.
+    // A user in front of the camera points the phone at it, so the camera looks in the opposite direction.
     await edit(camera, stepsBefore, heading === undefined ? undefined : (heading + (isInFront ? 180 : 0)) % 360)
   }
   const skip = () => {

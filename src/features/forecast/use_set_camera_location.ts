@@ -26,7 +26,8 @@ export function useSetCameraLocation(): (beginsWith: BeginsWith, camera?: AppCam
   return useCallback(
     async (beginsWith, camera) => {
       const { offered = [] } = bloc.cameras.value
-      // If the flow begins with the list, it offers all cameras without a location. Otherwise, it only offers active ones.
+      // If the flow begins with the list, offer all cameras without a location. Otherwise, offer only those that are
+      // active.
       const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : needsLocation)
       const placed = await router.push(setCameraLocationRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
@@ -48,7 +49,8 @@ export function useAskForLocations(): void {
     const asked = choices.of(askedPlaces).value
     const unplaced = offered.filter(needsLocation)
     const isFirstVisit = !choices.of(isWelcomed).value
-    // A camera whose plan isn't loaded yet doesn't trigger the question, but is included in it.
+    // After the first visit, only ask because of a camera that is known to have a plan. Cameras whose plan isn't loaded
+    // yet are then included in the question.
     if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
     choices.set(isWelcomed, true)
     choices.set(askedPlaces, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])

@@ -29,7 +29,10 @@ export const appLinks = [
   }),
 ]
 
-/** Returns a filter for the photos that the notification reports. Without times in the link, it matches all photos. */
+/**
+ * Returns a filter for the photos that the notification is about. If the link contains no times, the filter matches all
+ * photos.
+ */
 function filterOf({ from, until }: PushLink): FilterModel {
   if (!from || !until) return initialFilter
   try {

@@ -12,7 +12,7 @@ import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryDayProps extends DayLayout {
   readonly today: Temporal.PlainDate
-  /** The range of tiles to render: the index of the first one, and of the one after the last. */
+  /** The range of tiles to render: the index of the first tile, and of the tile after the last one. */
   readonly from: number
   readonly to: number
   readonly rowPx: number
@@ -25,7 +25,10 @@ interface GalleryDayProps extends DayLayout {
   readonly onExpired: (item: GalleryItemModel) => void
 }
 
-/** Matches a long month name before a year. Only dates of past years contain the year. */
+/**
+ * Finds the month in a date with a year, to shorten it to three letters if there is little space. Only the dates of
+ * past years contain the year.
+ */
 const longMonth = /(\p{L}{3})\p{L}* (\d{4})$/u
 
 /** A day of the grid: the sticky heading, and the tiles near the screen. */

@@ -44,7 +44,10 @@ export function FilterButton() {
   )
 }
 
-/** Shows the active restrictions. Hides while the user scrolls down, and reappears when they scroll up. */
+/**
+ * Chips that show how the gallery is filtered. They disappear while the user scrolls down, and reappear when the user
+ * scrolls up.
+ */
 export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
   const filters = useInstance(FilterBloc)
   const open = useOpenFilter()

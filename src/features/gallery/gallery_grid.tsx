@@ -203,12 +203,12 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
 }
 
 function savePlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number): void {
-  // At the very top, the grid stays at the top when new media arrive.
+  // At the very top, don't save a position. So the grid stays at the top when new media arrive.
   const first = scrollTopPx > layout.headerPx ? itemAtHeight(layout, scrollTopPx + layout.headerPx) : undefined
   gallery.scrollPosition = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
 }
 
-/** Events that show that the user has taken over the scrolling. */
+/** Events that mean that the user is scrolling. They interrupt the automatic scrolling to the top. */
 const userScrollEvents = ['pointerdown', 'wheel', 'keydown'] as const
 
 /**
@@ -224,7 +224,10 @@ function useScrollPosition(
 ): void {
   /** The row height of the last layout. Undefined until the page is visible. */
   const shownRowPx = useRef<number>(undefined)
-  /** Set while scrolling to the newest media. A position saved on the way would hold the grid there when they arrive. */
+  /**
+   * Whether the grid is automatically scrolling to the newest media. Meanwhile, no scroll position is saved. Otherwise,
+   * the grid would stay at that position when new media arrive.
+   */
   const isScrollingToTop = useRef(false)
   useEffect(() => {
     const subscription = gallery.scrollToTopRequests.subscribe(() => {
@@ -253,8 +256,8 @@ function useScrollPosition(
     shownRowPx.current = layout.rowPx
 
     const revealedPx = gallery.revealedGuid === undefined ? undefined : rowTopOfItem(layout, gallery.revealedGuid)
-    // Keep `revealedGuid` until the item is in the list: a page that has just become visible may still have the previous
-    // one.
+    // Keep `revealedGuid` until the list contains the item: a page that has just become visible may still show an older
+    // list.
     if (revealedPx !== undefined) {
       gallery.revealedGuid = undefined
       const { scrollTop, clientHeight } = list

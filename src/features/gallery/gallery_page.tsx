@@ -16,7 +16,8 @@ export default function GalleryPage({ argument }: PageProps<GalleryArgument | un
   const filters = useInstance(FilterBloc)
   const { cameras } = useInstance(LocalCamerasUseCase)
   useEffect(() => LaunchScreen.release(), [])
-  // `GalleryView` has already applied the filter for the camera of a link.
+  // If a link has opened the gallery for one camera, track this. `GalleryView` has already applied the filter for the
+  // camera.
   useOnOpen(() => {
     const [camera] = filters.appliedFilter.value.filter.cameras
     if (camera) analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(camera.id)))

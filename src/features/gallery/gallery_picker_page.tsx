@@ -29,7 +29,8 @@ export default function GalleryPickerPage({ argument: { onPick } }: PageProps<Ga
   useBackEvent('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {
-      // The page that uses the photo may have opened on top of this one by then. Closing this page also closes that page.
+      // `onPick` may open another page on top of this one, for example to crop the photo. Closing this page then also
+      // closes the other page.
       if (avatarSourceUrl(item)) onPick(item, () => page && router.close(page, 'picked'))
       else feedback.showMessage(galleryTexts.notPickable, { type: 'error' })
     },

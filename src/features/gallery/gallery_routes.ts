@@ -2,7 +2,10 @@ import { route } from '../../kernel/route'
 import type { FilterCamera, FilterModel } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
-/** The gallery tab, with the media of all cameras. With an argument, it is filtered by this camera at first. */
+/**
+ * The gallery tab, with the photos and videos of all cameras. If there is an argument, the gallery first shows only the
+ * photos and videos of this camera.
+ */
 export interface GalleryArgument {
   readonly camera: FilterCamera
 }
@@ -23,12 +26,13 @@ export const trashRoute = route<TrashArgument>('/home/trash-media', () => import
 export interface InnerGalleryArgument {
   readonly camera: FilterCamera
   /**
-   * The filter that the map has counted the photos by, so that the gallery shows the same ones. Without it, all are shown.
+   * The filter to apply when the gallery opens. For example, the map passes the filter by which it has counted the
+   * photos, so that the gallery shows the same ones. Without a filter, all photos are shown.
    */
   readonly filter?: FilterModel
   /** Shows large tiles at first, because the user has tapped a large photo. */
   readonly startsWithLargeTiles?: boolean
-  /** Set if a notification has opened the page. The badge on the app's icon isn't cleared then. */
+  /** Whether a notification has opened the page. If so, the badge on the app's icon isn't cleared. */
   readonly isPushed?: boolean
 }
 

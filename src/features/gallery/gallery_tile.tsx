@@ -19,7 +19,7 @@ import type { GalleryViewMode } from './tile_sizes'
 
 interface GalleryTileProps {
   readonly item: GalleryItemModel
-  /** Its place in the gallery, from 1, for end-to-end tests. */
+  /** The position of the item in the gallery, counted from 1. Used by end-to-end tests. */
   readonly index: number
   readonly mode: GalleryViewMode
   readonly isNew: boolean
@@ -40,7 +40,8 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const pictures = tilePictures(item, !isLarge)
   const order = Date.parse(item.createdDateTime ?? '') || 0
   const sourceOf = (url = '') => toFullImageUrl(hasShortUrls, url)
-  // Shown if the large image can't be loaded: without a connection, the small one may still be in the cache.
+  // The small image, shown if the large one can't be loaded. Without a connection, the small image may still be in the
+  // cache.
   const [small] = isLarge ? tilePictures(item, true) : []
   const fallback = small && (
     <MockableImageWidget source={sourceOf(small)} alt="" priority={{ group: 'gallery', order }} />
@@ -125,8 +126,8 @@ function Mark({ name, label, icon, isFilled = false }: MarkProps) {
 }
 
 /**
- * The URLs of the images, which the tile shows in turn. A panorama starts with the zone that triggered the camera, since
- * something is visible there.
+ * The URLs of the images that the tile shows one after the other. A panorama starts with the zone that triggered the
+ * camera, since the animal is probably visible there.
  */
 function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly string[] {
   if (isVideo(item)) return [item.thumbnailUrls?.[0] || item.thumbnailUrl || (previewUrls(item)[0] ?? '')]

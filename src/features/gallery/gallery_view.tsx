@@ -54,7 +54,10 @@ interface GalleryViewProps {
   readonly camera?: FilterCamera | undefined
   /** Shows large tiles at first, because the user has tapped a large photo. */
   readonly beginsLarge?: boolean | undefined
-  /** Called with the tapped item if the gallery is used to choose one. Nothing can be changed then. */
+  /**
+   * Called with the tapped item if the gallery is used to choose a photo. In this case, the user can't delete or change
+   * any photos.
+   */
   readonly onPick?: ((item: GalleryItemModel) => void) | undefined
 }
 

@@ -6,7 +6,7 @@ const day = (date: string, count: number) => ({
   date: Temporal.PlainDate.from(date),
   items: Array.from({ length: count }, (_, index) => ({ imageGuid: `${date}/${index}` }) as GalleryItemModel),
 })
-// 3 columns of 114 by 64, rows of 72, headings of 40.
+// A grid with 3 columns. In pixels, each tile is 114 by 64, each row is 72 high, and each heading is 40 high.
 const layout = layOutGrid({ sections: [day('2024-05-02', 7), day('2024-05-01', 1)], expectedNew: 0 }, 'small', 358)
 
 it('finds the item at a position, and the position of an item', () => {

@@ -101,8 +101,8 @@ function withPlaceholders(sections: readonly DateSection[], expectedNew: number)
 }
 
 /**
- * The range of a day's tiles whose rows overlap a part of the grid: the index of the first one, and of the one after the
- * last.
+ * The range of a day's tiles whose rows overlap a part of the grid: the index of the first tile, and of the tile after
+ * the last one.
  */
 export function tilesWithin(
   day: DayLayout,

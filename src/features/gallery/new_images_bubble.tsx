@@ -28,8 +28,8 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
   const isOn = useFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useValue(gallery.imageLists).data?.loadedUntil
   /**
-   * `loadedUntil` of the list when new photos were found on the server. It changes when the list is reloaded, which hides
-   * the bubble.
+   * The value of `loadedUntil` when the server reported new photos. When the list is reloaded, its `loadedUntil`
+   * changes and differs from this value, which hides the bubble.
    */
   const [outdated, setOutdated] = useState<string>()
   const last = useRef({ index: 0, isFarDown: false })

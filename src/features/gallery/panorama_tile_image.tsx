@@ -21,7 +21,9 @@ export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
   return mode === 'triggeredzone' ? image(0) : <Strip count={count} image={image} mode={mode} />
 }
 
-/** The parts move past side by side, continuously or with a pause at each. */
+/**
+ * Moves the parts of the panorama through the tile, side by side. They move continuously or with a pause at each part.
+ */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
   const step = Math.floor(useSlideshow(count, 2 * slideshowRounds * count) / 2)
   // Repeat the parts if there are only a few: during a transition, the two previous ones may still be visible.

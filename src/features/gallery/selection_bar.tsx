@@ -12,8 +12,8 @@ import { useSelectionActions } from './use_selection_actions'
 import { useAddTags } from './use_tag_selected_photos'
 
 /**
- * Whether the user can select photos. Not if only cached photos are available because loading has failed: these can't be
- * changed.
+ * Whether the user can select photos. False if loading has failed and only cached photos are shown, since these can't
+ * be changed.
  */
 export const useCanSelect = (gallery: GalleryBloc): boolean =>
   useValue(
@@ -21,7 +21,7 @@ export const useCanSelect = (gallery: GalleryBloc): boolean =>
     ({ status, data }) => Boolean(data?.items.length) && (status === 'loading' || data?.source === 'cloud'),
   )
 
-/** Starts selection mode, for users who don't know the long press. */
+/** A button that starts selection mode, for users who don't know that a long press on a photo does the same. */
 export function SelectButton({ gallery }: { readonly gallery: GalleryBloc }) {
   const canBegin = useCanSelect(gallery)
   return (

@@ -23,8 +23,8 @@ import type { GridSource } from './gallery_grid'
 
 const pageSize = 50
 /**
- * Time limit of "select all". The gallery only selects uploads up to a certain time, but in the trash everything is
- * selected.
+ * "Select all" only selects media that were uploaded before a certain time. In the trash, this time is in the far
+ * future, so that everything is selected.
  */
 const endOfTime = '9999-12-31T00:00:00Z'
 
@@ -129,7 +129,7 @@ export class TrashBloc implements GridSource {
     }
   }
 
-  /** All URLs expire together, so all items are reloaded. */
+  /** Loads new image URLs. All URLs expire at the same time, so all items are reloaded. */
   async renewAddresses(): Promise<void> {
     if (ageMs(this.#renewedAt) < 60_000) return
     this.#renewedAt = Date.now()

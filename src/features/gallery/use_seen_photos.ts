@@ -5,8 +5,8 @@ import { useInstance } from '../../kernel/page_context'
 import { filterDeviceIds } from '../../models/gallery/filter_model'
 
 /**
- * Marks "new photos" events of the cameras as seen once an open gallery has loaded the photos. Reloads the gallery when new
- * ones arrive.
+ * Marks the cameras' "new photos" events as seen when an open gallery has loaded the new photos. Reloads the gallery
+ * when more photos arrive.
  */
 export function useSeenPhotos(gallery: GalleryBloc): void {
   const crumbs = useInstance(BreadCrumbProvider)

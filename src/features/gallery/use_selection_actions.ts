@@ -51,7 +51,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
     else await shareMedia(selection.items)
   }
 
-  /** Retries until everything is deleted or the user gives up. */
+  /** Deletes the selected photos. After a failure, the user can retry until all of them are deleted. */
   const deleteAll = async (count: number) => {
     for (let remaining = count; ; ) {
       const operation = new ContinualOperation(remaining)

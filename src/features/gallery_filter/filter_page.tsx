@@ -23,7 +23,8 @@ import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { SavedFiltersTab } from './saved_filters_tab'
 
 /**
- * Edits the filter of the page that opened it. Each change applies at once, so that page is up to date when this one closes.
+ * Lets the user edit the filter of another page, for example the gallery. Each change applies at once, so the other
+ * page is up to date when this one closes.
  */
 export default function FilterPage({ argument, close }: PageProps<FilterPageArgument>) {
   const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matchCount } = argument

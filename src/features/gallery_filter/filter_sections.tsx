@@ -145,7 +145,7 @@ function Groups({ filter, source, onChange }: SectionProps) {
   )
 }
 
-/** Shown instead of a list that hasn't loaded. A tap loads it again. */
+/** Shown instead of a filter whose options couldn't be loaded. A tap tries to load them again. */
 function Missing({ name, icon }: { readonly name: string; readonly icon: IconShape }) {
   const offers = useInstance(FilterUseCase)
   const [{ status }, load] = useLoaded(() => offers.refresh())

@@ -22,7 +22,9 @@ interface RangeFilterProps {
   readonly name: string
   readonly icon: IconShape
   readonly formatter: MeasurementFormatter
-  /** In the stored unit, whichever unit the user sees. */
+  /**
+   * The selected range. It's always in the unit in which the app stores the values, even if the user sees another unit.
+   */
   readonly range: MetricRange
   readonly bounds: MetricRange
   readonly onChange: (range: MetricRange) => void
@@ -72,7 +74,7 @@ interface RangeDialogOptions {
   readonly onDefault: () => void
 }
 
-/** Asks for two numbers. Resolves to them in the displayed unit. */
+/** Asks for the start and the end of a range. The result is in the unit that the user sees. */
 function RangeFilterDialogWidget({ argument, close }: DialogProps<RangeDialogOptions, MetricRange>) {
   const { title, formatter, range, bounds, onDefault } = argument
   const format = (stored: number) => formatter.formatNumber(formatter.toDisplayUnit(stored))

@@ -14,8 +14,8 @@ export function readNumber(text: string): number {
 export const toggleSign = (text: string): string => (/^\s*[-−]/.test(text) ? text.replace(/[-−]/, '') : `-${text}`)
 
 /**
- * Checks the range that the user has entered. The bounds have decimals, but the next whole numbers beyond them are accepted,
- * too.
+ * Checks the range that the user has entered. The bounds are rounded outwards to whole numbers: if the maximum is 49.2,
+ * the user can also enter 50.
  */
 export function rangeError(
   { from, to }: MetricRange,

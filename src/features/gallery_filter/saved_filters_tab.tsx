@@ -34,7 +34,8 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
   const presets = useInstance(SavedFilterPresetBloc)
   const saved = useValue(presets.presets)
   const applied = useValue(filters.appliedFilter).preset
-  // Renders again when these change, since they determine which saved filters are outdated.
+  // Render again when the available filter options or tags change, since they determine which saved filters are
+  // outdated.
   useValue(useInstance(FilterUseCase).options)
   useValue(useInstance(TagsUseCase).tags)
   const analytics = useInstance(AnalyticsUseCase)
@@ -131,7 +132,10 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
 
 const maxParts = 3
 
-/** The most telling restrictions of a filter: animals, cameras and weather come before the time of day. */
+/**
+ * A short description of a saved filter. It contains only the most important restrictions: animals, cameras and weather
+ * come before the time of day.
+ */
 function Summary({ parts }: { readonly parts: readonly FilterRestriction[] }) {
   const shown = parts.toReversed().slice(0, maxParts)
   const hiddenCount = parts.length - shown.length

@@ -22,14 +22,17 @@ interface TimeFilterProps {
 
 const time = (text: string) => Temporal.PlainTime.from(text)
 
-/** Parts of the day that differ in the animals' activity. */
+/** Parts of the day that the user can select with one tap. Animals aren't equally active in all of them. */
 const partsOfDay = [
   { name: texts.morning, startTime: time('05:00'), endTime: time('11:00') },
   { name: texts.midday, startTime: time('11:00'), endTime: time('16:00') },
   { name: texts.evening, startTime: time('16:00'), endTime: time('22:00') },
 ] as const
 
-/** Limits for the time of day, since the server can't filter by a period that includes midnight. */
+/**
+ * The earliest and the latest time of day that can be selected. A period can't include midnight, since the server
+ * doesn't support this.
+ */
 const dayStart = time('00:00')
 const dayEnd = time('23:59')
 
@@ -97,7 +100,10 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
 
 type Times = Pick<FilterModel, 'startTime' | 'endTime'>
 
-/** The step and the properties of an analytics event. The heat map tracks the two dialogs separately. */
+/**
+ * Returns the step and the properties for an analytics event about the time of day. On the heat map, the dialogs for
+ * the start and the end are tracked as separate steps.
+ */
 function trackedTimes(
   source: FilterSource,
   step: string,

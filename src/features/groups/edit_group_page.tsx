@@ -39,7 +39,8 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
   const { unsaved } = useInstance(UnsavedGroupNames)
-  // Undefined until the user types, so that the name stays current if it's changed on another phone.
+  // The name that the user has typed. Undefined until then, so that the field shows the group's current name, which may
+  // also change on another phone.
   const [draft, setDraft] = useState(unsaved.get(group.id))
   const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)

@@ -1,7 +1,7 @@
 import { route } from '../../kernel/route'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 
-/** The page with the user's groups. Its result is true if they have changed. */
+/** The page with the user's groups. The page's result is true if the groups have changed. */
 export const myGroupsRoute = route<void, boolean>('/my_groups', () => import('./my_groups_page'))
 
 export const editGroupRoute = route<{ readonly group: CameraGroupModel }>(

@@ -1,8 +1,8 @@
 import { inHome } from '../../kernel/scope'
 
 /**
- * New names of groups that couldn't be saved when the user left the page. They are in the text field again when it's
- * reopened.
+ * New names of groups that couldn't be saved when the user left the group's page. When the user opens the page again,
+ * its text field contains the unsaved name.
  */
 export class UnsavedGroupNames {
   static readonly provided = inHome(() => new UnsavedGroupNames())

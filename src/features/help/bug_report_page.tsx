@@ -33,7 +33,8 @@ export default function BugReportPage({ close }: PageProps) {
   const isEmpty = description.trim() === ''
 
   /**
-   * The last description that was sent without a response. It may have arrived, so leaving the page needs no confirmation.
+   * The last description that was sent without getting a response. The report may have arrived, so leaving the page
+   * with this description needs no confirmation.
    */
   const [mayHaveArrived, setMayHaveArrived] = useState<string>()
   const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived

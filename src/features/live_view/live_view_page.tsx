@@ -69,7 +69,8 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
     close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
   }
   useLeaveGuard(async () => {
-    // If the user goes back while asked whether they are still watching, that counts as yes.
+    // If the user presses "back" while the app asks whether they are still watching, the live view continues. Only the
+    // question is closed.
     if (bloc.continuePrompt.banner.value.isShown) bloc.continuePrompt.confirm()
     else await leave('back')
     return false
@@ -167,8 +168,8 @@ function useSession(
 }
 
 /**
- * Saves a recording if the live view ends during it. The message that it was saved only appears after the message about the
- * end has disappeared. Also tracks the end of every recording.
+ * Saves a recording if the live view ends during it. The message that the recording was saved only appears after the
+ * message about the end of the live view has disappeared. Also tracks the end of every recording.
  */
 function useUnfinishedRecording(save: SaveMedia): void {
   const bloc = useInstance(LiveViewBloc)

@@ -6,13 +6,13 @@ export interface LiveViewArgument {
   /** The live view time that is left in the camera's plan. */
   readonly remainingSeconds: number
   /**
-   * Whether the battery is too low for a live view. Requested when the user taps, so that the page can open before the
-   * response arrives. The camera is only started afterwards.
+   * Whether the battery is too low for a live view. The request is sent when the user taps the live view button. The
+   * page opens without waiting for the response, but only starts the camera after it.
    */
   readonly isBatteryTooLow: Promise<boolean>
 }
 
-/** How a live view ended, if there is a message about it. */
+/** Why a live view has ended, if the app shows a message about it. */
 export type LiveViewPageResult =
   | 'error'
   | 'cameraStopped'

@@ -90,7 +90,9 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: SaveMedia) 
     if (seconds >= bloc.sessionSeconds && recording.isRecording) stopRecording()
   }, [seconds])
 
-  /** Whether the user can take a photo or video now. While the camera turns, it would show nothing. */
+  /**
+   * Whether the user can take a photo or video now. Not while the camera turns, since there would be nothing to see.
+   */
   const canCapture = () => {
     if (bloc.continuePrompt.banner.value.isShown) return false
     const { progress } = zones.zoneState.value

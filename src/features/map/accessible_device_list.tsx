@@ -9,8 +9,8 @@ import { HeatMapBloc } from './heat_map_bloc'
 import { mapTexts as texts } from './map_texts'
 
 /**
- * Lists the devices on the map for users of screen readers and keyboards. While the heat map is on, it lists its cameras
- * with their number of photos instead.
+ * Lists the devices on the map for users of screen readers and keyboards. While the heat map is on, lists the cameras
+ * of the heat map instead, with the number of photos from each.
  */
 export function AccessibleDeviceList({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)

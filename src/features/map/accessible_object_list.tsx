@@ -12,7 +12,7 @@ interface ObjectListProps {
   /** Name of the list for screen readers. */
   readonly label: string
   readonly objects: readonly ListedObject[]
-  /** Called when the user chooses an object. Has to do the same as a tap on it on the map. */
+  /** Called when the user chooses an object. Has to do the same as a tap on that object on the map. */
   readonly onChoose: (id: string) => void
 }
 

@@ -58,7 +58,8 @@ async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
   const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
-  // Lines and areas require a plan. Plans are loaded after the cameras: while they are unknown, the server decides.
+  // Lines and areas require a plan. Plans are loaded after the cameras. Until a camera's plan is known, the object is
+  // requested anyway, and the server decides whether the user may see it.
   if (!trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool))
     return undefined
   const objects = get(MapObjectsUseCase)
@@ -75,7 +76,8 @@ async function show(get: Get, shared: SharedObject): Promise<void> {
   const [router, work] = [get(Router), get(MapWorkBloc)]
   if (!(await closeOpenPages(get))) return
   await work.restored
-  // Asks before unsaved work is lost. Not while a path is being recorded, since that continues in the background.
+  // Asks the user before unsaved work is replaced. Doesn't ask while a path is being recorded, since the recording
+  // continues in the background.
   const { value } = work.work
   if (work.isBusy && value.kind !== 'walking') {
     const { discardTitle: title, discardText, discardUnclear, discard: action } = objectsTexts

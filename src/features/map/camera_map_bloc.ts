@@ -15,7 +15,10 @@ import { Choices } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
 import type { MapMode } from './map_part'
 
-/** `currentLocation`: the map is centered on the user. `compass`: it also rotates with the phone. */
+/**
+ * `currentLocation`: the map is centered on the user. `compass`: the map is centered on the user and also rotates with
+ * the phone.
+ */
 export type CompassState = 'none' | 'currentLocation' | 'compass'
 
 /** Determines what is on the map, what handles taps and which controls are shown. */
@@ -45,9 +48,15 @@ export class CameraMapBloc {
     get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(Choices)),
   )
 
-  /** The last viewport. It is restored when the user returns to the map tab, since its page is closed meanwhile. */
+  /**
+   * The part of the map that was visible last. It is restored when the user returns to the map tab, since the map page
+   * closes when the user leaves the tab.
+   */
   lastView: MapCameraState | undefined
-  /** The heat map's filter if it was on when the user left the tab. Without dates, it was showing the current day. */
+  /**
+   * The heat map's filter, if the heat map was on when the user left the tab. If the filter has no dates, the heat map
+   * was showing the current day.
+   */
   lastHeatMap: FilterModel | undefined
   readonly #state = new BehaviorSubject<CameraMapState>({ ...nothingOpen, cameras: [] })
   readonly state: ReadonlyValue<CameraMapState> = this.#state
@@ -145,8 +154,8 @@ export class CameraMapBloc {
 }
 
 /**
- * Whether the user can add objects to the map. They need a camera of their own, and any camera with a plan. Plans that
- * aren't loaded yet count as existing.
+ * Whether the user can add objects to the map. At least one camera must be the user's own, and at least one must have a
+ * plan; this may be a shared camera. Cameras whose plan isn't loaded yet count as having one.
  */
 export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
   const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')

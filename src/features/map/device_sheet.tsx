@@ -39,7 +39,8 @@ export function DeviceSheet() {
   const bloc = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const { cameras, selectedId } = useValue(bloc.state)
-  // Swiping to a device keeps the sheet open. Tapping one on the map opens a new sheet.
+  // If the user taps another device on the map, a new sheet opens. If the user swipes to another device, the current
+  // sheet stays open.
   const [sheet, setSheet] = useState({ at: selectedId, opened: 0 })
   if (sheet.at !== selectedId) setSheet({ at: selectedId, opened: sheet.opened + 1 })
   const close = useCallback(() => bloc.select(undefined), [bloc])
@@ -88,7 +89,10 @@ export function DeviceSheet() {
   )
 }
 
-/** If the card was opened with a button, moves the focus into it, and back to the button when it closes. */
+/**
+ * If the card was opened with a button, moves the keyboard focus from the button into the card. When the card closes,
+ * the focus returns to the button.
+ */
 function useCardFocus(container: RefObject<HTMLElement | null>, opened: number | undefined, close: () => void): void {
   useEffect(() => {
     const { activeElement } = document
@@ -208,7 +212,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   )
 }
 
-/** Returns the device's direction or kind, or that it has no location. */
+/** Returns a short text about the device: its direction or kind, or that it has no location yet. */
 function statusText(camera: AppCameraModel): string {
   const type = deviceTypeOf(camera.model)
   if (!isNotDefaultLocation(deviceLocationOf(camera))) return texts.notPlaced

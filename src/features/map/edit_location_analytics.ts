@@ -21,7 +21,7 @@ export const compassTypeOf = (step: EditLocationState) => ({
   'Compass Type': step === 'editDirectionMagnetometer' ? 'Live' : 'Manual',
 })
 
-/** Analytics of the location editor. The names of its events depend on where it was opened. */
+/** Sends the location editor's analytics events. Their names depend on where the editor was opened. */
 export class EditLocationAnalytics {
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -32,7 +32,10 @@ export class EditLocationAnalytics {
     if (this.argument.mode === 'editLocation') this.#send('Edit Device Location')
   }
 
-  /** Reports a step to the page that opened the editor. During a device's setup, that page tracks its own events. */
+  /**
+   * Tells the page that opened the editor which step the user has taken. During a device's setup, that page sends its
+   * own analytics events.
+   */
   trackSetupStep(step: EditLocationStep, properties?: AnalyticsProperties): void {
     this.argument.onStep?.(step, properties)
   }
@@ -61,7 +64,10 @@ export class EditLocationAnalytics {
     else this.#send('Edit Device Location_Map Layer Change', chosen)
   }
 
-  /** Tracks whether saving has worked, during the setup of a device and when opened from its settings. */
+  /**
+   * Tracks whether saving was successful. Sends different events during a device's setup and when the editor was opened
+   * from the device's settings.
+   */
   saved(isDone: boolean, step: EditLocationState): void {
     const outcome = { Action: isDone ? 'Success' : 'Failed' }
     if (step !== 'editLocation') this.trackSetupStep('directionConfirmed', { ...compassTypeOf(step), ...outcome })

@@ -9,7 +9,10 @@ import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_
 export type EditLocationState = 'editLocation' | 'editDirectionManual' | 'editDirectionMagnetometer'
 
 interface EditorDependencies {
-  /** Resolves to whether the change is stored on the phone until there is a connection. Rejects if the server refuses it. */
+  /**
+   * Saves the change. Without a connection, the change is stored on the phone and sent later, and `isWaiting` is true.
+   * Rejects if the server refuses the change.
+   */
   readonly save: (place: EditLocationResultModel) => Promise<{ readonly isWaiting: boolean }>
   /** Directions from the phone's compass, in degrees. */
   readonly bearings: Observable<number>
@@ -49,8 +52,8 @@ export class EditLocationBloc {
   }
 
   /**
-   * Whether there is a direction step after the location. Feeders have no direction; that of a weather station is only set
-   * during its setup.
+   * Whether there is a direction step after the location. Feeders have no direction. For weather stations, this step
+   * only exists during the setup.
    */
   get hasDirection(): boolean {
     const { mode, deviceModel } = this.argument

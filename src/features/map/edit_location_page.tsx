@@ -219,8 +219,8 @@ interface EditorMapProps {
 }
 
 /**
- * The editor's map. It starts at the device's location or, if that isn't set, at the user's, who is often next to the
- * device.
+ * The map of the location editor. It opens at the device's saved location. If the device has none, it opens at the
+ * user's location, since users often stand next to the device.
  */
 function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMapProps) {
   const choices = useInstance(Choices)
@@ -285,7 +285,10 @@ interface DialProps {
   readonly icon: typeof CameraInCircle
 }
 
-/** Covers the whole map, so that it can't be moved. When the dial follows the phone's compass, the map rotates, too. */
+/**
+ * Compass dial to set the device's direction. It covers the whole map, so that the user can't move the map. While the
+ * dial follows the phone's compass, the map rotates with the phone.
+ */
 function Dial({ bloc, map, icon }: DialProps) {
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
@@ -308,8 +311,8 @@ interface DialModeProps extends Pick<DialProps, 'bloc'> {
 }
 
 /**
- * Switches between turning the dial by hand and with the phone's compass. Placed below the map, so that it covers neither
- * the device's location nor labels.
+ * Lets the user choose how to turn the dial: by hand, or with the phone's compass. Shown below the map, so that it
+ * doesn't hide the device's location or any labels.
  */
 function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useInstance(Feedback)

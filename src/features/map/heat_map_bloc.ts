@@ -53,8 +53,8 @@ export class HeatMapBloc {
   #hasNewSelection = false
   #wasSwitchedOff = false
   /**
-   * IDs of the shared cameras that the heat map leaves out, as in the last message about them. It isn't shown twice for the
-   * same ones.
+   * IDs of the shared cameras that the last message was about. It tells the user that the heat map leaves these cameras
+   * out, and isn't repeated for the same ones.
    */
   #reportedSharedIds: string | undefined
   /**
@@ -67,7 +67,10 @@ export class HeatMapBloc {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
     readonly filters: FilterBloc,
-    /** Shows immediately what a filter leaves out, even while the filter page covers the map. */
+    /**
+     * Shows a message if the filter includes cameras that the heat map can't show. The message appears immediately,
+     * even while the filter page covers the map.
+     */
     private readonly feedback: Pick<Feedback, 'showMessage'>,
     private readonly mapBloc: Pick<CameraMapBloc, 'lastHeatMap'>,
   ) {
@@ -100,7 +103,10 @@ export class HeatMapBloc {
     this.#disposables.add(results.subscribe(data => this.#update({ data, isLoading: false })))
   }
 
-  /** Switches the heat map on or off. If the user has switched it off before, it starts again with all cameras and today. */
+  /**
+   * Switches the heat map on or off. When the user switches it on again, the filter is reset: the heat map shows all
+   * cameras and the current day.
+   */
   toggle(): boolean {
     const isOn = !this.#state.value.isOn
     if (isOn && this.#wasSwitchedOff) this.filters.clearFilters()
@@ -124,7 +130,8 @@ export class HeatMapBloc {
   }
 
   /**
-   * Returns the cameras that the user has just chosen in the filter, so that the map can move there. Empty on the next call.
+   * Returns the cameras that the user has just chosen in the filter, so that the map can move there. Returns each
+   * choice only once: the next call returns an empty list.
    */
   takeNewSelection(): readonly HeatMapDataModel[] {
     const { data = [], isLoading } = this.#state.value
@@ -168,7 +175,8 @@ export class HeatMapBloc {
   }
 
   /**
-   * Tells the user once that shared cameras are left out, if the map or the filter includes any. Returns whether it does.
+   * If the map or the filter includes shared cameras, tells the user once that the heat map leaves them out. Returns
+   * whether there are such cameras.
    */
   #reportShared(cameras: readonly AppCameraModel[], isFiltered: boolean): boolean {
     const shared = cameras.filter(camera => camera.isForeign && (isFiltered || hasPermission(camera, 'changeSettings')))
@@ -202,7 +210,10 @@ function withoutToday(filter: FilterModel): FilterModel {
   return isToday ? { ...filter, startDate: undefined, endDate: undefined } : filter
 }
 
-/** Ignores changes of statuses and photos, which are frequent and don't affect the heat map. */
+/**
+ * Whether both lists contain the same cameras with the same names, locations and directions. Other changes, such as new
+ * photos, are frequent and don't affect the heat map.
+ */
 const hasSamePlaces = (one: readonly AppCameraModel[], other: readonly AppCameraModel[]) => {
   const placesOf = (cameras: readonly AppCameraModel[]) =>
     cameras.flatMap(({ id, name, lat, lon, rotateAngle }) => [id, name, lat, lon, rotateAngle])

@@ -21,7 +21,10 @@ type Counts = HeatMapAggregationModel['trackerInfos']
 const maxTags = 4
 const defaultReachFeet = 80
 
-/** The server's names of the directions that each of the six lenses covers. An unknown direction counts as north. */
+/**
+ * The server's names of the directions that each of the six lenses of a 360° camera covers. Photos with an unknown
+ * direction count as north.
+ */
 const lensDirections: readonly (readonly string[])[] = [
   ['North_NorthWest', 'North', 'North_NorthEast', 'unknown'],
   ['NorthEast', 'East_NorthEast', 'East'],
@@ -60,7 +63,10 @@ function bandOf({ value = '' }: Counts[number]): number {
   return folded < 60 ? 0 : folded < 120 ? 1 : 2
 }
 
-/** Returns one cone for each of a camera's detection zones. The six of a 360° camera don't depend on how it is turned. */
+/**
+ * Returns one cone for each of a camera's detection zones. The six zones of a 360° camera always have the same
+ * directions, no matter how the camera is turned.
+ */
 function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts): readonly HeatMapConeModel[] {
   const cameraAngle = Math.round(rotateAngle)
   const zones = detectionZoneCount(settingFactoryOf(model))

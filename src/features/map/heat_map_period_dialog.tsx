@@ -67,8 +67,8 @@ function useOldestDay(): Temporal.PlainDate {
   const cameras = useInstance(CamerasUseCase)
   useEffect(() => {
     let isOpen = true
-    // Each camera's date takes a request, unless it's cached. They are sent one by one, so that they don't delay other
-    // requests.
+    // Loads the dates one by one, so that the requests don't delay others. Each camera needs its own request, unless
+    // its date is cached.
     const loadDates = async () => {
       for (const camera of local.cameras.records.value?.filter(isHeatMapCamera) ?? []) {
         if (isOpen) await cameras.loadOnboardingDate(camera)

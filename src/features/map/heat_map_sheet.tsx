@@ -21,7 +21,7 @@ interface HeatMapSheetArgument {
   readonly onShown: (cameras: readonly HeatMapDataModel[]) => void
 }
 
-/** The page that the user opens from the sheet, and the cameras for it. */
+/** The user's choice in the sheet: which page to open, and for which cameras. */
 interface HeatMapChoice {
   readonly to: 'photos' | 'tracker'
   readonly cameras: readonly HeatMapDataModel[]

@@ -15,7 +15,10 @@ import { filterTexts as texts } from '../../widgets/filters/filter_texts'
 
 interface HeatmapFilterChipsProps {
   readonly filters: FilterBloc
-  /** Called when the user taps the chip with the dates, to change them. It can't be removed: a heat map always has dates. */
+  /**
+   * Called when the user taps the chip with the dates, to change them. This chip can't be removed like the others,
+   * since a heat map always has dates.
+   */
   readonly onDateTap: () => void
 }
 

@@ -20,7 +20,10 @@ const MapParameters = z.object({
 const ThirdParties = z.object({ skyhall: optional(z.object({ url: optional(z.string()), key: optional(z.string()) })) })
 type MapParameters = Partial<z.infer<typeof MapParameters>>
 
-/** The configuration that the server has sent last. Maps open with it at once; a newer one only applies to the next map. */
+/**
+ * The latest configuration from the server, stored on the phone. Maps use it immediately when they open. A newer
+ * configuration only applies to maps that open later.
+ */
 const mapParameters = userChoice('mapParameters', z.nullable(MapParameters), null)
 
 /** Configures the services and features of the app's maps. The server can change them without an app update. */
@@ -34,8 +37,8 @@ export class MapConfiguratorUseCase {
   ) {}
 
   /**
-   * Loads the server's configuration, once per session. Never rejects: if it fails, the last one stays in use and the next
-   * call tries again.
+   * Loads the server's configuration, once per session. Never rejects: if loading fails, the stored configuration stays
+   * in use, and the next call tries again.
    */
   loadConfiguration(): Promise<void> {
     this.#loading ??= this.#load()

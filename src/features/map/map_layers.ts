@@ -41,12 +41,18 @@ export interface MapLayers {
   readonly weatherTime?: number | undefined
 }
 
-/** Returns the latest month with satellite images. They are available about a week after its end. */
+/**
+ * Returns the latest month with satellite images. The images of a month are available about a week after the month has
+ * ended.
+ */
 export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Temporal.PlainYearMonth {
   return today.toPlainYearMonth().subtract({ months: today.day < 7 ? 2 : 1 })
 }
 
-/** Monthly satellite images can't be combined with overlays. Any other style resets the chosen month. */
+/**
+ * Changes the map style. The monthly satellite images can't be combined with overlays, so these are turned off. Any
+ * other style resets the chosen month.
+ */
 export function withStyle(layers: MapLayers, style: MapStyle): MapLayers {
   return style === 'monthlySatellite'
     ? { ...layers, style, hasContours: false, weather: [] }
@@ -79,7 +85,10 @@ export const withoutPlan = (layers: MapLayers): MapLayers => ({
 interface Offer {
   readonly hasPlan: boolean
   readonly region: 'us' | 'eu'
-  /** Whether a feature is on that all users in the US have, but only some elsewhere. */
+  /**
+   * Whether the user has a feature that depends on the region: all users in the US have it, but only some users
+   * elsewhere.
+   */
   readonly isRegionFeatureOn: (key: string) => boolean
   readonly hasMonthlySatellite: boolean
 }

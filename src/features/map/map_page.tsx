@@ -40,10 +40,11 @@ export function binds(scope: Scope, argument: Argument): void {
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)
-    // Doesn't restore the heat map, which would hide the pins of the devices.
+    // Keeps the heat map off, even if it was on before. It would hide the pins of the devices, including the one to
+    // show.
     mapBloc.lastHeatMap = undefined
   }
-  // The heat map has its own filter, independent of the gallery's.
+  // The heat map has its own filter, separate from the filter of the photo gallery.
   scope.bind(
     FilterBloc,
     FilterBloc.of(() => initialForToday()),
@@ -84,7 +85,7 @@ export default function MapPage(_: PageProps<Argument>) {
     [bloc, styleBloc, location, choices, heatMap, handleLandTaps, handleHeatMapTaps],
   )
   useOnVisible(() => void cameras.refreshIfStale())
-  // `MapWidget` closes the map when the page closes or is covered by another one. Everything that updates the map has to
+  // `MapWidget` closes the map when the page closes or another page covers it. Everything that updates the map has to
   // stop then.
   useEffect(
     () => () => {

@@ -8,10 +8,11 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
  */
 export interface MapPart {
   /**
-   * - `button`: an `IconButton` in the column of buttons
-   * - `over`: anywhere over the map, or only drawn on it
-   * - `foot`: at the bottom of the map, hidden while a card or mode is open
-   * - `always`: never hidden by the page, not even in compass mode
+   * Where the page shows the content:
+   * - `button`: in the column of buttons. The content has to be an `IconButton`.
+   * - `over`: anywhere over the map. The content may also only draw on the map and render nothing.
+   * - `foot`: at the bottom of the map. Hidden while a card or a mode is open.
+   * - `always`: anywhere over the map. Never hidden by the page, not even in compass mode.
    */
   readonly place: 'button' | 'over' | 'foot' | 'always'
   readonly key: string
@@ -21,8 +22,9 @@ export interface MapPart {
 }
 
 /**
- * An activity on the map besides viewing devices, such as the wind view. Only one is active at a time:
- * `bloc.setMode(windMode)`. It covers the bottom of the map, as high as a device card.
+ * Something that the user does on the map besides viewing devices, such as viewing the wind. Only one mode is active at
+ * a time. To start one, call `bloc.setMode(windMode)`. Its content covers the bottom of the map, up to the height of a
+ * device card.
  */
 export interface MapMode {
   readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
@@ -31,7 +33,10 @@ export interface MapMode {
    * mode.
    */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
-  /** Hides the page's own controls. The mode also sets the map's padding itself. */
+  /**
+   * Whether the page hides its own controls. The page then doesn't set the map's padding either, so the mode has to do
+   * that.
+   */
   readonly hidesControls?: boolean
   /** Whether the mode stays active behind a device card. Otherwise, opening a card ends it. */
   readonly staysBehindCards?: boolean

@@ -11,8 +11,8 @@ export const mapRoute = route<{ readonly cameraId: string } | undefined>('/home/
 })
 
 /**
- * Whether the user edits a device's location, its direction or, for a camera, one after the other. `onBoard` is for devices
- * that are being set up, and also includes the direction of weather stations.
+ * What the user edits: a device's location, its direction or, for cameras only, first the location and then the
+ * direction. `onBoard` is for devices that are being set up. In this mode, weather stations also have a direction.
  */
 export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'editLocationAndDirection'
 
@@ -26,7 +26,7 @@ export interface EditLocationArgumentsModel {
   readonly rotateAngle?: number | undefined
   /** The device's IMEI, which is only used in analytics events. */
   readonly imei?: string | undefined
-  /** Called for each step, for openers that track their own analytics events. */
+  /** Called for each step. Pages that open the editor use this to track their own analytics events. */
   readonly onStep?: ((step: EditLocationStep, more?: AnalyticsProperties) => void) | undefined
   /**
    * Shows a progress bar if the editor is the end of a longer flow. Contains the flow's title, and the progress at each
@@ -51,7 +51,10 @@ export type EditLocationStep =
   | 'directionLeftOut'
   | `direction${'Skip' | 'Discard'}${'' | 'Agreed' | 'Cancelled'}`
 
-/** The saved values. The app's list of devices already contains them; on a bad connection, the server gets them later. */
+/**
+ * The location and direction that the user has saved. The app's list of devices already contains them. Without a
+ * connection, they are sent to the server later.
+ */
 export interface EditLocationResultModel {
   readonly coordinates?: LocationCoordinates | undefined
   readonly angle?: number | undefined

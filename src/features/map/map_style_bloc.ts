@@ -50,15 +50,15 @@ export class MapStyleBloc {
     this.layers = this.#layers
     const plans = cameras.records.pipe(map(hasPlan), distinctUntilChanged()).subscribe(hasPlan => {
       this.#hasPlan.next(hasPlan === true)
-      // Removes layers that require a plan. Not if `hasPlan` is undefined: some plans aren't loaded yet, and the user may
-      // have one.
+      // Removes layers that require a plan if the user has none. If `hasPlan` is undefined, some plans aren't loaded
+      // yet, so the layers stay.
       if (hasPlan === false) this.#update(withoutPlan(this.#layers.value))
     })
     this.#subscriptions.add(plans)
     const flags = gatekeeper.told.subscribe(() => {
       const { value } = this.#layers
-      // Without its feature flag, the style is replaced, but the user's choice stays stored: the flag may be on at the next
-      // start.
+      // If the feature flag for monthly satellite images is off, the map shows the usual satellite images. The user's
+      // choice stays stored, since the flag may be on at the next start.
       if (value.style === 'monthlySatellite' && !hasMonthlySatellite(gatekeeper))
         this.#layers.next(withStyle(value, 'satellite'))
     })

@@ -36,7 +36,7 @@ import { type MapLayers, weatherTypes } from './map_layers'
 const closeZoom = 15
 /** Margin around several devices, so that the outermost ones aren't cut off or covered by controls. */
 export const fitMarginPx = 72
-/** At this zoom, a camera's direction is clearly visible. */
+/** Limit for zooming in on cameras. At this zoom, a camera's direction is clearly visible. */
 export const maxAutoZoom = 20
 /** In compass mode, the user's location is this far above the bottom of the map, above the dial. */
 const userAboveBottomPx = 354
@@ -50,7 +50,7 @@ const timeDebounceMs = 1000
 /** Interval at which the weather overlay is updated. */
 const weatherUpdateMs = 10 * 60_000
 
-/** The first viewport shows only devices that are at most this far from the first one. */
+/** When the map opens, it only shows devices that are at most this far from the first device. */
 const nearbyMeters = 5000
 
 /** Updates an open map when the state of its page changes: devices, selection, compass mode, heat map and controls. */
@@ -83,7 +83,7 @@ export class MapUpdater {
     )
     this.#subscribe(location.location, position => {
       map.getFeature(LocationFactory)?.setLocation(position)
-      // Needed on phones without a compass, where `compassFollow` never moves the map.
+      // Centers the map on the user. Needed on phones without a compass, where `compassFollow` never moves the map.
       if (position && state.value.compass === 'compass') map.view.moveCamera({ point: position })
     })
     const precision = property(state, 'compass').pipe(
@@ -168,7 +168,8 @@ export class MapUpdater {
     if (point) {
       const zoom = Math.max(view.cameraState.value.zoom, closeZoom)
       const move = { point, zoom, bottomPadding: cardHeight() }
-      // A device that is selected from the start has no previous view to return to.
+      // If a device was already selected when the map opened, there is no previous view to return to, so this isn't a
+      // temporary move.
       if (this.#isInitialized) view.moveTemporarily(cardReason, move)
       else view.moveCamera({ ...move, isAnimated: true })
     } else if (previousId !== undefined) {

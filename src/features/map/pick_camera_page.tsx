@@ -17,7 +17,7 @@ import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { pickCameraTexts as texts } from './pick_camera_texts'
 import { spreadAround } from './spread_around'
 
-/** Distance between two pins, far enough for a finger. */
+/** Distance between two pins, large enough to tap each of them with a finger. */
 const spacingM = 150
 const marginPx = 72
 const closeZoom = 15
@@ -55,7 +55,7 @@ export default function PickCameraPage({
     view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
     setMap(opened)
   }
-  // The map closes when the page closes or another page covers it, so it can't be used any more.
+  // When the page closes or another page covers it, the map is closed and can't be used any more.
   useEffect(() => () => setMap(undefined), [])
   useEffect(() => {
     const pins = map?.getFeature(CameraFactory)

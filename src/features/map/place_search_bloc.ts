@@ -92,7 +92,8 @@ export class PlaceSearchBloc {
   }
 
   /**
-   * Loads the coordinates of a suggested place and moves there. Rejects if they can't be loaded; the list then stays open.
+   * Loads the coordinates of a suggested place and moves the map there. If they can't be loaded, rejects and keeps the
+   * list of suggestions open.
    */
   async choosePlace({ id, name }: PlaceSuggestion): Promise<void> {
     this.#placeRequest.abort()

@@ -1,6 +1,9 @@
 import { type LocationCoordinates, metersPerDegree } from '../../models/location_coordinates'
 
-/** The golden angle. Points that are each turned by it are spread evenly. */
+/**
+ * The golden angle, in radians. If each point is turned by this angle from the previous one, the points are spread
+ * evenly.
+ */
 const goldenAngle = Math.PI * (3 - Math.sqrt(5))
 
 /** Returns `count` points around a center, at least `spacingM` meters from each other. */

@@ -1,6 +1,9 @@
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
-/** `invalid`: not a place on earth. `incomplete`: the user is still typing. `unparted`: the comma is missing. */
+/**
+ * What the typed text contains. `invalid`: numbers that are too large for coordinates. `incomplete`: the user is still
+ * typing. `unparted`: no comma between latitude and longitude.
+ */
 export type TypedCoordinates =
   | { readonly kind: 'valid'; readonly point: LocationCoordinates }
   | { readonly kind: 'invalid' | 'incomplete' | 'unparted' }

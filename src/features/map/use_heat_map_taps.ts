@@ -20,8 +20,8 @@ const sheetReason = 'heat map sheet'
 const HeatMapSheet = lazyComponent(() => import('./heat_map_sheet'))
 
 /**
- * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them. The map
- * also moves to cameras that the user has just chosen in the filter, and opens the sheet if it's a single one.
+ * Returns a function that handles taps on the heat map: the map moves to the tapped cameras, and a sheet lists them.
+ * The map also moves when the user has chosen cameras in the filter. If it's only one camera, the sheet opens, too.
  */
 export function useHeatMapTaps(): (map: MapController) => Closable {
   const feedback = useInstance(Feedback)

@@ -4,8 +4,9 @@ import { useInstance } from '../../kernel/page_context'
 import { CameraMapBloc } from './camera_map_bloc'
 
 /**
- * Returns a version of `Feedback.rememberPlace` for the map: it also notices if the user has selected another device or
- * started another mode of the map since.
+ * Returns a function to call before a slow task. Its result tells after the task whether the user is still at the same
+ * place in the app. Unlike `Feedback.rememberPlace`, it also checks whether the same device is selected and the map is
+ * in the same mode.
  */
 export function useRememberMapPlace(): () => () => boolean {
   const feedback = useInstance(Feedback)

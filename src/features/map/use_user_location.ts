@@ -8,8 +8,9 @@ import { mapTexts as texts } from './map_texts'
 import { useRememberMapPlace } from './use_remember_map_place'
 
 /**
- * Returns a function that finds the user's location. If access is off, it shows how to allow it, then tries again. `onDismissed`
- * is called if the user closes that dialog. No message is shown if the user has moved on meanwhile.
+ * Returns a function that finds the user's location. If the app may not access the location, a dialog explains how to
+ * allow access, and the function then tries again. `onDismissed` is called if the user closes that dialog. If the user
+ * has opened something else in the meantime, no message is shown.
  */
 export function useUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useInstance(LocationUseCase)

@@ -6,10 +6,13 @@ import { phoneWideChoice, useChoice } from '../../storage/choices'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 
-/** Whether the user knows the button for colors, from the hint or by having used it. */
+/** Whether the user already knows the button that colorizes photos: they have seen the hint or used the button. */
 export const isColorsHintDone = phoneWideChoice('colorized_coachmark', z.boolean(), false)
 
-/** Explains the button for colors once, at the first photo that has them. */
+/**
+ * A hint that explains how to switch between a photo's colorized versions. It's shown only once, at the first photo
+ * that has these versions.
+ */
 export function ColorsHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const analytics = useInstance(AnalyticsUseCase)
   const [isKnown, setIsKnown] = useChoice(isColorsHintDone)

@@ -21,16 +21,16 @@ import styles from './video_player.module.css'
 interface FailedVideoProps {
   readonly item: GalleryItemModel
   /**
-   * Whether loading the video has caused an error. If not, no data has arrived, and the app can't check whether the video
-   * exists.
+   * True if loading the video has caused an error. False if no data has arrived at all: then the app can't check
+   * whether the video exists on the server.
    */
   readonly wasRefused: boolean
   readonly onTryAgain: () => void
 }
 
 /**
- * Shown if a video can't be played. If it exists, the app downloads it, converts it and tries again. If that doesn't help,
- * the user can only share the file.
+ * Shown if a video can't be played. If the video exists on the server, the app downloads and converts it, then tries to
+ * play it again. If that fails, too, the user can only share the file.
  */
 export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) {
   const bloc = useInstance(ConvertVideoBloc)
@@ -90,8 +90,8 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
 }
 
 /**
- * Whether the video exists on the server. Undefined until it is known. A format that no browser plays wasn't tried yet, so
- * the file is assumed to exist.
+ * Whether the video exists on the server. Undefined until the app knows. If no browser can play the video's format, the
+ * app hasn't tried to load it yet and assumes that it exists.
  */
 function useExists(url: string, isAsked: boolean): boolean | undefined {
   const source = useInstance(VideoSource)

@@ -40,7 +40,7 @@ export function HqStatus({ item }: { readonly item: GalleryItemModel }) {
         </Button>
       )
     case 'pending':
-      // For a panorama, show only a button: the strip with its parts leaves no room for more.
+      // For a panorama, show only a button. The strip of small images below a panorama leaves no room for a text.
       return isPanoramic(item) ? (
         <Button
           look="outlined"

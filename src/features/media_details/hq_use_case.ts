@@ -14,7 +14,10 @@ import { supportsHqRequest } from '../../models/camera/device_kind'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { Choices } from '../../storage/choices'
 
-/** `pendingLimit`: the camera has too many pending requests. `photoLimit`, `videoLimit`: its plan has none left. */
+/**
+ * The result of a request. `pendingLimit`: the camera has too many pending requests. `photoLimit`, `videoLimit`: the
+ * camera's plan has no high-quality photos or videos left.
+ */
 export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed'
 
 const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
@@ -26,7 +29,10 @@ const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
   ['PaymentCardNearlyExpired', 'cardRefused'],
 ]
 
-/** Requests the high-quality version of an item, since cameras send small versions first. Can also cancel the request. */
+/**
+ * Requests the high-quality version of a photo or video from its camera, or cancels the request. Cameras first send
+ * only a small version.
+ */
 export class HqUseCase {
   static readonly provided = inHome(
     get =>

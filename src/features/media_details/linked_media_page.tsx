@@ -5,7 +5,10 @@ import type { LinkedMediaArgs } from './media_details_routes'
 
 export { default } from './media_details_page'
 
-/** Reuses the page for photos and videos in a gallery, but with a list that contains only the linked item. */
+/**
+ * Sets up the page for a photo or video that was opened by a link. It's the same page as in a gallery, but its list
+ * contains only this item.
+ */
 export function binds(scope: Scope, argument: LinkedMediaArgs): void {
   scope.bind(GalleryBloc, GalleryBloc.ofItem(argument.item))
   bindDetails(scope, argument)

@@ -58,7 +58,7 @@ export class MediaActionsBloc {
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
-    // When the user swipes to another item, show that in its original colors.
+    // When the user swipes to another item, show the new item in its original colors.
     this.#opened.add(
       details.place.subscribe(() => {
         if (this.#shownGuid !== this.#recolored.value.guid) this.#show('none')
@@ -81,7 +81,8 @@ export class MediaActionsBloc {
   }
 
   /**
-   * Shows the next version, or lets the server colorize the item first. Rejects if that fails, unless the item no longer
+   * Switches to the item's next version, for example from the original to the colorized one. If there is only the
+   * original, asks the server to colorize the item. Rejects if the colorization fails, unless the item no longer
    * exists.
    */
   async recolor(item: GalleryItemModel): Promise<void> {
@@ -132,7 +133,10 @@ export class MediaActionsBloc {
     return outcome
   }
 
-  /** Call this when the server has accepted a change. It shows at once, even if reloading the item fails. */
+  /**
+   * Call this when the server has accepted a change of the item. The change becomes visible at once, even if reloading
+   * the item fails.
+   */
   showAcceptedChange(item: GalleryItemModel, change: Partial<GalleryItemModel>): void {
     this.gallery.replace([{ ...this.#latest(item), ...change }])
     void this.details.reload(item)
@@ -177,8 +181,8 @@ export class MediaActionsBloc {
   }
 
   /**
-   * Reloads the item after a refused request, since it may no longer exist. In that case, it is removed from the list, and
-   * the user sees a message.
+   * Checks whether the item still exists after a request about it has failed. If it doesn't, the item is removed from
+   * the list, and the user sees a message.
    */
   async #stillExists(item: GalleryItemModel): Promise<boolean> {
     await this.details.reload(item)

@@ -86,7 +86,9 @@ export class MediaDetailsBloc {
     this.#afterMove()
   }
 
-  /** Call this when the user has deleted the item. Otherwise they would be told that it no longer exists. */
+  /**
+   * Call this when the user has deleted the item. Otherwise a message would tell them that the item no longer exists.
+   */
   ignoreRemoval({ imageGuid }: GalleryItemModel): void {
     if (this.#removedGuid === imageGuid) this.#removedGuid = undefined
   }

@@ -121,7 +121,8 @@ function useGestures(bloc: MediaDetailsBloc): MediaGestures {
         largestZoom: () => {
           const { items, index } = bloc.place.value
           const item = items[index]
-          // The page that is shown while more items are loading can't be zoomed: the user couldn't swipe back.
+          // The placeholder page for items that are still loading can't be zoomed. Otherwise, a swipe would move the
+          // zoomed page instead of going back to the previous item.
           if (!item) return 1
           return isVideo(item) ? largestVideoZoom : maxZoomScale(item)
         },
@@ -161,7 +162,7 @@ function useKeys(gestures: MediaGestures): void {
   useEffect(() => {
     const press = ({ key, target }: KeyboardEvent) => {
       if (key === 'Escape') void router.maybePop()
-      // Don't handle these keys while a slider has the focus: it uses them itself.
+      // Ignore the arrow keys while a slider has the focus, since they move the slider.
       else if (target instanceof HTMLInputElement) return
       else if (key === 'ArrowLeft') gestures.turn(-1)
       else if (key === 'ArrowRight') gestures.turn(1)
@@ -242,7 +243,10 @@ function BoxesButton() {
   )
 }
 
-/** Moves the focus into the information when it opens, since it covers the button. Returns the focus when it closes. */
+/**
+ * Moves the focus into the information panel when it opens, since the panel covers the button that has opened it.
+ * Returns the focus when the panel closes.
+ */
 function useFocusWithin(panel: RefObject<HTMLElement | null>, isRevealed: boolean): void {
   const opener = useRef<Element>(null)
   useLayoutEffect(() => {

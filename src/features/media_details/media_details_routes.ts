@@ -8,7 +8,10 @@ export interface MediaDetailsArgs {
   readonly guid?: string
 }
 
-/** Opened from a gallery. Uses the gallery's list and changes its scroll position. */
+/**
+ * The page for a photo or video in a gallery. The user can swipe through the gallery's list. When they return, the
+ * gallery has scrolled to the last item that they viewed.
+ */
 export const mediaDetailsRoute = route<MediaDetailsArgs>('./media_details', () => import('./media_details_page'), {
   enter: 'fade',
 })

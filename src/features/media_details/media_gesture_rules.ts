@@ -8,7 +8,10 @@ export const defaultAspectRatio = 16 / 9
 const flingSpeed = 0.3
 
 interface Swipe {
-  /** The distance of the page from its place. With fast swipes, a drag can begin while the page is still coming in. */
+  /**
+   * How far the page is from its resting position. This can differ from `dragged`: with fast swipes, a drag can begin
+   * while the page is still moving into place.
+   */
   readonly at: number
   /** How far this drag has moved the page. */
   readonly dragged: number
@@ -25,13 +28,19 @@ export function pageAfterDrag({ at, dragged, speed, width }: Swipe): -1 | 0 | 1 
   return (isFling ? dragged : at) < 0 ? 1 : -1
 }
 
-/** The displayed movement of something that the user drags beyond its end. Its resistance increases. */
+/**
+ * How far an element moves if the user drags it beyond its end. The further the finger moves, the less the element
+ * follows.
+ */
 export function rubberBand(beyond: number, size: number): number {
   const pull = Math.abs(beyond) / size
   return Math.sign(beyond) * size * (1 - 1 / (pull * 0.55 + 1))
 }
 
-/** The offset of the open information, which is directly below the bar, the image and what belongs to it (`foot`). */
+/**
+ * The offset of the information panel when it's open. The panel is then directly below the app bar, the image, and the
+ * space reserved below the image (`foot`).
+ */
 export function openPanelOffset({ width, height }: Size, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultAspectRatio + foot) - bar)
 }
@@ -45,14 +54,18 @@ interface Pull {
   readonly to: number
   /** Speed of the finger at the end of the drag. Positive if it moved up. */
   readonly speed: number
-  /** The offset of the open information, and the one that shows the end of a long text. */
+  /**
+   * `open`: the offset at which the information panel is open. `end`: the offset at which the end of a long text is
+   * visible.
+   */
   readonly open: number
   readonly end: number
   readonly bar: number
 }
 
 /**
- * The offset at which the information comes to rest: closed, open, or anywhere within a text that is longer than the screen.
+ * The offset at which the information panel comes to rest after a drag: closed, open, or scrolled to any position if
+ * its text is longer than the screen.
  */
 export function panelOffsetAfterDrag({ from, to, speed, open, end, bar }: Pull): number {
   const reached = to + speed * frameMs

@@ -48,8 +48,9 @@ const panGlideMs = 180
 const revealedOffset = 50
 
 /**
- * Handles all gestures of the page: swiping between items, zooming, and pulling up the information. Sets the transforms of
- * the elements directly. React only learns about lasting changes.
+ * Handles all gestures of the page: swiping between items, zooming, and pulling up the information. Moves the elements
+ * by setting their transforms directly. React components are only updated for lasting changes, for example when the
+ * information has opened.
  */
 export class MediaGestures implements GestureHandlers {
   /** Emits when the user taps once. A double tap zooms instead. */
@@ -127,7 +128,10 @@ export class MediaGestures implements GestureHandlers {
     if (this.#isZoomed.value) this.#zoomTo(adaptZoomToFrame(this.#zoom.at, before, this.#frame), 0)
   }
 
-  /** Sets the height of the bar that covers the bottom of the view. A zoomed image can be moved above it. */
+  /**
+   * Sets the height of the bar that covers the bottom of the view. A zoomed image can be moved up until its lower edge
+   * is above the bar.
+   */
   setBottomBar(height: number): void {
     this.#bottomBar = height
   }
@@ -147,7 +151,9 @@ export class MediaGestures implements GestureHandlers {
   openInformation = (): void => this.#pullTo(this.#openOffset, pullMs)
   closeInformation = (): void => this.#pullTo(0, pullMs)
 
-  /** Call this when the text has changed. Scrolls back if it is shorter now. */
+  /**
+   * Call this when the text in the information panel has changed. If the text is shorter now, scrolls back to its end.
+   */
   fitInformation(): void {
     const { offset } = this.#pull.at
     if (offset > this.#openOffset && offset > this.#endOffset) this.#pullTo(this.#endOffset, pullMs)
@@ -178,7 +184,8 @@ export class MediaGestures implements GestureHandlers {
       pinch,
     }
     if (this.#isZoomed.value || this.#gesture === 'pinching') this.#holdPicture('panning')
-    // If the finger has stopped a page that was still moving, it continues to move the page.
+    // If the touch has stopped a page that was still moving, the drag continues to move this page, whatever its
+    // direction.
     else if (direction === 'sideways' || this.#gestureStart.x !== 0) this.#gesture = 'paging'
     else if (this.#openOffset > 0) this.#gesture = 'pulling'
   }
@@ -231,7 +238,7 @@ export class MediaGestures implements GestureHandlers {
     return this.#hasInformation ? openPanelOffset(this.#size, this.#bar, this.#foot) : 0
   }
 
-  /** How far the image moves up, to end directly below the bar. */
+  /** How far the image moves up when the information panel opens. The image ends directly below the app bar. */
   get #liftHeight(): number {
     const { width, height } = this.#size
     return height / 2 - this.#bar - Math.min(height - this.#bar, width / defaultAspectRatio) / 2
@@ -248,7 +255,7 @@ export class MediaGestures implements GestureHandlers {
 
   #attach(part: Part, element: HTMLElement | null): void {
     if (!element) {
-      // When the user leaves a page, its image is no longer zoomed.
+      // When the user leaves a page, reset the zoom of its image.
       if (part === 'picture') this.#parts.picture?.style.removeProperty('transform')
       delete this.#parts[part]
       return
@@ -304,8 +311,8 @@ export class MediaGestures implements GestureHandlers {
   }
 
   /**
-   * Opens or closes the information when the finger is lifted. `speed` is undefined if the finger didn't drag the
-   * information. It may still have stopped it halfway.
+   * Opens or closes the information panel when the finger is lifted. `speed` is undefined if the finger didn't drag the
+   * panel. Even then, the touch may have stopped the panel halfway.
    */
   #releaseInformation(speed: number | undefined): void {
     const { offset: to } = this.#pull.at
@@ -317,7 +324,10 @@ export class MediaGestures implements GestureHandlers {
     )
   }
 
-  /** Gives the image its own layer while fingers move it. At rest, the layer would make it blurry. */
+  /**
+   * Gives the image its own compositor layer while fingers move it, so that it moves smoothly. The layer is removed
+   * afterwards, because it would make the zoomed image blurry.
+   */
   #holdPicture(gesture: 'panning' | 'pinching'): void {
     this.#gesture = gesture
     this.#parts.picture?.style.setProperty('will-change', 'transform')

@@ -30,7 +30,10 @@ interface MediaPictureProps {
   readonly onExpired: () => void
   /** Shown if the server doesn't have the image yet. */
   readonly missing?: Missing | undefined
-  /** Retries several images together. Without it, each is retried separately. */
+  /**
+   * Called when the user taps "try again", to reload several images together. Without this callback, each image is
+   * reloaded separately.
+   */
   readonly onTryAgain?: () => void
 }
 

@@ -54,7 +54,8 @@ export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
 })
 
 /**
- * Leaves space for the buttons in portrait orientation, which disappear if the image is zoomed or the information is open.
+ * Moves the image up in portrait orientation if the buttons at the bottom would cover it. The buttons disappear if the
+ * image is zoomed or the information is open, so the image moves back.
  */
 function AboveFoot({
   item,
@@ -115,7 +116,10 @@ function Video(props: ContentProps) {
   )
 }
 
-/** In portrait orientation, a strip turns the panorama. In landscape orientation, a button opens it on a page of its own. */
+/**
+ * A panorama, which shows one part at a time. In portrait orientation, the user turns it with a strip of small images.
+ * In landscape orientation, a button opens the whole panorama on its own page.
+ */
 function Panorama(props: ContentProps) {
   const { item, isCurrent, isPortrait, hasBoxes, gestures, onSize, onExpired } = props
   const scroller = usePanoramaScroller(item, isCurrent)
@@ -174,7 +178,10 @@ function SlidingPage({ offset, children }: { offset: number; children: ReactNode
   )
 }
 
-/** Hidden while the information is open, which contains the badges, too. */
+/**
+ * Badges for the item's special properties. They are hidden while the information panel is open, since the panel
+ * contains them, too.
+ */
 function Badges({ item, gestures }: { item: GalleryItemModel; gestures: MediaGestures }) {
   const isRevealed = useValue(gestures.isInformationOpen)
   return isRevealed ? null : <MediaBadges item={item} className={styles.badges} />

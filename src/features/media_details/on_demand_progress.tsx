@@ -9,7 +9,7 @@ import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import type { MediaGestures } from './media_gestures'
 import styles from './on_demand_progress.module.css'
 
-/** The progress of an on-demand request to the camera of the current item. */
+/** The progress of a request for a new photo or video from the current item's camera. */
 export function OnDemandProgress({ gestures }: { readonly gestures: MediaGestures }) {
   const item = useValue(useInstance(MediaDetailsBloc).place, currentItem)
   const isZoomed = useValue(gestures.isZoomed)

@@ -132,7 +132,7 @@ export class PanoramaGestures implements GestureHandlers {
     this.#motion.glideTo({ ...to }, durationMs)
   }
 
-  /** Positions the parts. Updates only those that have moved to the other side. */
+  /** Positions the parts of the panorama. Updates only the parts that have moved from one end to the other. */
   #positionParts(from: ImageZoom, to: ImageZoom): void {
     const places = partPositions(this.#around, from, to)
     const parts = this.#strip?.children ?? []

@@ -36,7 +36,7 @@ it.each([
     const parts = seen(around, at.x, scale, partPositions(around, at, at))
     expect(parts[0]).toBe(((Math.floor(turned) % 6) + 6) % 6)
     expect(parts).toEqual(parts.map((_, index) => ((parts[0] ?? 0) + index) % 6))
-    // Even if it glides as far as possible, the same parts cover the view at the start and at the end.
+    // Even if the panorama glides as far as possible, the same parts cover the view at the start and at the end.
     const thrown = { ...at, x: at.x - maxPanoramaGlide(around, scale) }
     const places = partPositions(around, at, thrown)
     seen(around, at.x, scale, places)

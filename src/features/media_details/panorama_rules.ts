@@ -34,7 +34,10 @@ export function zoomAtPoint(zoom: ImageZoom, at: TouchPoint, scale: number): Ima
 export const panoramaCopyCount = (around: PanoramaLayout): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
-/** The maximum distance of a glide. It is limited because the parts are positioned before the animation starts. */
+/**
+ * The maximum distance that the panorama glides after a fling. It is limited because the parts are positioned before
+ * the animation starts and can't be moved during it.
+ */
 export const maxPanoramaGlide = (around: PanoramaLayout, scale: number): number =>
   Math.max(
     0,
@@ -42,8 +45,9 @@ export const maxPanoramaGlide = (around: PanoramaLayout, scale: number): number 
   )
 
 /**
- * The position of each part, in pixels of the unzoomed strip, while the view moves from one position to another. Parts that
- * have left the view on one side come in again on the other. Visible parts never jump.
+ * The position of each part, in pixels of the unzoomed strip, while the view moves from one position to another. Parts
+ * that have left the view on one side are moved to the other side, where they appear again. Visible parts are never
+ * moved.
  */
 export function partPositions(around: PanoramaLayout, from: ImageZoom, to: ImageZoom): readonly number[] {
   const width = panoramaPartWidth(around)

@@ -9,7 +9,10 @@ const turnMs = 150
 /** If the finger rests for this long, the visible part is loaded. */
 const settleDelayMs = 100
 
-/** The part of a panorama that is on the screen. Between two parts, the position is a fraction. */
+/**
+ * Controls which part of a panorama is on the screen. While the view is between two parts, the position is a fraction,
+ * such as 1.5.
+ */
 export class PanoramaScroller {
   readonly #elements: Partial<Record<Part, HTMLElement>> = {}
   readonly #position: BehaviorSubject<number>
@@ -39,7 +42,10 @@ export class PanoramaScroller {
     return this.#position
   }
 
-  /** Like `position`, but without parts that a drag only passes. Loading those would be useless and slow down the drag. */
+  /**
+   * Like `position`, but doesn't change while the user quickly drags past a part. Loading the images of these parts
+   * would be useless and slow down the drag.
+   */
   get settled(): ReadonlyValue<number> {
     return this.#settled
   }

@@ -39,7 +39,7 @@ export function PanoramaStrip({ item, scroller, isHidden }: StripProps) {
   const press = (event: KeyboardEvent) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
     if (!by) return
-    // Keep the page from handling the key, too: it would switch to the next or previous item.
+    // Don't let the page handle the key, too: it would switch to the next or previous item.
     event.stopPropagation()
     scroller.glideTo(Math.round(scroller.position.value) + by)
   }
@@ -139,7 +139,8 @@ function watchStrip(surface: HTMLElement, count: number, scroller: PanoramaScrol
     if (drag || event.button !== 0) return
     surface.setPointerCapture(event.pointerId)
     firstThumbnail = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect() ?? firstThumbnail
-    // A drag that starts on the frame moves it from its place. Elsewhere, the frame jumps to the finger.
+    // A drag that starts on the frame moves it from its current position. If the drag starts elsewhere, the frame first
+    // jumps to the finger.
     const offset = scroller.position.value - (partAt(event) - 0.5)
     drag = { id: event.pointerId, from: event.clientX, offset: Math.abs(offset) < 0.5 ? offset : 0, isMoving: false }
   }

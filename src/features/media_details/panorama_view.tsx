@@ -27,7 +27,10 @@ interface PanoramaViewProps {
   readonly onExpired: () => void
 }
 
-/** Each page has its own panorama position. Neighbors follow the current page. */
+/**
+ * Returns the object that scrolls the panorama of a page. The panoramas on the previous and next page follow the
+ * current one, so that they show the same direction after a swipe.
+ */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
   const view = useInstance(ViewedPanoramaZone)
   const count = item.imageUrls.length
@@ -42,7 +45,7 @@ export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean):
   return scroller
 }
 
-/** Shows one part of a panorama at a time. The strip below turns it. */
+/** Shows one part of a panorama at a time. The user turns the panorama with the strip below it. */
 export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
   const settled = useValue(scroller.settled)
   const version = useColorization(item)

@@ -10,15 +10,16 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import type { Size } from '../../widgets/touch/zoom'
 import styles from './media_page.module.css'
 
-/** The server recognizes animals in photos and panoramas only. */
+/** Whether the server looks for animals in this item. It only does so in photos and panoramas. */
 export const hasAnimalRecognition = (item: GalleryItemModel): boolean =>
   item.type === 'cameraPhoto' || isPanoramic(item)
 
 const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
 
 /**
- * Frames around the animals that the server has recognized, with their names. The coordinates belong to the original image.
- * A version with another resolution may be on the screen, so the original is loaded for its size.
+ * Frames around the animals that the server has recognized, with their names. The coordinates are pixels of the
+ * original image, but the screen may show a version with another resolution. So the original is loaded to find out its
+ * size.
  */
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')

@@ -1,4 +1,4 @@
-/** A position, with a number for each direction in which something can move. */
+/** The position of a moving element: named numbers, for example `{ x, y, scale }`. */
 type Position = Readonly<Record<string, number>>
 
 export interface ElementTransform {
@@ -25,7 +25,8 @@ export class TransformAnimation<P extends Position> {
   constructor(
     start: P,
     /**
-     * Returns the elements to move and their transforms. To be animated, these must always consist of the same functions.
+     * Returns the elements to move and their transforms. An element's transform must always consist of the same CSS
+     * functions, so that the browser can animate between two values.
      */
     private readonly draw: (at: P) => readonly ElementTransform[],
   ) {

@@ -12,7 +12,7 @@ import { formatPlayTime, type VideoPlayback } from './video_playback'
 
 interface VideoControlsProps {
   readonly playback: VideoPlayback
-  /** Closes the information, which covers the video. */
+  /** Closes the information panel, which covers the video while it's open. */
   readonly onExpand: () => void
 }
 

@@ -84,7 +84,7 @@ describe('opening', () => {
     playback.onBackOnline(true)
     await settle()
     expect(findAddress).toHaveBeenCalledTimes(4)
-    // The response to the last attempt breaks off only now.
+    // The error of the previous attempt arrives late. It must not affect the new attempt.
     video.tell('error')
     await settle(1000)
     expect(playback.state.value.phase).toBe('opening')

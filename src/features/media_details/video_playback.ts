@@ -3,7 +3,9 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import type { ReadonlyValue } from '../../kernel/state'
 
-/** `collapse`: only the play button, while the information covers the screen. */
+/**
+ * Which controls are visible. `collapse`: only the play button, while the information panel covers most of the screen.
+ */
 type ControlsState = 'show' | 'hide' | 'collapse'
 
 interface VideoState {
@@ -21,7 +23,8 @@ interface VideoState {
 }
 
 /**
- * Resolves to the URL for one attempt, valid until the signal aborts. `wasRefused`: the previous one has caused an error.
+ * Finds the URL for one attempt to play the video. The URL is valid until the signal aborts. `wasRefused`: the previous
+ * attempt has caused an error.
  */
 export type FindVideoUrl = (wasRefused: boolean, signal: AbortSignal) => Promise<string>
 
@@ -52,7 +55,7 @@ export class VideoPlayback {
   #wasRefused = false
   #hideTimer: ReturnType<typeof setTimeout> | undefined
   #retryTimer: ReturnType<typeof setTimeout> | undefined
-  /** Fires if no data arrives for too long while the user waits. Restarted whenever some arrives. */
+  /** Fires if no data arrives for too long while the user waits. Restarted whenever data arrives. */
   #silenceTimer: ReturnType<typeof setTimeout> | undefined
   /** The position where the video was interrupted. */
   #resumeAt = 0
@@ -72,7 +75,8 @@ export class VideoPlayback {
     this.#on('loadeddata', () => this.#onFirstFrame())
     this.#on('error', () => this.#onError(video.error?.message ?? 'unknown error'))
     this.#on('timeupdate', () => {
-      // The video has passed the point of the interruption, so the problem is solved.
+      // The video has played past the point where it was interrupted, so the problem is solved. After another
+      // interruption, all attempts are available again.
       if (video.currentTime > this.#resumeAt + 1) this.#attempts = 0
       this.#update()
     })
@@ -104,8 +108,8 @@ export class VideoPlayback {
   }
 
   /**
-   * Call this when the connection is back: attempts that failed without it don't count. If the connection was dead, the
-   * response that the video waits for is lost, so it is requested again at once.
+   * Call this when the phone is online again. Attempts that failed while it was offline no longer count. `wasDead`: the
+   * response that the video is waiting for was lost, so it is requested again at once.
    */
   onBackOnline(wasDead: boolean): void {
     const { phase, isStalled, position } = this.#state.value
@@ -154,7 +158,8 @@ export class VideoPlayback {
   seek(seconds: number): void {
     const position = Math.min(Math.max(seconds, 0), this.#state.value.duration)
     this.video.currentTime = position
-    // If loading is interrupted later, the video must not resume behind the position that the user has chosen.
+    // If loading is interrupted later, the video must not resume after the position that the user has chosen, since
+    // that would skip a part.
     this.#resumeAt = Math.min(this.#resumeAt, position)
     this.#publish({ position })
   }
@@ -267,7 +272,8 @@ export class VideoPlayback {
 
   #update(): void {
     const { currentTime, duration, paused, ended } = this.video
-    // While the URL changes, the element reports 0. The user still expects the position of the interruption.
+    // While a new URL is loading, the element reports position 0. Keep showing the position where the video was
+    // interrupted.
     const position = this.video.readyState === 0 ? this.#state.value.position : currentTime
     const length = Number.isFinite(duration) ? duration : this.#state.value.duration
     this.#publish({ position, duration: length, isPlaying: !paused && !ended })

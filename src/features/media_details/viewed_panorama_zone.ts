@@ -3,7 +3,10 @@ import type { ReadonlyValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
 
-/** The zone that the user has turned to in a panorama. When they swipe to another panorama, it shows the same zone. */
+/**
+ * Remembers the zone that the user has turned to in a panorama. When the user swipes to another panorama, it starts
+ * with the same zone.
+ */
 export class ViewedPanoramaZone {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 

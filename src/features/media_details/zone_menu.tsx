@@ -31,7 +31,10 @@ const zoneTypes = [
   ['photoZone6', 'videoZone6'],
 ] as const satisfies readonly (readonly OnDemandType[])[]
 
-/** Requests a new photo or video from the camera of a panorama: of all zones, or of the one that is on the screen. */
+/**
+ * A menu to request a new photo or video from the panorama's camera: of all zones, or only of the zone that is on the
+ * screen.
+ */
 export function ZoneMenu({ item }: { readonly item: GalleryItemModel }) {
   const { device, imageSource } = item
   const model = modelFromCode(device?.deviceType?.model)
@@ -58,7 +61,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   useValue(view.zone)
   useEffect(() => onDemand.watch(), [onDemand])
 
-  // Hide the menu while on-demand requests are turned off. The user can turn them on at the device card.
+  // Hide the menu while the camera doesn't accept such requests. The user can turn them on in the list of cameras.
   if (camera?.onDemandState === 'off') return null
   const zone = view.zoneOf(item)
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]

@@ -21,7 +21,8 @@ const setsColors = /\b(bg)?color\s*[:=]|\bbackground[\w-]*\s*[:=]/i
 /** Returns the HTML document for the frame: the message, with the app's colors and text size as defaults. */
 function frameOf(html: string): string {
   const { fontSize } = getComputedStyle(document.documentElement)
-  // Messages that set colors are designed for a white background. On a dark one, their text could be unreadable.
+  // Messages that set colors are designed for a white background, so show them on a light one. On the app's dark
+  // background, their text could be unreadable.
   const colorStyle = setsColors.test(html) ? lightStyle : darkStyle
   return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><style>
 :root { font: ${fontSize}/1.5 system-ui, sans-serif; }
@@ -40,8 +41,8 @@ interface Link {
 }
 
 /**
- * Shows the HTML of a message in a sandboxed frame, without scripts and navigation. Safari doesn't even report taps in such
- * a frame, so each link is replaced by a button on top of it.
+ * Shows the HTML of a message in a sandboxed frame, without scripts and navigation. Safari doesn't even report taps in
+ * such a frame, so a button is placed on top of each link.
  */
 export function MessageBody({ html, title, onLink }: MessageBodyProps) {
   const frame = useRef<HTMLIFrameElement>(null)
@@ -125,14 +126,14 @@ function watchLayout(frame: HTMLIFrameElement, page: Document, onMoved: () => vo
   const heightPx = () => Math.ceil(page.documentElement.getBoundingClientRect().height)
   let settledPx = 0
   const size = new ResizeObserver(() => {
-    // Text wraps at the phone's width, but a table may need a wider frame. Widens the frame only once: a table that is
-    // always wider than its frame would make it grow forever.
+    // Text wraps at the phone's width, but a table may need a wider frame. Widens the frame only once: if a table is
+    // always wider than its frame, the frame would grow forever.
     page.body.style.width = `${frame.parentElement?.clientWidth}px`
     const { scrollWidth, clientWidth } = page.documentElement
     if (scrollWidth > clientWidth) frame.style.minWidth ||= `${scrollWidth}px`
     if (heightPx() !== settledPx) frame.style.height = `${heightPx()}px`
-    // Content that is sized by the viewport grows with the frame. Remembering its new height keeps the frame from growing
-    // forever.
+    // Some content has a height relative to the frame and grows with it. Remember the new height: otherwise the frame
+    // would adapt to it again and grow forever.
     settledPx = heightPx()
     onMoved()
   })

@@ -10,5 +10,5 @@ const icons: Readonly<Record<InboxMessageType, IconShape>> = {
   marketing: MarketingIcon,
 }
 
-/** Returns the icon for a type of message, or a letter if the message has no type. */
+/** Returns the icon for a type of message, or an envelope if the message has no type. */
 export const iconForMessageType = (type: InboxMessageType | undefined): IconShape => (type ? icons[type] : Mail)

@@ -8,7 +8,7 @@ import { messagesTexts as texts } from './messages_texts'
 
 interface Removal {
   readonly onAnswer?: (isSure: boolean) => void
-  /** Called when the message has been deleted, even if the user has stopped waiting for it. */
+  /** Called when the message has been deleted, even if the user has stopped waiting for the deletion. */
   readonly onRemoved?: () => void
 }
 

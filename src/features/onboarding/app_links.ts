@@ -9,7 +9,10 @@ import { onboardingTexts as texts } from './onboarding_texts'
 import { CheckImeiUseCase, codeProblemOf } from './scan/check_imei_use_case'
 import { imeiInCode } from './scan/device_code'
 
-/** Includes the end of the IMEI, which the user can compare with the one printed on the device. */
+/**
+ * Returns the question whether to add the device from a link. It contains the last digits of the IMEI, which the user
+ * can compare with the number on the device.
+ */
 const confirmationFor = ({ deviceName, imei }: ActivationModel) => ({
   title: texts.addQuestion(deviceName, imei.slice(-4)),
   message: texts.addHint,

@@ -34,7 +34,8 @@ export const cardParts: readonly CardPart[] = [
     key: 'activate',
     isShown: (camera, { get }) => canResume(camera, get),
     Content: ActivationButton,
-    // A tap on the card does the same as the button, because there is nothing else to show yet.
+    // A tap on the card does the same as its button, because the device has nothing to show before its setup is
+    // complete.
     tap: {
       label: name => texts.of(texts.onboardActionContinue, name),
       open: (get, camera) =>

@@ -44,8 +44,8 @@ interface ProblemPage {
 }
 
 /**
- * Steps for which the old onboarding flow sends the same events as a purchase outside the setup, sometimes in addition to
- * its own.
+ * Purchase steps for which the old onboarding flow sends the same events as a purchase outside the setup. For some of
+ * these steps, it also sends a separate setup event.
  */
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
@@ -70,7 +70,10 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     this.#isImeiTyped = device.isManualEntry
   }
 
-  /** Call this while there is no device yet: whether the user types its IMEI instead of scanning the code. */
+  /**
+   * Sets whether the user types the IMEI instead of scanning the QR code. Call this before `begin`, while the device
+   * isn't known yet.
+   */
   setImeiTyped(isTyped: boolean): void {
     this.#isImeiTyped = isTyped
   }
@@ -90,8 +93,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   /**
-   * Tracks that the user leaves the page while the activation continues. `isReactivation`: they came to activate the SIM
-   * card again.
+   * Tracks that the user leaves the page while the activation continues. `isReactivation`: whether the user has opened
+   * the page to activate the SIM card again.
    */
   trackHidden(event: ActivationEvent, isReactivation: boolean): void {
     if (isReactivation) {
@@ -186,7 +189,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     return resumedEventName(buttonName, resumed)
   }
 
-  /** Replaces the usual device type in events that only distinguish 360° cameras from other devices. */
+  /** The device type for events that only distinguish 360° cameras from all other devices. */
   get #cameraShape(): AnalyticsProperties {
     return { 'Device Type': is360Camera(this.#device?.model ?? 'other') ? '360 degree' : 'Non 360 degree' }
   }

@@ -1,10 +1,13 @@
 import type { ActivationProblem } from './activation/activation_step'
 import { resumeButtonNames } from './card/resume_button_names'
 
-// Names of the analytics events for adding a device. Reports compare them over the years, so irregular names must stay as
-// they are.
+// Names of the analytics events for adding a device. Don't correct irregular names: reports compare the events of
+// several years by name.
 
-/** The names of an event, depending on how the setup was started. If a name is missing, no event is sent. */
+/**
+ * The names of one event, depending on how the user has started the setup. If the name for a way to start is missing,
+ * no event is sent.
+ */
 export interface OnboardingEventNames {
   /** The name in the new onboarding flow. If it's missing, the new flow uses the old names. */
   readonly now?: string
@@ -133,7 +136,7 @@ export const onboardingEvents = {
 
 export type OnboardingEvent = keyof typeof onboardingEvents
 
-/** Parts of event names that are spelled differently if the setup was resumed with one of these buttons. */
+/** For some buttons that resume a setup: the part of the event names that is spelled differently. */
 const specialSpellings: Readonly<Record<string, readonly [usual: string, specialSpelling: string] | undefined>> = {
   'Add to Quarrow Cam': ['Setup Payment', 'Add Method of Payment'],
   'Continue Activation': ['Live View', 'Live view'],
@@ -182,8 +185,9 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
 const cardLabels = Object.values(resumeButtonNames)
 
 /**
- * Returns the event name for a setup that was resumed with the button `card`. A name without `*` is the same for all
- * buttons, or begins with the only button that it's for.
+ * Returns the event name for a setup that was resumed with the button `card`. A `*` in `name` is replaced by the
+ * button's name. A name without `*` is either sent for all buttons, or begins with the name of the only button for
+ * which it's sent.
  */
 export function resumedEventName(card: string, name: string | undefined): string | undefined {
   const [standardSpelling = '', specialSpelling = ''] = specialSpellings[card] ?? []

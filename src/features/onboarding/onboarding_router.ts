@@ -38,7 +38,10 @@ export class OnboardingRouter {
     return this.gatekeeper.isOn('newOnboardingFlow') && deviceTypeOf(model) === 'camera'
   }
 
-  /** Replaces the current page with the next one. Rejects if the replaceable devices can't be loaded. */
+  /**
+   * Replaces the current page with the next one. Rejects if the list of devices that the new one can replace isn't
+   * available.
+   */
   async openNextPage(activation: ActivationModel): Promise<void> {
     const listedDevice = this.local.cameras.find(activation.physicalDeviceIdentifier)
     const choice = simPageArgsOf(activation, listedDevice)

@@ -61,7 +61,10 @@ export const importPlanRoute = route<ActivationArgs>(
   flow,
 )
 
-/** The result of the activation page. It's undefined instead if the user leaves early or the activation fails. */
+/**
+ * The result of the activation page after a successful activation. If the activation fails or the user leaves early,
+ * the result is undefined.
+ */
 export type ActivationPageResult = 'successful'
 
 /** Activates the SIM card, lets the user prepare the device and waits for its first sync. Continues with the setup. */
@@ -73,7 +76,8 @@ export const activationRoute = route<ActivationArgs, ActivationPageResult>(
 
 /**
  * Returns arguments for `simRoute` if the user has to choose a SIM card before the activation, else undefined.
- * `listedDevice` is the device in the user's list: its SIM card is chosen again only if there was a problem with it.
+ * `listedDevice`: the device, if the user has added it before. In that case, the user only chooses again if there was a
+ * problem with the SIM card.
  */
 export function simPageArgsOf(
   activation: ActivationModel,
@@ -108,14 +112,14 @@ export const onboardingSetupRoute = route<SetupPageArgs>(
   flow,
 )
 
-/** Copies the settings of another camera to the new one. The result is true if that was done. */
+/** Copies the settings of another camera to the new one. The result is true if the settings were copied. */
 export const importSettingsRoute = route<SetupPageArgs, boolean>(
   '/onboard/import_settings',
   () => import('./setup/import_settings_page'),
   flow,
 )
 
-/** Proposes a plan for a new device. The result is `done` if it has one now. */
+/** Proposes a plan for a new device. The result is `done` if the device has a plan afterwards. */
 export const subscriptionRoute = route<SetupPageArgs, 'done'>(
   '/onboard/subscription',
   () => import('./setup/subscription_page'),

@@ -4,8 +4,9 @@ import { isResumeMode } from './card/resume_button_names'
 import { newDeviceNames, type OnboardingEventNames, oldFlowNames } from './onboarding_events'
 
 /**
- * How the names of purchase events begin: first in the new onboarding flow, then in setups resumed from the device card.
- * `plain`: the plan has no live view; `without`: the user has declined live view; `included`: the user has chosen it.
+ * The beginnings of purchase event names. In each pair, the first text is for the new onboarding flow, the second for
+ * setups that were resumed from the device card. `plain`: live view isn't available with the plan; `without`: the user
+ * has declined live view; `included`: the user has chosen live view.
  */
 const nameStarts = {
   plain: ['Subscription', '*_Subscription'],
@@ -37,8 +38,8 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNa
 }
 
 /**
- * Event names for the purchase of a plan during the setup. Undefined if the setup has no event of its own for the step, so
- * that only the usual purchase event is sent.
+ * Returns the event names for a step of buying a plan during the setup. Undefined if the setup has no special event for
+ * the step.
  */
 export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetails): OnboardingEventNames | undefined {
   const [now, resumed] = nameStarts[liveViewChoiceOf(choice)]
@@ -173,8 +174,8 @@ const resumedCardNames: Readonly<Record<PaymentCardStep, readonly OnboardingEven
 }
 
 /**
- * The ends of event names that begin with "Update Payment Method", and of those that begin with "Continue
- * Activation_Subscription_Update Method of Payment".
+ * The ends of event names for each step. In each pair, the first text is for names that begin with "Update Payment
+ * Method", the second for names that begin with "Continue Activation_Subscription_Update Method of Payment".
  */
 const updateSteps: Readonly<Record<PaymentCardStep, readonly (readonly [usual: string, continued: string])[]>> = {
   asked: [['', '']],

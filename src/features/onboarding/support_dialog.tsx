@@ -11,8 +11,8 @@ import { onboardingTexts as texts } from './onboarding_texts'
 import styles from './support_dialog.module.css'
 
 /**
- * Shows the phone number and email address of support, since not every phone opens such links by itself. The result tells
- * which of the two the user has tapped.
+ * Shows the phone number and email address of the support team as text, since links to them don't work on every phone.
+ * The result tells which of the two the user has tapped.
  */
 function SupportDialog({ close }: DialogProps<void, SupportEventSuffix>) {
   const { phone, supportPhoneUri, email, mainEmailUri } = ContactInfo
@@ -38,7 +38,10 @@ function SupportDialog({ close }: DialogProps<void, SupportEventSuffix>) {
   )
 }
 
-/** Returns a function that opens the support dialog. `onStep` is called when it opens, and with what the user does. */
+/**
+ * Returns a function that opens the support dialog. `onStep` is called when the dialog opens, and again when the user
+ * taps something in it.
+ */
 export function useSupportDialog(): (onStep: (step: SupportEventSuffix) => void) => Promise<void> {
   const feedback = useInstance(Feedback)
   return async onStep => {

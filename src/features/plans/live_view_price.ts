@@ -3,6 +3,6 @@ import { featurePrice } from '../../models/plans/plan_card'
 import { formatMoney } from '../../utils/money'
 import { plansTexts as texts } from './plans_texts'
 
-/** "$5 a month for 60 minutes" */
+/** Returns the price of live view as text, such as "$5 a month for 60 minutes". */
 export const liveViewPriceText = (feature: PlanFeatureModel, currency: string | undefined): string =>
   texts.liveViewPrice(formatMoney(featurePrice(feature), currency), Math.floor((feature.duration ?? 0) / 60))

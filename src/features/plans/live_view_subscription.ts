@@ -10,7 +10,10 @@ import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { PlanAnalytics } from './analytics/plan_analytics'
 import { plansTexts as texts } from './plans_texts'
 
-/** Removes live view from a plan, or restores it while it is still paid. Both methods resolve to whether it worked. */
+/**
+ * Removes live view from a plan, or restores it before the paid period ends. Both methods resolve to whether the change
+ * was successful.
+ */
 export class LiveViewSubscription {
   static readonly provided = inHome(
     get => new LiveViewSubscription(get(DevicePlans), get(Feedback), get(PlanAnalytics)),

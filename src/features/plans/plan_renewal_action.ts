@@ -1,8 +1,8 @@
 const discontinuedPlan = 'Mossle Unlimited'
 
 /**
- * How to continue a plan that is about to pause. A plan that isn't sold anymore can't be renewed, the user has to choose
- * another one.
+ * Returns how to continue a plan that is about to pause. A plan that isn't sold anymore can't be renewed, so the user
+ * has to choose another one.
  */
 export const planRenewalAction = (planName: string | undefined): 'renew' | 'upgrade' =>
   planName === discontinuedPlan ? 'upgrade' : 'renew'

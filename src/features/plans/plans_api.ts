@@ -63,8 +63,9 @@ export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraMod
 }
 
 /**
- * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. `ask` sends it
- * and resolves to whether the limit was reached. With `force`, it also buys the photo or video.
+ * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. `ask`
+ * sends the request and resolves to whether the limit was reached. With `force`, the request also buys the photo or
+ * video.
  */
 export async function requestMediaOrOfferMore(
   router: PageOpener,

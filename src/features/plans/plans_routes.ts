@@ -7,15 +7,18 @@ import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
-/** The pages of a purchase, from the choice of a plan to its payment. All of them close when it is done. */
+/**
+ * The pages of a purchase, from the choice of a plan to its payment. When the purchase is done, all of these pages
+ * close.
+ */
 export const purchaseFlow: PageFlow = { name: 'purchase' }
 
 /** `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying. */
 export type PurchaseResult = 'done' | 'setUp'
 
 /**
- * Whether the purchase is part of another flow, such as onboarding. Then it is for one device only, and returns to that
- * flow.
+ * Whether the purchase is part of another flow, such as onboarding. If so, it's for one device only, and the user
+ * returns to the other flow afterwards.
  */
 export const isPartOfOtherFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
   pages.value.some(({ flow }) => flow !== undefined && flow.flow !== purchaseFlow)
@@ -195,8 +198,8 @@ interface AddPackageReceiptArgumentsModel {
 }
 
 /**
- * One photo or video beyond the plan. The receipt only asks for consent to the price: its opener then repeats the
- * request, which is charged.
+ * One photo or video that exceeds the plan's limit. The receipt only asks the user to accept the price. Then the page
+ * that has opened the receipt repeats the request, which charges the user.
  */
 interface AddItemReceiptArgumentsModel {
   readonly kind: 'item'

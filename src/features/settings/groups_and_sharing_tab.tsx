@@ -38,7 +38,7 @@ export function GroupsAndSharingTab() {
   )
 }
 
-/** Returns a function that tracks that the user opens this tab, or one of the pages behind it. */
+/** Returns a function that tracks when the user opens this tab or one of the pages that it links to. */
 export function useSharingTabTracking() {
   const analytics = useInstance(AnalyticsUseCase)
   const { groups } = useInstance(LocalCamerasUseCase)

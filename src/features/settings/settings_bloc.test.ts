@@ -65,7 +65,10 @@ function open(useCase = start()): SettingsBloc {
   )
   return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, records, feedback))
 }
-/** Awaited only later, so the extra `catch` prevents an "unhandled rejection". */
+/**
+ * Returns a promise that rejects. The extra `catch` prevents an "unhandled rejection", because the promise is only
+ * awaited later.
+ */
 function failing(error: AppFailure): Promise<never> {
   const failure = Promise.reject(error)
   failure.catch(() => {})

@@ -124,7 +124,7 @@ export class SettingsBloc {
     return this.#load()
   }
 
-  /** Polls whether the device has accepted its changes. Returns a function that stops it. */
+  /** Polls whether the device has accepted its changes. Returns a function that stops the polling. */
   readonly startPolling = (): (() => void) => {
     const poller = new Poller(pollIntervalMs, async () => {
       const { data } = this.#settings.value
@@ -135,7 +135,10 @@ export class SettingsBloc {
     return () => poller.dispose()
   }
 
-  /** Resolves when the server has accepted the change, or when it waits on the phone for a connection. */
+  /**
+   * Saves changed settings. Resolves when the server has accepted the change, or when the phone has stored the change
+   * to send it later.
+   */
   save(change: SettingsModel): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       const { isWaiting } = await this.changes.save(this.#camera.value, change)
@@ -166,7 +169,10 @@ export class SettingsBloc {
     }
   }
 
-  /** Also works after the page is closed: the message that offers to copy a setting may still be visible. */
+  /**
+   * Loads the cameras that a setting can be copied to. Also works after the page is closed, because the message that
+   * offers to copy the setting may still be visible.
+   */
   readonly loadCandidates = async (): Promise<void> => {
     const previous = this.#candidates.value
     this.#candidates.next(loading(previous))
@@ -265,8 +271,8 @@ export class SettingsBloc {
       this.#refused = isRefused ? [...new Set([...this.#refused, ...data.onTheWay])] : []
       this.#show(ready(undefined))
     } catch (error) {
-      // Without a network, the request can fail before the stored settings are read. Wait for them, so that they are shown,
-      // too.
+      // Without a network, the request can fail before the stored settings are read. Wait for the stored settings, so
+      // that the page shows them together with the error.
       await this.#storedSettingsRead
       // While settings are shown, a failed poll is ignored.
       if (this.#settings.value.status !== 'ready') this.#show(failed(AppFailure.from(error)))

@@ -29,8 +29,8 @@ function readTransmission({ scheduling = '', immediate }: SettingsModel): Transm
 }
 
 /**
- * The row that determines when cameras of the second brand send their photos. Other cameras have different settings for
- * this.
+ * The row that determines when cameras of the manufacturer's second brand send their photos. Other cameras have
+ * different settings for this.
  */
 export function TransmissionRow() {
   const feedback = useInstance(Feedback)

@@ -146,8 +146,8 @@ interface Copying<T> {
 }
 
 /**
- * Copies a value to other cameras. The user chooses them in a panel below the editor, or in a dialog that is offered after
- * saving.
+ * Lets the user copy the value of a setting to other cameras. The user chooses the cameras in a panel below the editor,
+ * or in a dialog that is offered after saving.
  */
 export function useSettingCopy() {
   const bloc = useInstance(SettingsBloc)
@@ -194,7 +194,10 @@ export function useSettingCopy() {
         }
       }
     }
-    /** If the user saves before the cameras are loaded, waits for them and asks for confirmation. */
+    /**
+     * Copies the value to the selected cameras. If the list of cameras is still loading when the user saves, waits for
+     * the list and asks for confirmation.
+     */
     const save = async (value: T, choice: CopySelection) => {
       if (!choice.isOn.value) return
       const isStillHere = feedback.rememberPlace()

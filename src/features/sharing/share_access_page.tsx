@@ -67,7 +67,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
     if (isFromCard) analytics.track('Device Card Open_Share_Add User_Share', { ...properties, 'Camera Model': names })
     else analytics.track('Shared Access_Select Device_Add User_Share', properties)
     const messages = { done: texts.shared(names), failed: texts.notShared(names) }
-    // Keeps people that were added while the request was in flight.
+    // Remove only the people who were part of this request: the user may have added others in the meantime.
     const removeShared = () => setPeople(current => new Map([...current].filter(([email]) => !chosen.has(email))))
     const sharing = saving.track([...chosen], bloc.shareWithUsers(cameras, chosen).then(removeShared))
     if (await feedback.change(sharing, messages, { showsSuccess: true })) close(true)

@@ -12,7 +12,9 @@ import styles from './share_button.module.css'
 import { shareAccessRoute, sharedAccessRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
-/** Opens the people that the device is shared with, or the page to add someone if there is nobody yet. */
+/**
+ * Opens the list of people that the device is shared with. If there is nobody yet, opens the page for adding someone.
+ */
 export function ShareButton({ camera }: { readonly camera: AppCameraModel }) {
   const { name, sharedWith } = camera
   const router = useRouter()

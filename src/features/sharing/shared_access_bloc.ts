@@ -28,7 +28,10 @@ export type PendingRights = ReadonlyMap<string, RightsByEmail>
 
 type Camera = Pick<AppCameraModel, 'id' | 'cloudId' | 'sharedWith'>
 
-/** The people that a device is shared with. Until the server's list has loaded, they are taken from the device. */
+/**
+ * Returns the people that a device is shared with. Until the server's list of shared devices has loaded, uses the email
+ * addresses in the device's own data.
+ */
 export function peopleWithAccess(
   { id, cloudId, sharedWith }: Camera,
   states: readonly SharingStateModel[] | undefined,
@@ -37,7 +40,10 @@ export function peopleWithAccess(
   return states.find(state => isSharingStateOf(state, { id, cloudId }))?.userSharedDevices ?? []
 }
 
-/** Adds a changed right to the unsaved ones, or removes it if the person has this right already. */
+/**
+ * Adds a person's changed right to the unsaved changes. If the person has this right already, removes their unsaved
+ * change instead.
+ */
 export function changePendingRights(
   pending: PendingRights,
   id: string,
@@ -73,7 +79,7 @@ export function filterPendingRights(
   return unsaved
 }
 
-/** The people who can see the user's devices, and their rights. */
+/** Manages the people who can see the user's devices, and their rights. */
 export class SharedAccessBloc {
   static readonly provided = inHome(get => new SharedAccessBloc(get(CameraSharingUseCase), get(Choices)))
 
@@ -90,12 +96,12 @@ export class SharedAccessBloc {
     return this.choices.of(sharingStates)
   }
 
-  /** The error of the last request for the list. */
+  /** The error of the last request for the list of shared devices. */
   get failure(): ReadonlyValue<AppFailure | undefined> {
     return this.#failure
   }
 
-  /** Never rejects: after an error the cached list stays. */
+  /** Loads the server's list of shared devices. Never rejects: after an error, the previous list stays. */
   async load(): Promise<void> {
     const request = ++this.#lastRequest
     try {
@@ -122,7 +128,8 @@ export class SharedAccessBloc {
         for (const [email, chosen] of choice) {
           for (const camera of chosen === rights ? cameras : []) {
             const person = peopleWithAccess(camera, this.states.value).find(each => each.email === email)
-            // The device's own data is newer than the list: the person may have given up the device since.
+            // Check the device's own data, which is newer than the server's list: the person may have given up the
+            // device in the meantime.
             const isStillShared = camera.sharedWith.includes(email)
             if (isStillShared && person?.isAccepted !== undefined && person.accessRights === rights) continue
             emails.add(email)

@@ -23,7 +23,7 @@ import { sharingEvent } from './sharing_events'
 import type { SharedAccessArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
-/** Polls for changes, so that two people on this page see each other's actions. */
+/** How often the page checks for changes, so that two people on this page see each other's actions. */
 const pollIntervalMs = 8000
 
 /** Lists the user's devices with the people they are shared with, and the devices that others share with the user. */

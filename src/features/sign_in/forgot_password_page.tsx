@@ -40,7 +40,7 @@ export default function ForgotPasswordPage({ argument: initialEmail }: PageProps
       .then(() => undefined, AppFailure.from)
     if (failure?.kind === 'cancelled') return
     analytics.track('Reset Password', { 'Email Address': email, Action: failure ? 'Failed' : 'Success' })
-    // Don't reveal whether the address has an account.
+    // Don't reveal whether the address has an account: if it has none, the page looks the same as after a success.
     if (!failure || failure.code === 'UserNotFound') return setIsSent(true)
     AppLogger.d(`Failed reset password ${failure.code ?? failure.kind}`)
     if (failure.code === 'InvalidValue') setIsRefused(true)

@@ -30,7 +30,8 @@ export default function LaunchPage() {
   useEffect(() => {
     LaunchScreen.release()
     analytics.track('Welcome Screen')
-    // The first call is slow. Make it now, so that the help and sign-up pages don't have to wait.
+    // Finding out the time zone is slow the first time. Do this now, so that the help and sign-up pages don't have to
+    // wait for it.
     const timer = setTimeout(phoneTimeZone, 1000)
     return () => clearTimeout(timer)
   }, [analytics])

@@ -10,7 +10,7 @@ export const loginFailures = {
   noAnswer: ['Login_Failed', texts.loginNoAnswer],
 } as const
 
-/** Any error that isn't an `AuthError` means that the server didn't respond. */
+/** Returns the cause of a failed sign-in. Any error other than an `AuthError` means that the server didn't respond. */
 export function loginFailureOf(error: unknown): keyof typeof loginFailures {
   if (!(error instanceof AuthError)) return 'noAnswer'
   return error.reason in loginFailures ? (error.reason as keyof typeof loginFailures) : 'refused'

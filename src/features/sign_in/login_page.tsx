@@ -61,7 +61,8 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
       analytics.track('Login_Success')
       router.navigate(camerasRoute, 'fromLoginPage')
     } catch (error) {
-      // If the user has dismissed the progress, they must not be signed in later.
+      // The error may only mean that the user has stopped waiting. Abort the request, so that it doesn't sign them in
+      // later.
       abortController.abort()
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)

@@ -16,7 +16,7 @@ export default function NewAppVersionPage() {
   useEffect(() => LaunchScreen.release(), [])
   const gotoAppMarket = () => {
     if (!openLink(buildSettings.storeUrl)) AppLogger.d('Failed to open market')
-    // The page can't find out whether the store has opened, so it also shows the address.
+    // The page can't find out whether the app store has opened, so from now on it also shows the store's address.
     setHasTried(true)
   }
   return (

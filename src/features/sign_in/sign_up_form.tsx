@@ -37,7 +37,7 @@ const fieldTestIds: Readonly<Record<keyof SignUpFields, string>> = {
   repeatedPassword: 'repeat_password',
 }
 
-/** The sign-up form. The button can be tapped at any time and marks what is missing. */
+/** The sign-up form. Its button can always be tapped. If something is missing, a tap marks the fields. */
 export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
   const id = useId()
   const isEu = AppConfig.phoneRegion === 'eu'

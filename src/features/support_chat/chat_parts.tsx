@@ -153,7 +153,10 @@ interface HandoverActionBarProps {
   readonly onCancel?: (() => Promise<void>) | undefined
 }
 
-/** The button that requests an agent, or cancels the request until one has joined. */
+/**
+ * The button that requests a support agent instead of the assistant. Until an agent has joined the chat, the button
+ * cancels the request.
+ */
 export function HandoverActionBar({ state, onTalkToHuman, onCancel }: HandoverActionBarProps) {
   const [isWorking, setIsWorking] = useState(false)
   if (state === 'agentActive' || state === 'completed') return null

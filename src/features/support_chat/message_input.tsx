@@ -6,13 +6,13 @@ import { Icon } from '../../widgets/icons/icon'
 import styles from './message_input.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
-/** More than anybody types, but little enough for the connection and the phone. */
+/** Maximum length of a message: more than anybody types, but not too much for a slow connection or an old phone. */
 const maxCharacters = 4000
 
 interface MessageInputProps {
   /** Disables the send button while an answer is due. The keyboard's "Send" key still works. */
   readonly isLocked: boolean
-  /** Sends the text. Resolves to whether the message was accepted. If not, it's put back into the field. */
+  /** Sends the text. Resolves to whether the message was accepted. If not, the text is put back into the field. */
   readonly onSend: (text: string) => Promise<boolean>
   /** Called when the field gets or loses the focus, because a phone's keyboard opens and closes with it. */
   readonly onTyping: (isTyping: boolean) => void

@@ -12,7 +12,7 @@ type ChatStatus =
   | { readonly kind: 'connecting' }
   | { readonly kind: 'answering'; readonly by: ChatHandoverState }
 
-/** While one of these errors is shown, no answer can arrive. */
+/** Errors during which the chat can't receive an answer, so it doesn't show that one is coming. */
 const errorsWithoutAnswer: readonly (SupportChatErrorType | undefined)[] = [
   'notAuthenticated',
   'authFailure',
@@ -20,7 +20,10 @@ const errorsWithoutAnswer: readonly (SupportChatErrorType | undefined)[] = [
   'openElsewhere',
 ]
 
-/** Answers are streamed in many small parts. Rendering each of them would block an old phone. */
+/**
+ * How often a streamed answer is rendered. It arrives in many small parts, and rendering after each of them would block
+ * an old phone.
+ */
 const renderIntervalMs = 80
 
 /** State of the chat page. The conversation itself is in `SupportChatUseCase`, which outlives the page. */

@@ -50,8 +50,8 @@ function Status() {
 }
 
 /**
- * If the page is lower than this while the user is typing, the handover button is hidden to make room: the keyboard covers
- * most of a small phone.
+ * While the user is typing, the button for requesting an agent is hidden if the page is lower than this. The keyboard
+ * covers most of a small phone, so this makes room for the messages.
  */
 const minHeightPx = 520
 

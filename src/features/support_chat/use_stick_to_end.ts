@@ -2,15 +2,15 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 const endTolerancePx = 24
 /**
- * Scrolling continues for a while after a touch or a turn of the wheel. A scroll event counts as the user's if it follows
- * their input, or another scroll event of theirs, within this time.
+ * Tells the user's scrolling from that of the browser. A scroll event counts as the user's if it comes within this time
+ * after a touch, a turn of the wheel or a key press, or after another scroll event by the user.
  */
 const userScrollMs = 300
 const userInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const
 
 /**
- * Keeps the end of a growing list in view until the user scrolls up. Ignores the browser's own scroll events: when content
- * gets shorter, and during a smooth scroll to new messages.
+ * Keeps the end of a growing list in view until the user scrolls up. Ignores scrolling by the browser itself, which
+ * happens when the content gets shorter and during a smooth scroll to new messages.
  */
 export function useStickToEnd(scroller: RefObject<HTMLElement | null>, count: number): void {
   const isAtEnd = useRef(true)
@@ -43,7 +43,8 @@ export function useStickToEnd(scroller: RefObject<HTMLElement | null>, count: nu
       const isByUser = performance.now() - userInputAtMs < userScrollMs
       if (isByUser) saveInputTime()
       if (heightPx - lastPx < endTolerancePx) isAtEnd.current = true
-      // If the height is unchanged, only the user can have scrolled.
+      // The user has scrolled up, so stop keeping the end in view. If the height is unchanged, only the user can have
+      // scrolled.
       else if (isUp && (isByUser || heightPx === previousHeightPx)) isAtEnd.current = false
       else if (isUp && isAtEnd.current) scrollToEnd()
     }

@@ -13,7 +13,7 @@ import { getOfferedTags, withTag } from './tag_selection'
 import type { FilterTagsArgument } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
 
-/** Lets the user choose tags to filter by. A photo has to have at least one of them. */
+/** Lets the user choose tags to filter by. Photos match if they have at least one of the chosen tags. */
 export default function FilterTagsPage({ argument, close }: PageProps<FilterTagsArgument, readonly string[]>) {
   const { tags: initial, source } = argument
   const tags = useInstance(TagsUseCase)

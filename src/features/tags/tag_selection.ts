@@ -17,7 +17,8 @@ interface OfferOptions {
 const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTag(each, tag))
 
 /**
- * Returns the tags to offer, each in only one list. An animal's name is never a custom tag, however the user has written it.
+ * Returns the tags to offer, each in only one list. If a user has typed the name of an animal as a tag, in whatever
+ * way, it's only offered among the animals.
  */
 export function getOfferedTags(
   { system, user }: AvailableTags,

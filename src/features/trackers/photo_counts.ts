@@ -16,7 +16,10 @@ import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** Numbers of photos by one property, such as the temperature: for a chart, and for a table with fewer rows. */
+/**
+ * How many photos there are for each value of a property, such as the temperature. Contains the numbers for a chart,
+ * and for a table with fewer rows.
+ */
 export interface PropertyCounts {
   readonly places: readonly ChartPlace[]
   readonly counts: readonly number[]
@@ -75,7 +78,10 @@ export function countPhotos(groups: readonly TrackerGroupModel[], { type, start,
   }
 }
 
-/** Adds up the photos for each place of a chart. Several entries can belong to the same place. */
+/**
+ * Adds up the photos for each position on a chart's axis. Several of the server's entries can belong to the same
+ * position.
+ */
 function countsAt(infos: Infos, places: number, placeOf: (info: TrackerGroupInfoModel) => number): readonly number[] {
   const counts = Array<number>(places).fill(0)
   for (const info of infos) {
@@ -85,7 +91,10 @@ function countsAt(infos: Infos, places: number, placeOf: (info: TrackerGroupInfo
   return counts
 }
 
-/** Index of the highest count, or of the last one if there are several. -1 if there are no photos. */
+/**
+ * Returns the index of the highest count. If several counts are equally high, returns the last of their indexes.
+ * Returns -1 if there are no photos.
+ */
 function busiest(counts: readonly number[]): number {
   const highest = Math.max(0, ...counts)
   return highest > 0 ? counts.lastIndexOf(highest) : -1
@@ -122,8 +131,8 @@ interface Split {
 }
 
 /**
- * The hour or day with the most photos, even if a bar of the chart covers several of them. The first one if there are
- * several.
+ * Returns the hour or day with the most photos, even if a bar of the chart covers several hours or days. If several
+ * have equally many photos, returns the first of them.
  */
 function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const counts = new Map<string, number>()
@@ -137,7 +146,8 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
   if (isDayType(type)) return formatShortTimeOfDay(wall, type === 'day')
-  // For a month, uses the labels of a quarter: its own are only the number of the day, such as "9".
+  // In the charts of a month, the labels are only the number of the day, such as "9". So this uses the labels for a
+  // quarter, which include the month.
   return pointLabel(wall, type === 'month' ? 'quarter' : type)
 }
 
@@ -211,8 +221,8 @@ function rangeLabel(at: number, bounds: readonly number[]): string {
 }
 
 /**
- * Returns the label of a bar in the temperature chart. Only bars at the start of a table row have one, since each row covers
- * several bars.
+ * Returns the label of a bar in the temperature chart. Each row of the table covers several bars, and only the first of
+ * them has a label.
  */
 function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
   if (at === 0) return `<${chart[0]}°`

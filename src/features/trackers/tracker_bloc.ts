@@ -30,7 +30,7 @@ import { type CountedProperty, countPhotos, type PhotoCounts } from './photo_cou
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
-/** The number of photos that match the tracker's filter, by period. */
+/** Loads the number of photos that match the tracker's filter in a period, such as a week or a month. */
 export class TrackerBloc {
   static readonly make = (get: Get): TrackerBloc =>
     new TrackerBloc(get(CloudProvider), get(FilterBloc), get(LocalCamerasUseCase), get(CamerasUseCase), get(Choices))
@@ -83,7 +83,7 @@ export class TrackerBloc {
       if (this.#disposables.isClosed) return
       const day =
         onboardingDay(camera) ?? onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
-      // Without this camera's date, the first day is unknown: its photos may be the oldest.
+      // If the date of this camera is unknown, so is the first day: the camera's photos may be the oldest.
       if (!day) return
       firstDay = firstDay ? earliest(firstDay, day) : day
     }
@@ -138,7 +138,10 @@ export class TrackerBloc {
 
 const dateKeyOf = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
 
-/** The length of the periods. With a filter by date, it's the shortest one that shows all days at once, if there is any. */
+/**
+ * Returns the length of the periods. With a filter by date, this is the shortest length with which a single period
+ * shows all days, or the greatest length if there are too many days.
+ */
 function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
   if (type !== undefined && !isDayType(type)) return type
   const day = trackerTypeForClock()

@@ -28,7 +28,10 @@ function columnOf(kind: CountedProperty, { type, unit }: PhotoCounts): string {
   return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
 }
 
-/** Shows the same photos in several charts, each by another property. */
+/**
+ * Shows several charts of the same photos. Each chart counts them by another property, such as the hour or the
+ * temperature.
+ */
 export function TrackerSections({ counts }: { readonly counts: PhotoCounts }) {
   const isShort = counts.type !== 'month' && counts.type !== 'quarter'
   return countedProperties.map(kind => (

@@ -9,12 +9,12 @@ import { nearestPageIndex } from '../../widgets/pager/page_controller'
 import { TrackerBloc } from './tracker_bloc'
 import { trackersTexts as texts } from './trackers_texts'
 
-/** The tip that is shown next. Each tip is only shown once. */
+/** The tip about the charts that is shown next. Each tip is only shown once. */
 const trackerTip = userChoice('tracker_tip_state', z.enum(['tapByGraph', 'tapByTable', 'none']), 'tapByGraph')
 
 /**
- * Explains above the charts that they can be tapped, until the user goes to another period. If there are no photos, it says
- * that instead.
+ * Shows a tip above the charts: they can be tapped. The tip disappears when the user goes to another period. If a
+ * period has no photos, a note says so instead.
  */
 export function TrackerTip() {
   const { calendar, pager, tables } = useInstance(TrackerBloc)

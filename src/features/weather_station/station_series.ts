@@ -17,8 +17,8 @@ export interface StationSeries {
   readonly places: readonly Interval[]
   readonly temperature: StationValues
   /**
-   * Highest temperature of each day, or of each week for three months. Empty for a single day. For a week, the day before it
-   * comes first, since the line of the chart starts there.
+   * Highest temperature of each day or, for three months, of each week. Empty for a single day. For a week, the first
+   * value is from the day before, since the line in the chart starts there.
    */
   readonly highs: StationValues
   readonly lows: StationValues
@@ -105,7 +105,7 @@ export function stationSeries(history: StationHistory, type: TrackerType, start:
   }
 }
 
-/** Converts air pressure to inches of mercury. Stations report it in either unit. */
+/** Converts air pressure to inches of mercury. Some stations report hectopascals instead. */
 const toInHg = (value: number | undefined) => (value !== undefined && value > 100 ? value / hPaPerInHg : value)
 
 function countDirections(readings: readonly StationReading[] = []): Readonly<Partial<Record<WindDirection, number>>> {

@@ -18,7 +18,7 @@ const granularities = {
   quarter: 'Weekly',
 } as const satisfies Readonly<Record<TrackerType, string>>
 
-/** The readings of a weather station by period, since its setup. */
+/** Loads the readings of a weather station for a period, such as a day or a week. */
 export class WeatherStationBloc extends CalendarBloc<StationSeries> {
   constructor(
     cloud: Pick<CloudProvider, 'send'>,

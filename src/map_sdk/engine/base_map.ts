@@ -37,8 +37,8 @@ const loadingLimitMs = 10_000
 const checkIntervalMs = 1000
 
 /**
- * Loads the map style that lies under everything else. Retries until it is loaded or another one is requested. Meanwhile,
- * the previous style stays; if there is none, the built-in world map is shown.
+ * Loads the base style, which is below everything else on the map. Retries until the style is loaded or another one is
+ * requested. Until then, the map keeps the previous style or, if there is none, shows the built-in world map.
  */
 export class BaseMap {
   readonly #state = new BehaviorSubject<BaseMapState>('loading')
@@ -62,7 +62,8 @@ export class BaseMap {
     answers: Observable<TileResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
-    // Checks the sources of the style, since a late tile may also belong to an overlay, or be no longer visible.
+    // Checks whether the style itself still misses tiles. A late tile may also belong to an overlay, or may no longer
+    // be visible.
     const isMissingTiles = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
     this.#lateTiles = answers
       .pipe(

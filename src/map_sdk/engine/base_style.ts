@@ -74,7 +74,10 @@ export async function getStyleDocument(
   return document as StyleDocument
 }
 
-/** Loads a style document without the parts that only the service's own engine supports. */
+/**
+ * Returns a function that loads a map style. It removes the parts of the style that only the map service's own engine
+ * supports.
+ */
 export const styleLoaderFor =
   (url: string): LoadStyle =>
   async (services, signal) => {

@@ -10,7 +10,7 @@ export class MapServiceError extends Error {
     super(`Map service: ${status} for ${path}`)
   }
 
-  /** Whether a retry is pointless. */
+  /** Whether a retry would fail, too, for example because the service refuses the access key. */
   get isFinal(): boolean {
     return this.status >= 400 && this.status < 500 && ![408, 425, 429].includes(this.status)
   }
@@ -38,8 +38,8 @@ const recent = new RecentResponses(16 * 1024 * 1024)
 export const liveDataSuffix = '#live'
 
 /**
- * Resolves with the complete response. If the host can't be reached, an outdated one from the cache is used: an old map is
- * better than none.
+ * Loads a URL. Resolves when the response is complete. If the host can't be reached, uses an outdated response from the
+ * cache, since an old map is better than none.
  */
 export async function fetchWithCache(url: string, signal: AbortSignal, headers: HeadersInit = {}): Promise<Response> {
   const { host } = new URL(url)
@@ -72,8 +72,9 @@ interface FetchOptions {
 }
 
 /**
- * Loads a URL, for as long as the host sends any data: on a slow connection only some of many responses progress, on a dead
- * one none of them does. Errors contain the URL's path without the query, which contains access keys.
+ * Loads a URL. Only gives up when the host has sent no data for a while, not even for other requests: on a slow
+ * connection, some requests have to wait while others make progress. Errors contain the URL's path without the query,
+ * which contains access keys.
  */
 async function fetchWithIdleLimit(url: string, { signal, headers, cache, responseLimitMs, startedAt }: FetchOptions) {
   const { host, pathname } = new URL(url)
@@ -111,7 +112,10 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
 
 const maxPauseMs = 8000
 
-/** Waits before a retry: longer each time, but only until the phone is online again. Rejects if aborted. */
+/**
+ * Waits before a retry. Each pause is longer than the previous one, up to a limit, but ends early when the phone is
+ * online again. Rejects if aborted.
+ */
 export async function pauseBeforeRetry(previousRetries: number, signal: AbortSignal): Promise<void> {
   const ms = Math.min(maxPauseMs, 500 * 2 ** previousRetries)
   await firstValueFrom(race(timer(ms), fromEvent(window, 'online'), fromEvent(signal, 'abort')))

@@ -7,8 +7,8 @@ const responseLimitMs = 4000
 const startupLimitMs = 2000
 
 /**
- * Restarts the map engine's workers if their script couldn't be loaded, which the engine itself never does. Without workers
- * it shows only raster tiles, such as satellite images.
+ * Restarts the map engine's web workers if their script couldn't be loaded. The engine never does this itself. Without
+ * workers, the map only shows raster tiles, such as satellite images.
  */
 export class EngineWorkers {
   readonly #areMissing = new BehaviorSubject(false)
@@ -28,7 +28,8 @@ export class EngineWorkers {
     for (let tries = 0; !(await getGlobalDispatcher().ping(responseLimitMs)); tries += 1) {
       signal.throwIfAborted()
       try {
-        // If the script is already loading, browsers wait for that request.
+        // Loads the script. If the engine is already loading it, the browser waits for that request instead of sending
+        // another one.
         await fetchWithCache(new URL(this.address, document.baseURI).href, signal)
         // If the script has just been loaded, the workers are starting. A restart would lose the map's data.
         if (!(await getGlobalDispatcher().ping(startupLimitMs))) await getGlobalDispatcher().ensureWorkers()

@@ -7,7 +7,9 @@ interface Identified {
   readonly id: string
 }
 
-/** Creates a feature. Its properties repeat the ID, since the engine keeps text IDs only there. */
+/**
+ * Creates a GeoJSON feature. The ID is also added to the properties, since the engine drops text IDs everywhere else.
+ */
 export function toFeature<P extends object>(id: string, geometry: Geometry, properties: P): Feature<Geometry> {
   return { type: 'Feature', id, geometry, properties: { ...properties, id } }
 }

@@ -9,8 +9,12 @@ const notFound = 404
 let mapCount = 0
 
 /**
- * Result of a tile request. `late`: it failed and is retried; not reported if only the first attempt has failed quickly.
- * `missing`: the service has no such tile.
+ * Result of a tile request.
+ * - `came`: the tile is loaded.
+ * - `late`: the request has failed and will be retried. Not reported for a first attempt that fails
+ *   quickly.
+ * - `refused`: the service has responded with an error.
+ * - `missing`: the service has no such tile.
  */
 export interface TileResult {
   readonly url: string
@@ -19,7 +23,10 @@ export interface TileResult {
 
 const lateAfterMs = 3000
 
-/** The engine's workers may still request tiles this long after a map is closed, and need its protocols for that. */
+/**
+ * How long a map's URL protocols are kept after the map is closed. During this time, the engine's workers may still
+ * request tiles with them.
+ */
 const protocolRemovalDelayMs = 10_000
 
 /**
@@ -31,7 +38,10 @@ export class MapRequestHandler {
   /** URL protocol for tiles and sources, whose requests are retried. The built-in world map has its own protocol. */
   readonly #retryingProtocol = `land${mapCount++}`
   readonly #singleTryProtocol = `${this.#retryingProtocol}signs`
-  /** Hosts that can't be reached, and errors they respond with. Each is reported once. */
+  /**
+   * Problems that were already reported, so that each is only reported once: hosts that can't be reached, and errors
+   * that hosts respond with.
+   */
   readonly #reportedProblems = new Set<string>()
   readonly #tileResults = new Subject<TileResult>()
   /** Results of the requests for tiles. */
@@ -86,8 +96,8 @@ export class MapRequestHandler {
   }
 
   /**
-   * Returns a "not found" error for the engine, which ignores missing tiles. It would report each refused one: hundreds if
-   * an access key has expired.
+   * Converts any error of the service to a "not found" error for the engine, which ignores missing tiles. Other errors
+   * would be reported for each tile: hundreds of times if an access key has expired.
    */
   #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
     // The key contains the status, so that the host's next successful response doesn't remove it.

@@ -24,7 +24,9 @@ export function resolveAddress(url: string, { host, accessToken }: MapServices):
   return withToken(`${host}/v4/${address}.json?secure`, accessToken)
 }
 
-/** Returns the URL template of raster tiles, for which the service draws a whole style. */
+/**
+ * Returns the URL template for a style's raster tiles. These are images of the whole style, drawn by the map service.
+ */
 export function rasterTilesOf(style: string, { host, rasterToken }: MapServices): string {
   const path = style.replace('mapbox://styles/', '')
   return withToken(`${host}/styles/v1/${path}/tiles/{z}/{x}/{y}`, rasterToken)

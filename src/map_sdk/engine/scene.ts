@@ -32,7 +32,10 @@ export interface LayerGroup {
   readonly layers: readonly LayerSpecification[]
 }
 
-/** Separates the base style from the app's layers. If it exists, the engine has loaded a style. */
+/**
+ * Invisible layer between the base style and the app's own layers. If the map has this layer, the engine has loaded a
+ * style.
+ */
 const anchorLayer: LayerSpecification = {
   id: 'first_overlay_layer',
   type: 'background',
@@ -48,8 +51,9 @@ interface Composition {
 }
 
 /**
- * Manages all layers that the app draws over the base style. Map features always pass all their layers; the scene applies
- * only the changes, keeps the order, and restores everything after a change of style or a lost WebGL context.
+ * Manages all layers that the app draws over the base style. Each map feature always passes all of its layers. This
+ * class then applies only the changes, keeps the layers in order, and restores them after a change of style or a lost
+ * WebGL context.
  */
 export class Scene {
   readonly #groups = new Map<string, LayerGroup>()
@@ -108,7 +112,7 @@ export class Scene {
 
   #update(): void {
     const map = this.#map
-    // Until a style is loaded, there is nothing to change: `compose` adds everything to it.
+    // Until a style is loaded, there are no layers to change. `compose` will add all of them to the style.
     if (!map?.getLayer(anchorLayer.id)) return
     const previous = this.#current
     const next = this.#composition()

@@ -21,7 +21,8 @@ export class StyleImages {
       if (!make) return
       try {
         const image = await make()
-        // While the image was drawn, the style may have been removed, or the image added for another layer.
+        // Checks whether the image can still be added. While it was drawn, the style may have been removed, or the same
+        // image may have been added for another layer.
         if (map.getLayer('first_overlay_layer') && !map.hasImage(id)) map.addImage(id, image, { pixelRatio })
       } catch (error) {
         reportError(`map image ${id}`, error)

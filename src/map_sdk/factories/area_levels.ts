@@ -15,8 +15,8 @@ interface Placed {
 }
 
 /**
- * Assigns each area a level, one above the highest area that it may cover. A few map layers, one per level, can then draw
- * any number of areas with their borders in the right order.
+ * Assigns a level to each area. Areas that may overlap get different levels, and higher levels are drawn on top. The
+ * map then needs layers only for each level, not for each area, to draw all areas and their borders in the right order.
  */
 export function assignAreaLevels<T extends Area>(areas: readonly T[]): Map<T, number> {
   const placed = new RBush<Placed>()

@@ -29,7 +29,10 @@ const pin = (camera: MapCameraModel) =>
  * visible.
  */
 export class CameraFactory extends MapFactory {
-  /** Called with the tapped device. If several are merged into one pin, with the first one. */
+  /**
+   * Called with the tapped device. If the user taps a pin that stands for several devices, called with the first of
+   * them.
+   */
   onCameraTap: ((camera: MapCameraModel) => void) | undefined
   readonly #isClustered = this.feature.properties?.areClustersEnabled !== false
   readonly #cameras = new FeatureSource(pin, this.#isClustered ? { cluster: true, clusterRadius: 44 } : {})

@@ -101,8 +101,8 @@ export class DrawingFactory extends MapFactory {
     const drawing = this.#drawing
     const corner = drawing?.state.value.isFinished ? undefined : this.#cornerAt(at)
     if (!drawing || corner === undefined) return undefined
-    // A corner at the map's center was just placed there. The user now wants to drag the map to the next one, not this
-    // corner.
+    // Doesn't drag a corner at the map's center. The user has just added it there, and now wants to move the map to the
+    // place of the next corner.
     const point = drawing.state.value.points[corner]
     if (point && isSameAs(point, this.view.cameraState.value.center, 6)) return undefined
     const movePoint = drawing.startPointDrag(corner)

@@ -42,8 +42,9 @@ export class DrawingManager<Model = unknown> {
   /** The state before each step, for undo. */
   readonly #history: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isFromCenter: boolean })[] = []
   /**
-   * Whether the last point was added at the map's center. Only then does moving the map preview the next point: users who
-   * tap move the map only to look around.
+   * Whether the last point was added at the map's center. If so, the next point is previewed at the center while the
+   * user moves the map. Users who add points by tapping only move the map to look around, so there is no preview for
+   * them.
    */
   #isFromCenter = false
 

@@ -5,7 +5,10 @@ import { toFeature } from '../engine/feature_source'
 import { positionOf } from '../geometry/measurer'
 import type { HeatMapConeModel } from '../heat_map_utils'
 
-/** From this zoom on, cones are drawn to scale. Below it, small icons show their directions. */
+/**
+ * From this zoom on, a camera's cones are drawn as areas on the map. At lower zooms, small icons only show their
+ * directions.
+ */
 export const coneZoom = 17
 
 /** How much cones and their labels are enlarged at high zooms, so that they stay readable. */
@@ -63,8 +66,8 @@ interface ConePart extends LocationCoordinates, HeatMapConeModel {
 }
 
 /**
- * Returns the shapes to draw for a camera. `share` is the camera's part of all photos on the screen, which scales a single
- * cone.
+ * Returns the shapes to draw for a camera. `share` is the camera's share of all photos from the cameras on the screen.
+ * If the camera has only one cone, the cone's size depends on this share.
  */
 export function coneParts(camera: Camera, share: number, growth: Growth): ConePart[] {
   const { id, lon, lat, radius, cones } = camera

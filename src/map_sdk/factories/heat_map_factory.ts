@@ -21,7 +21,7 @@ export interface HeatMapModel extends LocationCoordinates {
 /** A camera that is on the screen. */
 interface RenderedHeatMap {
   readonly item: HeatMapModel
-  /** Its share of the photos of all cameras on the screen. */
+  /** The camera's share of the photos from all cameras on the screen. */
   readonly ratio: number
   /** ID of the cluster that the camera is merged into. Empty if it is shown on its own. */
   readonly clusterId: string

@@ -99,7 +99,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
     source: 'heat_map_source',
     paint: {
       'circle-color': ratioColor,
-      // The circle is small at high zooms, where the cones show more than it does.
+      // The circle is small at high zooms, where the cones already show the photos in more detail.
       'circle-radius': [
         'interpolate',
         ['linear'],

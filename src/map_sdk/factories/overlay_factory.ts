@@ -29,7 +29,7 @@ export abstract class OverlayFactory extends MapFactory {
   /** Progress of the overlay that was requested last. */
   readonly progress: ReadonlyValue<OverlayProgress> = this.#progress
   #isComplete = true
-  /** `missing` if the service has none of the tiles so far. */
+  /** Whether the service has tiles for this overlay. `missing`: none of those requested so far exists. */
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
   /** Tiles that the service refused. */
   #refused: TilePlace[] = []
@@ -91,14 +91,20 @@ export abstract class OverlayFactory extends MapFactory {
       .subscribe(() => this.#complete())
   }
 
-  /** Called when the engine has loaded all tiles. It counts refused ones as loaded, so `progress` may be `failed`. */
+  /**
+   * Called when the engine has loaded all tiles. The engine also counts refused tiles as loaded, so `progress` may
+   * already be `failed`.
+   */
   #complete(): void {
     this.#isComplete = true
     if (this.#progress.value === 'loading') this.#progress.next(this.#content === 'missing' ? 'failed' : 'complete')
     this.#showNext()
   }
 
-  /** If the new overlay fails, it still replaces the previous one, which would show the weather of another hour. */
+  /**
+   * Updates `progress` after a tile request. If the new overlay fails, it still replaces the previous one, which would
+   * show the weather of another hour.
+   */
   #updateProgress(outcome: TileResult['outcome']): void {
     if (outcome === 'refused') this.#retryRefused()
     const isFailed =

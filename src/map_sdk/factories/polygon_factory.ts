@@ -42,7 +42,10 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
     this.#corners.show(corners)
   }
 
-  /** Draws only as many levels as needed, since each one costs time in every frame. */
+  /**
+   * Creates the map layers for areas. Overlapping areas are on different levels, and each level has its own layers.
+   * Creates only as many levels as needed, since each one slows down the map.
+   */
   #drawLevels(top: number, levelsWithCorners: ReadonlySet<number>): void {
     const [areas, corners] = [this.idOf('common_polygons_source'), this.idOf('polygons_annotation_points_source')]
     const layersOf = (level: number): LayerSpecification[] => {

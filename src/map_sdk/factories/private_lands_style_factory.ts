@@ -61,7 +61,8 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
   async getInfo(point: LocationCoordinates): Promise<PrivateLandsInfoModel | undefined> {
     const [land] = await this.getLands(point)
     const info = land && toPrivateLand(land, point)
-    // Replaces the highlighted outline: it comes from the tapped tile, which may contain only a part of the parcel.
+    // Highlights the complete outline from the service. The outline that is highlighted so far comes from the tapped
+    // map tile, which may contain only a part of the parcel.
     if (info && this.#selection.items.length > 0) this.#select(readWkt(land.geometry))
     return info
   }

@@ -7,7 +7,10 @@ interface Shape {
   readonly ignoreTapEvents?: boolean
 }
 
-/** Base class for areas and lines. Decides which one lies above the other, and whether they can be tapped. */
+/**
+ * Base class for the factories that draw areas and lines. Decides which shapes lie above others, and whether they can
+ * be tapped.
+ */
 export abstract class ShapeFactory<Model extends Shape> extends MapFactory {
   /** Lets all taps through, for example while the user places something else. */
   ignoreTapEvents = false

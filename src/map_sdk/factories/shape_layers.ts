@@ -22,7 +22,9 @@ export const fillLayer = (id: string, source: string, filter: ExpressionSpecific
   paint: { 'fill-color': ['get', 'fillColor'], 'fill-antialias': false },
 })
 
-/** Lengths of dashes and gaps in line widths. The round ends add one line width to each dash. */
+/**
+ * Lengths of dashes and gaps, as multiples of the line's width. The round ends make each dash longer by one line width.
+ */
 const dashes: DataDrivenPropertyValueSpecification<number[]> = [
   'match',
   ['get', 'lineType'],

@@ -3,7 +3,10 @@ import type { StyleDocument } from '../engine/base_style'
 import { mediumFont } from '../engine/fonts'
 import type { FeatureProperties } from '../map_configuration'
 
-/** Layers and sources of a provider's own base map, which would cover ours. */
+/**
+ * Names of layers and sources that belong to a map provider's own base map. They are left out, since they would cover
+ * the app's base map.
+ */
 const groundLayers = ['background', 'satellite', 'hybrid', 'land', 'water', 'hillshade']
 const groundSources = ['mapbox', 'mapbox-satellite', 'satellite', 'hybrid', 'mapbox-terrain', 'custom-mapbox-dem']
 

@@ -36,7 +36,10 @@ export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: nu
   return appendPrefix(prefix, Math.min(highestInBand, Math.max(0, rank)))
 }
 
-/** Combines prefix and rank to a z-index. Pads the rank to only five of its seven digits: real shapes have longer ranks. */
+/**
+ * Combines prefix and rank into a z-index. A rank can have seven digits, but is only padded to five. That's enough,
+ * since the ranks of real shapes are longer.
+ */
 const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 
 export function stripPrefix(zIndex: number, prefix: number): number {

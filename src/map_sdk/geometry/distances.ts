@@ -6,7 +6,10 @@ type ProjectedPoint = readonly [x: number, y: number]
 const earthRadiusM = 6_378_137
 const toRadians = (degrees: number) => (degrees * Math.PI) / 180
 
-/** Converts to meters of the Mercator projection, which are shorter on the ground toward the poles. */
+/**
+ * Converts coordinates to meters in the Mercator projection. The closer to the poles, the shorter such a meter is on
+ * the ground.
+ */
 function project({ lon, lat }: LocationCoordinates): ProjectedPoint {
   const latitude = toRadians(Math.min(85, Math.max(-85, lat)))
   return [toRadians(lon) * earthRadiusM, Math.log(Math.tan(Math.PI / 4 + latitude / 2)) * earthRadiusM]

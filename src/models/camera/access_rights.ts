@@ -25,7 +25,7 @@ const whoMay = {
 /** Actions that need certain rights to a device. */
 export type AppCameraPermissions = keyof typeof whoMay
 
-/** The fields of a device that decide on rights. Several types of records have them. */
+/** The fields of a device that determine the user's rights. Several types of records have them. */
 interface PerhapsShared {
   readonly isForeign: boolean
   readonly myAccessRights?: AccessRightsType | undefined

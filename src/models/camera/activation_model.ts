@@ -4,7 +4,10 @@ import type { Model } from './camera_type'
 import { isPlanTransferPending } from './device_replacement'
 import type { Carrier, SimCard } from './sim_card'
 
-/** Why a device is activated: it's new, its SIM card is changed, or an unfinished setup is resumed from its card. */
+/**
+ * Why a device is activated: it's new, its SIM card is changed, or the user resumes an unfinished setup from the list
+ * of devices.
+ */
 export type ActivationMode =
   | 'onboard'
   | 'simChange'

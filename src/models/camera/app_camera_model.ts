@@ -13,7 +13,7 @@ import { FirmwareModel } from './firmware_model'
 import { type CameraStateModel, OnDemandState, OnDemandStateError } from './on_demand'
 import { Carrier, SimCard, SimState } from './sim_card'
 
-/** Enumeration as stored by the app: with the members' names instead of the server's. */
+/** Schema for an enumeration in stored records. They contain the names that the app uses, not the server's. */
 const own = <Member extends string>({ members }: { readonly members: readonly Member[] }) =>
   wireEnum(Object.fromEntries(members.map(member => [member, member])) as { readonly [M in Member]: M })
 
@@ -71,7 +71,7 @@ export const AppCameraModel = z.object({
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
-  /** Time of the status in milliseconds, if it's newer than the server's. */
+  /** When this status was received, in milliseconds. Only set if a later request for the status failed. */
   statusToldAt: optional(whole),
   firmware: optional(z.string()),
   lastAvailableFirmware: optional(FirmwareModel),

@@ -23,7 +23,7 @@ export const isBatteryLow = (level: BatteryLevel): boolean => level === 'level15
 const enoughForUpdate: readonly BatteryLevel[] = ['level45', 'level55', 'level75']
 const enoughOutsideForUpdate: readonly (ExternalBatteryLevel | undefined)[] = ['bar3', 'bar4']
 
-/** Whether the battery lasts for a firmware update. An interrupted one would make the device unusable. */
+/** Whether the battery lasts for a firmware update. An interrupted update would make the device unusable. */
 export const hasBatteryForUpdate = ({ battery, externalBatteryLevel }: Powered): boolean =>
   enoughForUpdate.includes(battery) || enoughOutsideForUpdate.includes(externalBatteryLevel)
 

@@ -23,7 +23,10 @@ export const AppCameraSubscriptionModel = z.object({
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 
-/** `category` is the device's type, which decides on the firmware that live view needs. */
+/**
+ * Creates this record from a device's plan. `category` is the type of device, which determines the firmware that live
+ * view needs.
+ */
 export function subscriptionFromPlan(plan: ListedPlanModel, category: string | undefined): AppCameraSubscriptionModel {
   const liveView = liveViewFeature(plan.basicPlan)
   const compatibility = liveView?.firmwareCompatibilities?.find(({ deviceType }) => deviceType === category)

@@ -23,7 +23,7 @@ export function modelFromCode(code: unknown): Model {
   const text = String(code)
   const model = modelsByCode.get(text)
   if (model !== undefined) return model
-  // A new model. Report each only once.
+  // The server sent a new model that the app doesn't know. Report each such model only once.
   if (/^\d+$/.test(text) && !unknownCodes.has(text)) {
     unknownCodes.add(text)
     reportWarning(`CameraSeries: unknown model id ${text}, falling back to undefined`)
@@ -37,7 +37,7 @@ export const Model = z.pipe(z.optional(z.unknown()), z.transform(modelFromCode))
 export const CameraTypeModel = z.object({
   category: z.string(),
   deviceTypeName: z.string(),
-  /** Whether the SIM cards are built in. Then the connection state is that of the cards, not of the device. */
+  /** Whether the SIM cards are built in. If so, the connection state describes the SIM cards, not the device. */
   isAllInOneSim: z.boolean(),
   /** The model code as a string. */
   model: optional(z.string()),

@@ -53,7 +53,7 @@ export const ChangedEventModel = z.object({
 })
 export type ChangedEventModel = z.infer<typeof ChangedEventModel>
 
-/** Active events of one device. Unknown ones are left out. */
+/** Active events of one device. Events that this version of the app doesn't know are left out. */
 export const ActiveChangedEventModel = z.object({
   physicalDeviceIdentifier: z.string(),
   events: z.pipe(

@@ -12,7 +12,10 @@ const ActiveDeviceReplacementStatus = wireEnum({
   canceled: 'Canceled',
 })
 
-/** State of a replacement, as part of the new device's record: plan, photos and settings move from the old device. */
+/**
+ * State of a device replacement, as part of the new device's record. In a replacement, the plan, photos and settings of
+ * the old device move to the new one.
+ */
 export const ActiveDeviceReplacementModel = z.object({
   oldDevicePhysicalId: z.string(),
   status: ActiveDeviceReplacementStatus.optional,
@@ -32,7 +35,7 @@ export const isMediaTransferPending = (replacement: ActiveDeviceReplacementModel
 export const isPlanTransferPending = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status === 'onboardingInProgress' || status === 'onboardingCompleted'
 
-/** Whether the old device's plan has been moved, so that the old device needs none. */
+/** Whether the old device's plan has been moved to the new device. The old device then needs no plan. */
 export const hasPlanMoved = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status !== undefined &&
   ['subscriptionTransferred', 'mediaTransferInProgress', 'completed', 'mediaTransferFailed'].includes(status)
@@ -54,7 +57,10 @@ export const DeviceReplacementRecord = z.object({
 })
 export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
 
-/** Results of the steps that the app performs itself: true if done or not wanted, false if failed. */
+/**
+ * Results of the steps of a replacement that the app performs itself. A step is true if it's done or the user didn't
+ * want it, and false if it failed.
+ */
 export const TransferFlags = z.object({
   isSettingsTransferred: optional(z.boolean()),
   isLocationTransferred: optional(z.boolean()),
@@ -85,8 +91,8 @@ export const isReadyToCopySettings = (record: Progress): boolean =>
   (record.status === 'subscriptionTransferred' && !isMovingMedia(record))
 
 /**
- * Returns which notice about a replacement to show on the new device's card. Set `isRecord` if `progress` is the server's
- * full record of the replacement: only that tells whether there are photos to move.
+ * Returns which notice about a replacement to show on the new device's card. Set `isRecord` if `progress` is the
+ * server's full record of the replacement. Without the full record, it's unknown whether there are photos to move.
  */
 export function replacementNotice(progress: Progress, isRecord: boolean): 'failed' | 'transferring' | undefined {
   if (hasReplacementFailed(progress)) return 'failed'
@@ -97,7 +103,7 @@ export function replacementNotice(progress: Progress, isRecord: boolean): 'faile
   return isMoving || isCopying ? 'transferring' : undefined
 }
 
-/** Whether each part has been moved. Undefined while that is pending. */
+/** Whether settings, location and media have been moved. Undefined for a part that is still pending. */
 export function replacementParts(progress: Progress & { readonly imageCount?: number | undefined }, isRecord: boolean) {
   const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
   // If the server has given up, parts without a result have failed.

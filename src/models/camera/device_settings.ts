@@ -23,7 +23,10 @@ const ValuesModel = z.object({
 })
 type ValuesModel = z.infer<typeof ValuesModel>
 
-/** Response for one device, with groups of settings: first the applied, then the pending ones. */
+/**
+ * Response with the settings of one device, in groups: first the settings that the device has applied, then the pending
+ * ones.
+ */
 export const ListValuesModel = z.object({ deviceSettings: listOf(ValuesModel, 'group of settings') })
 
 /** Response with the settings of several devices. */
@@ -49,7 +52,10 @@ export interface DeviceValues {
   readonly onTheWay: ReadonlySet<string>
 }
 
-/** Merges groups of settings; later groups win. Undefined if there are none. */
+/**
+ * Merges groups of settings. If several groups have the same setting, the last one counts. Undefined if there are no
+ * groups.
+ */
 export function mergeSettingValues(groups: readonly ValuesModel[]): DeviceValues | undefined {
   const [first] = groups
   if (!first) return undefined

@@ -50,7 +50,10 @@ const FeederErrors = wireEnum({
   unknown: 'Unknown',
 })
 
-/** Adds the type of device, which the server only expresses by the list that a status is in. */
+/**
+ * Adds the type of device to its status. The server doesn't send the type, but has a separate list of statuses for each
+ * type.
+ */
 const kind = <Kind extends DeviceType>(value: Kind) =>
   z.pipe(
     z.optional(z.unknown()),

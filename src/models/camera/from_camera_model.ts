@@ -158,7 +158,7 @@ export function planFields(
 const isUsedUp = (plan: ListedPlanModel | undefined, counter: TransmissionCounterType): boolean =>
   plan !== undefined && transmissionFor(plan, counter)?.leftLimit === 0
 
-/** Problems first: the device gets the worst state of its SIM cards. */
+/** States of SIM cards, the worst first. A device with several SIM cards gets the worst of their states. */
 const simStatesByWeight = [
   'activationFailed',
   'deactivation',

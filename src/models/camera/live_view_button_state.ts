@@ -72,7 +72,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
 export const onDemandLiveViewButtonState = ({ onDemandState = 'off' }: AppCameraModel): LiveViewButtonState =>
   byOnDemandState[onDemandState]
 
-/** Whether to show the "Live view" button. It's hidden if a problem prevents live view that this user can't solve. */
+/** Whether to show the "Live view" button. It's hidden if live view isn't possible and this user can't change that. */
 export function isLiveViewAvailable(camera: AppCameraModel): boolean {
   const { model, isForeign, subscription } = camera
   if (!supportsLiveView(model) || !subscription) return false

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { optional } from '../json'
 import { OnDemandState, OnDemandStateError } from './on_demand'
 
-/** Parses a zone's number, from 1, after a prefix such as "Zone" or "StreamZ". */
+/** Parses the number of a zone after a prefix, such as 3 in "Zone3". */
 const numbered = (word: string) =>
   z.pipe(
     z.optional(z.unknown()),

@@ -1,6 +1,6 @@
 import type { AppCameraModel } from './app_camera_model'
 
-/** The day on which a device was set up, in its local time. There is no older data. */
+/** The day on which a device was set up, in the device's local time. There is no data from before this day. */
 export function onboardingDay({
   onboardingDate = '',
 }: Pick<AppCameraModel, 'onboardingDate'>): Temporal.PlainDate | undefined {

@@ -41,7 +41,9 @@ export interface DeerProfileModificationData {
   readonly longitude: number | undefined
 }
 
-/** Returns the editable part of a profile. Without a profile, that of a new deer that was first seen now. */
+/**
+ * Returns the editable part of a profile. Without a profile, returns the data for a new deer that was first seen now.
+ */
 export function editableProfileOf(
   profile: DeerDetailedProfile | undefined,
   now: SightingTime,

@@ -14,7 +14,10 @@ export const Device = z.pick(CameraModel, {
 })
 export type Device = z.infer<typeof Device>
 
-/** Converts the app's record of a camera, to add it to gallery items. In lists, these only contain the camera's ID. */
+/**
+ * Converts the app's record of a camera, to add the camera to gallery items. In the server's lists, items only contain
+ * the camera's ID.
+ */
 export function deviceFromCamera(camera: AppCameraModel): Device {
   return {
     name: camera.name,

@@ -1,7 +1,10 @@
 import { BoundedDateRange, phoneToday, type TrackerType } from '../../utils/periods'
 import { type FilterModel, initialFilter } from './filter_model'
 
-/** Filters that a filter page can offer, in their order on the page. `type` has no row: it's set together with the dates. */
+/**
+ * Filters that a filter page can offer, in their order on the page. `type` isn't shown there: it's set together with
+ * the dates.
+ */
 const allFilters = [
   'camera',
   'notSharedCamera',
@@ -100,7 +103,7 @@ export function isListRestricted(filter: FilterModel, set: Sets): boolean {
   return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))
 }
 
-/** Number on the heat map's filter button. Dates and shared cameras don't count. */
+/** Number of active filters, shown on the heat map's filter button. Dates and shared cameras don't count. */
 export function activeCriteriaCount(filter: FilterModel): number {
   const restrictions = [
     isRestricted(filter, 'startTime', 'endTime'),

@@ -119,8 +119,8 @@ type Bound = {
 }[keyof FilterModel]
 
 /**
- * Returns a bound of a range filter. Null if the bound is at the end of its scale: otherwise items beyond the scale wouldn't
- * match.
+ * Returns the lower or upper limit of a range filter. Null if the limit is at the end of its scale: otherwise items
+ * with values beyond the scale wouldn't match.
  */
 function movedBound(filter: FilterModel, bound: Bound): number | null {
   return filter[bound] === initialFilter[bound] ? null : filter[bound]

@@ -40,8 +40,8 @@ export function previewUrls(item: GalleryItemModel): string[] {
 }
 
 /**
- * URL of the photo from which a deer's avatar is cropped. Of a panorama it's the part that triggered the camera, since that
- * shows the deer. Empty if there is none.
+ * URL of the photo from which a deer's avatar is cropped. For a panorama, it's the part that triggered the camera,
+ * since that part shows the deer. Empty if there is no photo.
  */
 export function avatarSourceUrl(item: GalleryItemModel): string {
   if (isVideo(item)) return item.thumbnailUrl || item.thumbnailUrls?.[0] || ''

@@ -3,10 +3,10 @@ import type { GalleryItemModel, ImageDirection } from './gallery_item_model'
 // A panorama consists of parts, one photo each. A 360° panorama has six, one for each motion sensor zone. A 180° panorama
 // has three: the zone that triggered it, and its neighbors. Zones are numbered from 1 to 6 around the camera.
 
-/** This model only has three zones, which are always the parts of its panoramas. */
+/** This camera model has three zones instead of six. Its panoramas always show all three. */
 const threeZoneModel = '528'
 
-/** Numbers of the parts in file names, which are bits of a mask. */
+/** The numbers that file names use for the parts of a panorama, in order. Each is one bit of a mask. */
 const partNumbers = [1, 8, 16, 32, 64, 128]
 
 export const isPanoramic = ({ type }: GalleryItemModel): boolean => type === 'panoramic180' || type === 'panoramic360'
@@ -42,7 +42,10 @@ function placeParts(urls: readonly string[] = [], count: number): string[] {
   return placed
 }
 
-/** Position according to the number after the first underscore of the file name: ".../photo_16.jpg?..." is the third. */
+/**
+ * Returns the index of a panorama's part from the number after the first underscore of its file name. For
+ * ".../photo_16.jpg?..." it's 2, since 16 is the third of `partNumbers`.
+ */
 function placeFromUrl(url: string): number {
   const fileName = url.split('?')[0]?.split('/').at(-1) ?? ''
   const number = Number.parseInt(fileName.split('_')[1] ?? '', 10) || 1

@@ -29,7 +29,7 @@ export interface WindDirectionRangeModel {
 }
 
 export function windDirectionFromDegrees(degrees: number): WindDirection {
-  // Ranges are in whole degrees: 33.5 still belongs to the one that ends with 33.
+  // Ranges are in whole degrees, so round down: 33.5 belongs to the range that ends with 33.
   const whole = Math.floor(degrees)
   return (
     windDirectionValues.find(direction => whole >= sectors[direction].from && whole <= sectors[direction].to) ?? 'north'
@@ -49,7 +49,7 @@ export function windDirectionRanges(chosen: readonly WindDirection[]): WindDirec
       ranges.push(open)
     }
   }
-  // North includes the last degrees before 360: add them to the last range, or as a range of their own.
+  // North also includes the last degrees before 360. Add them to the last range, or as a separate range.
   if (chosen.includes('north')) {
     if (open) open.to = 360
     else ranges.push({ from: sectors.north.from, to: 360 })

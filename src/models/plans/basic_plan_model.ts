@@ -97,7 +97,7 @@ export const BasicCameraPlanModel = z.object({
   basicVideoOnDemandLimit: optional(whole),
   features: listOf(PlanFeatureModel, 'plan feature'),
   prices: listOf(PlanPriceModel, 'plan price'),
-  /** The plan that replaces this one. Set for plans that aren't offered any more. */
+  /** The plan that replaces this one. Only set for plans that aren't offered anymore. */
   prolongationId: optional(whole),
   bundleInfo: optional(BundleInfoModel),
 })

@@ -45,7 +45,7 @@ interface CardOptions {
   readonly currentPrice?: number | undefined
 }
 
-/** Undefined if the plan has no price for this type of device and billing period. */
+/** Creates the card of a plan. Undefined if the plan has no price for this type of device and billing period. */
 export function buildPlanCardModel(
   plan: BasicCameraPlanModel,
   category: string,

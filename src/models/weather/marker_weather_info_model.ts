@@ -6,7 +6,7 @@ import type { WeatherCurrentModel } from './weather_models'
 const number = optional(z.number())
 const text = optional(z.string())
 
-/** Weather at the time and place of a marker, stored with it in the units of the weather gateway. */
+/** Weather at the time and place of a map marker. It's stored with the marker, in the units of the weather service. */
 export type MarkerWeatherInfoModel = z.infer<typeof MarkerWeatherInfoModel>
 export const MarkerWeatherInfoModel = z.object({
   temperature: number,

@@ -2,7 +2,8 @@ import * as z from 'zod/mini'
 import { type CameraTime, fromIso8601 } from '../../utils/camera_time'
 import { listOf, optional } from '../json'
 
-// Responses of the weather gateway. Units are °F, miles, mph, inches and percent; the views convert them.
+// Responses of the weather service. Units are °F, miles, mph, inches and percent. They are converted to the user's
+// units for display.
 
 const number = optional(z.number())
 const text = optional(z.string())

@@ -23,7 +23,10 @@ interface ChartCursorProps {
   readonly readingsAt: (place: number) => readonly ChartReading[]
 }
 
-/** How long a finger must rest before it shows the cursor. A finger that scrolls or turns the page moves earlier. */
+/**
+ * How long a finger must rest before the cursor appears. A finger that moves earlier scrolls the page or turns to
+ * another period.
+ */
 const holdMs = 120
 /** A finger that moves less than this still counts as resting. */
 const tolerancePx = 6

@@ -1,8 +1,8 @@
 import { area, curveBumpX, curveLinear, line } from 'd3-shape'
 import type { AxisRange, ChartValues } from './chart_scale'
 
-// Charts are drawn in percent of their width and height, and stretched to the available space. So they needn't be measured,
-// even when the phone is rotated. Heights count from the top.
+// Charts are drawn in percent of their width and height, and stretched to the available space. So the code doesn't have
+// to measure them, even when the phone is rotated. Vertical positions count from the top.
 
 export interface ChartPoint {
   readonly x: number

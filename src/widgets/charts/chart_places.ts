@@ -3,7 +3,7 @@ import { intervalOverviewLabel, quarterLabels, trackerAxisLabel } from '../../ut
 import type { TrackerType } from '../../utils/periods'
 import type { IconShape } from '../icons/icon'
 
-/** A position on the horizontal axis of a chart. Each series has one value or none for it. */
+/** A position on the horizontal axis of a chart, such as an hour. Each series has at most one value for it. */
 export interface ChartPlace {
   /** Label on the axis. Most places have none, so that the row stays readable. */
   readonly label: string

@@ -46,7 +46,10 @@ export function ChartTable({ title, places, readingsAt, placesAre = chartTexts.t
   )
 }
 
-/** Returns 3 if every third point gets a row in the table. Divides `count`, so that the rows are at full hours or days. */
+/**
+ * Returns how many points there are per table row, for example 3 if only every third point gets a row. The result
+ * divides `count` evenly, so that the rows are at full hours or days.
+ */
 export function rowDistance(count: number): number {
   for (let distance = Math.ceil(count / maxRows); distance < count; distance++) {
     if (count % distance === 0) return distance

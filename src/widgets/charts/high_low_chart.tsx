@@ -27,7 +27,7 @@ interface HighLowChartProps {
   readonly values: ChartValues
   /** High and low of each day. All days have the same number of hourly values. */
   readonly days: readonly DayExtremes[]
-  /** High and low of the previous day, where the lines start. */
+  /** High and low of the day before the first one. The lines start at these values. */
   readonly dayBefore?: DayExtremes
   readonly range: AxisRange
   readonly format: (value: number) => string

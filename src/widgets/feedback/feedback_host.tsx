@@ -19,8 +19,8 @@ const gapPx = 8
 const pageOpeningMs = 300
 
 /**
- * Shows progress, messages, dialogs and sheets above all pages. The code for dialogs and sheets is loaded shortly after the
- * start, or when the first one opens. If loading fails, the next dialog tries again.
+ * Shows progress, messages, dialogs and sheets above all pages. The code for dialogs and sheets is loaded shortly after
+ * the start, or when the first one opens. If loading fails, the app tries again when the next dialog opens.
  */
 export function FeedbackHost() {
   const feedback = useInstance(Feedback)
@@ -60,7 +60,8 @@ function Blocker() {
 
 function ProgressView({ title, dismiss }: Progress) {
   const view = useRef<HTMLDivElement>(null)
-  // Blocks taps and keys on the page behind the progress. Live regions stay active, so that messages are still announced.
+  // Blocks taps and keys on the page behind the progress indicator. Live regions stay active, so that screen readers
+  // still announce messages.
   useLayoutEffect(() => {
     const { activeElement } = document
     const others = [...document.body.children].filter(
@@ -96,8 +97,8 @@ function ProgressView({ title, dismiss }: Progress) {
 }
 
 /**
- * Returns the focus to where the work was started. If that was a text field, the submit button gets it instead: the field
- * would open the keyboard.
+ * Returns the focus to the control that had it before the work started. If that was a text field, the form's submit
+ * button gets the focus instead, since focusing the field would open the keyboard.
  */
 function returnFocus(previous: Element | null): void {
   const button = previous instanceof HTMLInputElement && previous.form?.querySelector<HTMLElement>('[type=submit]')
@@ -168,7 +169,8 @@ function footPx(message: DOMRect): number {
   const rects = [...bottomBars].map(foot => foot.getBoundingClientRect())
   // Ignores narrow elements: in landscape orientation, the buttons may be beside the content instead of below it.
   const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
-  // A message may fit below a centered dialog.
+  // In a dialog, only considers buttons that the message would cover: there may be enough space for the message below
+  // the dialog.
   const overlapping = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below
   const highest = Math.max(0, ...overlapping.map(({ top }) => innerHeight - top))
   return highest && highest + gapPx

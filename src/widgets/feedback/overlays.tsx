@@ -11,8 +11,8 @@ import { DialogNameContext } from '../frames/dialog_name'
 import styles from './overlays.module.css'
 
 /**
- * Renders the open dialogs and sheets, each in the scope of its page. They are hidden while another page covers theirs, and
- * keep their state.
+ * Renders the open dialogs and sheets, each in the dependency injection scope of the page that opened it. While another
+ * page covers that page, its dialogs are hidden but keep their state.
  */
 export default function Overlays() {
   const overlays = useValue(useInstance(Feedback).overlays)
@@ -93,9 +93,9 @@ function findOpener(): HTMLElement | undefined {
 }
 
 /**
- * Controls the focus of a dialog. Initially, the dialog itself gets it: focusing the first control could scroll the
- * beginning of a long text out of view. A field with `autoFocus` keeps it. After closing, it returns to the opener, unless
- * the result has moved it elsewhere.
+ * Controls the focus of a dialog. When the dialog opens, it gets the focus itself: focusing its first control could
+ * scroll the beginning of a long text out of view. But if a field has `autoFocus`, the field keeps the focus. When the
+ * dialog closes, the focus returns to the element that opened it, unless the focus has already moved elsewhere.
  */
 function useDialogFocus() {
   const popup = useRef<HTMLDivElement>(null)
@@ -142,7 +142,10 @@ function SheetFrame({ name, children, ...root }: RootProps) {
   )
 }
 
-/** Covers the whole screen, for sheets that draw their own frame. Only the content takes taps. */
+/**
+ * Transparent frame that covers the whole screen, for sheets that draw their own background and border. Only the sheet
+ * itself takes taps.
+ */
 function ScreenFrame({ name, children, ...root }: RootProps) {
   const focus = useDialogFocus()
   return (

@@ -16,8 +16,8 @@ interface DotsProps {
 const maxDots = 3
 
 /**
- * The feedings of one day: a filled dot has taken place, an open one is still to come, a bar means that no program is
- * active.
+ * Dots for the feedings of one day. A filled dot is a feeding that has taken place, an outlined dot is one that is
+ * still to come. A bar means that no program is active.
  */
 export function FeederDotsWidget({ dots, size = 'usual', feeder }: DotsProps) {
   if (!dots) return <span className={styles.dots} data-size={size} data-unknown aria-hidden="true" />

@@ -13,7 +13,10 @@ export function useFeederToday(feeder: AppCameraModel): Temporal.PlainDate {
   return useClock(() => deviceTimeNow(feeder).toPlainDate())
 }
 
-/** Returns the dots of a day in the feeder's calendar. Undefined while unknown. */
+/**
+ * Returns the dots that represent the feedings of a day in the feeder's calendar. Undefined while the feedings are
+ * unknown.
+ */
 export type DotsOfDay = (day: Temporal.PlainDate) => readonly FeederTimeSlotDot[] | undefined
 
 export function useFeedingDots(feeder: AppCameraModel, today: Temporal.PlainDate): DotsOfDay {

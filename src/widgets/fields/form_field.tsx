@@ -10,7 +10,10 @@ export interface FormFieldProps extends TextFieldProps {
   readonly wasSubmitted: boolean
 }
 
-/** Text field that reports a problem only after the user has left it: half an address isn't wrong yet. */
+/**
+ * Text field that reports a problem only after the user has left it. An address that is still being typed, for example,
+ * isn't wrong yet.
+ */
 export function FormField({ problem, wasSubmitted, error, onBlur, ...rest }: FormFieldProps) {
   const [wasBlurred, setWasBlurred] = useState(false)
   const showsProblem = wasSubmitted || (wasBlurred && rest.value !== '')
@@ -27,8 +30,8 @@ export function FormField({ problem, wasSubmitted, error, onBlur, ...rest }: For
 }
 
 /**
- * For forms whose submit button looks disabled until everything is filled in, but can be tapped: it then shows all problems
- * and focuses the first field with one.
+ * Lets a form show all its problems and focus the first invalid field when the user submits it too early. For forms
+ * whose submit button looks disabled until everything is filled in, but can still be tapped.
  */
 export function useMissingFields(form: RefObject<HTMLElement | null>) {
   const [attempts, setAttempts] = useState(0)

@@ -20,7 +20,7 @@ interface RadioRowProps extends OptionRowProps {
 }
 
 interface CheckRowProps extends OptionRowProps {
-  /** Whether only some of the other rows are selected, for a row that selects all of them. */
+  /** For a "select all" row: whether only some of the other rows are selected. */
   readonly isPartlySelected?: boolean
   readonly isStrong?: boolean
   readonly onChange: (isOn: boolean) => void

@@ -65,8 +65,9 @@ export function PhoneField({
     const at = input.current?.selectionStart ?? typed.length
     const before = digitsOf(typed.slice(0, at))
     const after = digitsOf(typed.slice(at))
-    // Deleting a bracket or space means the digit before it, since formatting would insert the character again. This doesn't
-    // apply to a pasted number without formatting: it is shorter by more than one character.
+    // If the user deletes a bracket or space, delete the digit before it instead: formatting would insert the bracket
+    // or space again. This check doesn't apply if the user has pasted a number without formatting, since the text is
+    // then shorter by more than one character.
     const isFormattingDeleted = typed.length === entry.text.length - 1 && before + after === digitsOf(entry.text)
     const digitsBefore = isFormattingDeleted ? before.slice(0, -1) : before
     caret.current = after === '' ? undefined : digitsBefore.length

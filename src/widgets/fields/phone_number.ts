@@ -69,7 +69,8 @@ export const digitsOf = (text: string): string => text.replace(/\D/g, '')
 /** Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country. */
 export function formatNational(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)
-  // A leading zero is always the trunk prefix. Other prefixes may belong to the number unless it is too long.
+  // A leading zero is always the trunk prefix. In countries with another prefix, the same digits may be part of the
+  // number itself, so they are only removed if the number is too long.
   const hasTrunkPrefix = prefix !== '' && digits.startsWith(prefix) && (prefix === '0' || digits.length > longest)
   const national = digits.slice(hasTrunkPrefix ? prefix.length : 0).slice(0, longest)
   if (national === '') return ''

@@ -36,7 +36,7 @@ export function SuggestionField({
   const [isOpen, setIsOpen] = useState(false)
   const [marked, setMarked] = useState(-1)
   const query = value.trim()
-  // Filters the suggestions here, too: until the parent updates them, they are those for the previous text.
+  // Filters the suggestions here, too, since they still belong to the previous text until the parent updates them.
   const matching = query === '' ? [] : suggestions.filter(each => each.toLowerCase().includes(query.toLowerCase()))
   const isShown = isOpen && matching.length > 0
 

@@ -71,7 +71,8 @@ export function TextField(props: TextFieldProps) {
           id={`${fieldId}_help`}
           className={`${styles.help} ${text.bodySmall}`}
           data-invalid={isInvalid}
-          // Announces the error to users who are still typing in the field: the focus doesn't change for them.
+          // Makes screen readers announce an error while the user is typing in this field. Otherwise they would only
+          // announce it when the field gets the focus.
           aria-live="polite"
         >
           {error ?? help}

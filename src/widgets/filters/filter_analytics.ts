@@ -129,7 +129,8 @@ export const tagProperties = (tags: readonly string[]): FilterRowProperties => (
 })
 
 /**
- * Event properties for selected values. The gallery's say for each value whether it is selected, the heat map's list them.
+ * Event properties for selected values. Events of the gallery say for each possible value whether it is selected.
+ * Events of the heat map only list the selected values.
  */
 export function selectionProperties<T extends string>(
   { type, onMap, all }: { readonly type: string; readonly onMap: string; readonly all: readonly T[] },

@@ -12,9 +12,9 @@ export interface ChoiceDialogOptions<T> {
   /** The initial selection, if any. */
   readonly value: T | undefined
   readonly textOf: (option: T) => string
-  /** A second line under an option. */
+  /** Returns a second line of text for an option. */
   readonly secondOf?: ((option: T) => string | undefined) | undefined
-  /** Explains the selected option. Shown above the list. */
+  /** Returns an explanation of the selected option. It is shown above the list. */
   readonly hintOf?: ((option: T) => string | undefined) | undefined
   readonly isAllowed?: ((option: T) => boolean) | undefined
   readonly testIdOf?: ((option: T) => string | undefined) | undefined
@@ -24,7 +24,7 @@ export interface ChoiceDialogOptions<T> {
   readonly footer?: ((chosen: T | undefined) => ReactNode) | undefined
 }
 
-/** Dialog to select one of several values. Resolves to it when the user saves. */
+/** Dialog to select one of several values. Resolves to the selected value when the user saves. */
 export function ChoiceDialog<T>({ argument, close }: DialogProps<ChoiceDialogOptions<T>, T>) {
   const { title, description, options, value, textOf, secondOf, hintOf, isAllowed, testIdOf, onChoose, footer } =
     argument

@@ -15,7 +15,7 @@ interface Question extends Notice {
   readonly tone?: 'usual' | 'danger' | undefined
 }
 
-/** Asks for confirmation: `if (!(await feedback.dialog(QuestionDialog, question))) return` */
+/** Asks for confirmation: `if (!(await feedback.dialog(ConfirmationDialog, question))) return` */
 export function ConfirmationDialog({ argument, close }: DialogProps<Question, boolean>) {
   const { title, message, action, decline = commonTexts.actionCancel, tone } = argument
   return (

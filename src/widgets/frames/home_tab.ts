@@ -7,8 +7,8 @@ import type { IconShape } from '../icons/icon'
 export const homeTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
 
 /**
- * Tab of the home page. Defined as `homeTab` in the feature's `home_tab.ts`, where the home page finds it. The route of the
- * tab's page belongs to the shell `/home`.
+ * Tab of the home page. Defined as `homeTab` in the feature's `home_tab.ts`, where the home page finds it. The route of
+ * the tab's page needs `shellPath: '/home'`, so that it opens within the home page.
  */
 export interface HomeTab {
   readonly place: (typeof homeTabOrder)[number]
@@ -22,7 +22,7 @@ export interface HomeTab {
   readonly isOffered?: (flags: Gatekeeper) => boolean
   /** Opens the page. It may show a dialog first. */
   readonly open: (get: Get) => void
-  /** Called on a tap while the tab is open. Without it, the page scrolls to the top. */
+  /** Called when the user taps the tab that is already open. Without it, the page scrolls to the top. */
   readonly onTapWhileOpen?: (get: Get) => void
   /** Hook that returns what the dot on the icon means, or undefined for no dot. */
   readonly useDot?: (isOpen: boolean) => string | undefined

@@ -2,7 +2,9 @@ import type { ReactNode } from 'react'
 import { Icon, type IconShape } from '../icons/icon'
 import styles from './instruction_content.module.css'
 
-/** Centered content of a page that tells the user what to do with their hands: a `InstructionIcon` and a short text. */
+/**
+ * Centered content of a page that tells the user to do something with a device: an `InstructionIcon` and a short text.
+ */
 export function InstructionContent({ children }: { readonly children: ReactNode }) {
   return <div className={styles.body}>{children}</div>
 }

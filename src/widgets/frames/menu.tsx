@@ -27,7 +27,8 @@ export function Menu(props: MenuProps) {
   useBackHandler(isOpen, () => setIsOpen(false))
   // Closes the menu when another page covers this one: React then runs the cleanup functions of the hidden page.
   useEffect(() => () => setIsOpen(false), [])
-  // Rotating the phone moves the button, so it closes the menu. A keyboard only changes the height.
+  // Closes the menu when the phone is rotated, since its button moves. Only compares the width, because the on-screen
+  // keyboard changes the height, too.
   useEffect(() => {
     if (!isOpen) return
     const width = innerWidth

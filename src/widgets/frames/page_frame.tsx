@@ -21,7 +21,9 @@ interface PageFrameProps {
    */
   readonly content?: 'scrolls' | 'fills' | 'reads'
   readonly scroller?: RefObject<HTMLDivElement | null>
-  /** Reloads the page when the user pulls it down. Must never reject: it shows errors to the user itself. */
+  /**
+   * Reloads the page when the user pulls it down. This function must show errors to the user itself, and never reject.
+   */
   readonly onRefresh?: () => Promise<void>
   readonly children: ReactNode
 }

@@ -4,8 +4,8 @@ import { frameTexts as texts } from './frame_texts'
 import byKeys from './keyboard_only.module.css'
 
 /**
- * Button before a long list that moves the focus behind it, for keyboard users. Only visible while it has the focus. Within
- * the list, Ctrl+End does the same, as in other feeds.
+ * Button before a long list, for keyboard users: it moves the focus to the first control after the list. Only visible
+ * while it has the focus. Within the list, Ctrl+End does the same, which is the standard shortcut for feeds.
  */
 export function SkipListButton({ list }: { readonly list: RefObject<HTMLElement | null> }) {
   useEffect(() => {

@@ -2,8 +2,8 @@ import { useMemo } from 'react'
 import { sameValue } from '../../utils/same_value'
 
 /**
- * Remembers which change is being sent to the server. A user who has stopped waiting for it can leave the page without being
- * asked about unsaved changes, and sees the result later.
+ * Remembers which change is being sent to the server. If users stop waiting for the response, they can leave the page
+ * without being asked about unsaved changes, and see the result later.
  */
 export function usePendingSave() {
   return useMemo(() => {

@@ -15,7 +15,10 @@ interface WebPageViewProps {
 
 /** Shows a page of the vendor's website within the app. */
 export function WebPageView({ url, title, failed }: WebPageViewProps) {
-  /** An iframe doesn't report whether its page has loaded, so a request checks it first. */
+  /**
+   * An iframe doesn't report whether its page could be loaded. So a separate request checks the URL before the iframe
+   * is shown.
+   */
   const [{ status }, load] = useLoaded(async signal => {
     try {
       await fetchWithIdleTimeout(url, { mode: 'no-cors' }, async () => {}, { about: url, isReadOnly: true, signal })

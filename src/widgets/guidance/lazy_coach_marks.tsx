@@ -3,7 +3,8 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import type { CoachMarksProps } from './coach_marks'
 
 /**
- * Coach marks whose code is loaded when they are needed. If that fails, for example outdoors, they aren't shown this time.
+ * Coach marks whose code is only loaded when they are needed. If loading fails, for example because of a bad
+ * connection, they aren't shown this time.
  */
 export function LazyCoachMarks(props: CoachMarksProps) {
   const [Marks, setMarks] = useState<ComponentType<CoachMarksProps>>()

@@ -7,7 +7,7 @@ import { LazyCoachMarks } from './lazy_coach_marks'
 
 interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
   readonly segment: TourSegment
-  /** The marks in the order in which they appear. Leave out those whose control isn't on the page. */
+  /** The explanations in the order in which they appear. Leave out those whose control isn't on the page. */
   readonly marks: readonly CoachMark[]
 }
 

@@ -59,7 +59,7 @@ export const SdCardErase = createIcon('sd-card-erase', `${card}M9.5 11.5l5 5M14.
 /** SD card on which new photos overwrite the oldest ones. */
 export const SdCardDvr = createIcon('sd-card-dvr', `${card}M15 13a3 3 0 1 0 0 3M15.5 11v2.5H13`)
 
-/** The plug of the icon set, drawn as a single path: it is on nearly every device card. */
+/** The icon set's plug, redrawn as a single path to save elements, since it is on nearly every device card. */
 export const AuxPending = createIcon(
   'aux-pending',
   'M9 8V2M15 8V2M12 22v-5M17 8a1 1 0 0 1 1 1v4a4 4 0 0 1-4 4h-4a4 4 0 0 1-4-4V9a1 1 0 0 1 1-1z',

@@ -2,8 +2,9 @@ import type { LucideProps } from 'lucide-react'
 import type { ComponentType } from 'react'
 
 /**
- * An icon of the app's icon set: `import { House } from 'lucide-react'`. If you only know the file name of an asset, look in
- * `assets/`: `gallery/filter_icon.svg` is `FilterIcon` in `assets/gallery.ts`. Pages only load the icons that they import.
+ * An icon of the app's icon set, such as `import { Camera } from 'lucide-react'`. If you only know the file name of an
+ * icon, look in `assets/`: `map/ruler_icon.svg` is `RulerIcon` in `assets/map.ts`. Pages only load the icons that they
+ * import.
  */
 export type IconShape = ComponentType<LucideProps>
 

@@ -7,8 +7,9 @@ type Turn = (page: number, isSmooth: boolean) => void
 const maxScrolledPages = 3
 
 /**
- * Position of a pager, also between two pages, and methods to change it. For effects that follow the finger, subscribe to
- * `position`. For the current page only, read `position` through `nearestPageIndex`.
+ * Scroll position of a pager, and methods to change it. Between two pages, `position` is a fraction. For effects that
+ * follow the finger, subscribe to `position`. If you only need the current page, read `position` through
+ * `nearestPageIndex`.
  */
 export class PageController {
   readonly #position: BehaviorSubject<number>

@@ -15,8 +15,8 @@ interface PagesProps {
 }
 
 /**
- * Pager that follows the finger and snaps to a page. Only the current page and its neighbors are mounted, so there may be
- * thousands.
+ * Pager that follows the finger and snaps to a page. Only the current page and its neighbors are mounted, so a pager
+ * can have thousands of pages.
  */
 export function Pager({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
@@ -65,7 +65,8 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
     const turn = (page: number, isSmooth: boolean) => {
       if (isAt(page)) return endScroll()
       target = { page, isSmooth }
-      // Pages that are mounted or unmounted during the scroll would make the browser snap to one on the way.
+      // Switches snapping off during the scroll. Otherwise, when pages are mounted or unmounted on the way, the browser
+      // would snap to one of them.
       pages.style.scrollSnapType = 'none'
       scrollTo(page, isSmooth ? 'smooth' : 'instant')
     }
@@ -80,8 +81,8 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
       const isJumping = target && !target.isSmooth
       if (pages.clientWidth > 0 && !isJumping) controller.setPosition(Math.abs(pages.scrollLeft) / pages.clientWidth)
     }
-    // Rotating the phone changes the width, and with it the scroll position of the page. Changes of the height don't matter:
-    // they happen during swipes.
+    // Rotating the phone changes the width, and with it the scroll position of the page. Height changes are ignored:
+    // they also happen during swipes, which this would interrupt.
     let width = pages.clientWidth
     const resized = new ResizeObserver(() => {
       if (pages.clientWidth === width) return

@@ -32,8 +32,8 @@ export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useInstance(Debts)
   const feedback = useInstance(Feedback)
   const showResult = (result: RepaymentResult) => {
-    // If the user stopped waiting and paid again, the same message may already have been shown, on a page that has closed
-    // since.
+    // `showMessage` ignores a message that was already shown a moment ago. Allow it again: the user may have stopped
+    // waiting and paid again, and the first message may have been on a page that has closed since.
     feedback.clearMessage()
     feedback.showMessage(texts.repayment[result], { type: result === 'paid' ? 'successful' : 'error', force: true })
   }
@@ -62,7 +62,7 @@ interface PayDebtProps {
   readonly formatAmount?: (amount: number) => string
 }
 
-/** Button that pays the unpaid amount with the existing card, and one to use another card. */
+/** Two buttons: one pays the unpaid amount with the existing card, the other lets the user select another card. */
 export function PayDebtButtons({
   card: selectedCard,
   showsCard = !selectedCard,

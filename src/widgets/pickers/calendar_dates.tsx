@@ -71,7 +71,10 @@ interface PageProps {
   readonly range: BoundedDateRange | undefined
   readonly today: CalendarCell
   readonly todayLook: 'marked' | 'highlighted'
-  /** The date that the Tab key reaches. If it isn't on the page, the key reaches the first selectable date instead. */
+  /**
+   * The date that gets the focus when the user presses Tab. If this date isn't on the page, the first selectable date
+   * gets the focus instead.
+   */
   readonly entrance: CalendarCell
 }
 

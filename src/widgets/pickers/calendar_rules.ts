@@ -17,9 +17,9 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: DayBounds):
 }
 
 /**
- * Returns the date that a tap on a day or month selects. Longer periods are identified by their first day. Near the end of
- * the calendar they start earlier, so that they have their full length. With `extendToWeekEnd`, a week may extend to the
- * Sunday after the last date.
+ * Returns the date that a tap on a day or month selects. Periods longer than a day are identified by their first day.
+ * Near the end of the calendar, a period starts earlier than usual, so that it still has its full length. With
+ * `extendToWeekEnd`, a week may extend to the Sunday after the last date.
  */
 export function pickedDate(
   type: CalendarType,

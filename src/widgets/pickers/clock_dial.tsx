@@ -117,7 +117,10 @@ const Labels = memo(function Labels({ labels }: { readonly labels: readonly Dial
   ))
 })
 
-/** Adds whole turns, so that the hand takes the short way from 11 to 12. */
+/**
+ * Adds whole turns to the rotation, so that the hand moves the short way, for example from 11 to 12 without going back
+ * around the dial.
+ */
 function useShortestRotation(turn: number): number {
   const [total, setTotal] = useState(turn)
   const next = turn + Math.round(total - turn)

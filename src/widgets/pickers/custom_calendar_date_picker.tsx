@@ -50,7 +50,8 @@ function Calendar(props: CalendarProps) {
   const page = useValue(controller.position, nearestPageIndex)
   const [isChoosingYear, setChoosingYear] = useState(false)
 
-  // Shows the page of the selection, which may start on another page than the tapped date.
+  // Turns to the page on which the selected period starts. This may be another page than the one on which the user
+  // tapped a date.
   const selectedPage = selectedDate && grid.pageOf(clampDate(selectedDate, bounds))
   useEffect(() => {
     if (selectedPage !== undefined) controller.turnTo(selectedPage)

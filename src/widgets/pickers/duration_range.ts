@@ -16,8 +16,8 @@ export class DurationRange {
   }
 
   /**
-   * The seconds that can be selected together with a minute. The first and the last minute may not have all of them, and can
-   * be the same minute.
+   * The seconds that can be selected together with a minute: usually 0 to 59, but fewer in the first and the last
+   * minute of the range.
    */
   secondsOf(minute: number): WheelRange {
     return {
@@ -32,7 +32,10 @@ export class DurationRange {
     return minute * 60 + Math.min(Math.max(second, first), last)
   }
 
-  /** Returns the nearest duration within the bounds. These change with the firmware, so a stored value may be outside. */
+  /**
+   * Returns the nearest duration within the bounds. A stored value may be outside, since the bounds depend on the
+   * device's firmware.
+   */
   clamp(seconds: number): number {
     return Math.min(Math.max(seconds, this.minSeconds), this.maxSeconds)
   }

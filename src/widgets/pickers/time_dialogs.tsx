@@ -14,7 +14,7 @@ export interface TimeOfDayArgument {
   /** Defaults to "Next". */
   readonly confirmLabel?: string
   readonly use12HourFormat?: boolean
-  /** Returns an error message if the time isn't valid. It should say which times are. */
+  /** Returns an error message if the time isn't valid. The message should say which times are valid. */
   readonly validate?: (time: Temporal.PlainTime) => string | undefined
 }
 
@@ -62,7 +62,8 @@ interface DurationArgument {
 }
 
 /**
- * Dialog to select a duration in seconds. Resolves to it even if it hasn't changed, since `panel` may contain other changes.
+ * Dialog to select a duration in seconds. When the user saves, it resolves to the duration even if that hasn't changed,
+ * since `panel` may contain other changes.
  */
 export function InternalTimePickerDialog({ argument, close }: DialogProps<DurationArgument, number>) {
   const { title, description, minValue, maxValue, value, defaultValue, valueText, panel } = argument

@@ -38,8 +38,8 @@ interface WheelProps {
   readonly items: readonly string[]
   readonly index: number
   /**
-   * Called for each item that reaches the band, even while the wheel is turning. So users who save at that moment save what
-   * they see.
+   * Called for each item that reaches the marked middle of the wheel, even while the wheel is turning. So if users save
+   * at that moment, the item that they see is saved.
    */
   readonly onChange: (index: number) => void
   readonly testId?: string
@@ -81,8 +81,8 @@ const Items = memo(function Items({ items }: { readonly items: readonly string[]
 })
 
 /**
- * After this time without scrolling, nobody seems to be turning the wheel. A resting finger sends no events, so this is a
- * guess. A wrong guess does no harm.
+ * After this time without scroll events, the wheel counts as idle. The user may still be touching it, since a resting
+ * finger sends no events, but that does no harm.
  */
 const idleMs = 150
 
@@ -96,7 +96,7 @@ interface WheelScrolling {
 function useWheelScrolling({ items, index, onChange }: WheelProps): WheelScrolling {
   const scroller = useRef<HTMLDivElement>(null)
   const shown = useRef(index)
-  /** The position that this code has scrolled to. The resulting scroll event isn't a choice by the user. */
+  /** Scroll position that was set by code, not by the user. The scroll event that it causes is ignored. */
   const scrolledTo = useRef<number>(undefined)
   const idleTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   /**

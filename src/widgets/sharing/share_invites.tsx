@@ -31,8 +31,8 @@ export function ShareInvites({ onHeight }: { readonly onHeight?: (px: number) =>
     const element = section.current
     if (!element) return
     const update = () => {
-      // Doesn't read `offsetHeight` if nothing is shown: it forces a layout of the whole page and slows down the first
-      // render.
+      // Doesn't read `offsetHeight` if nothing is shown. Reading it forces a layout of the whole page, which would slow
+      // down the first render.
       const px = element.hidden ? 0 : element.offsetHeight
       if (px === previousPx.current) return
       const from = `0 ${previousPx.current - px}px`

@@ -14,8 +14,8 @@ export interface SortHost {
   getMovableEntries(key: string): readonly SortableEntry[] | undefined
   show(sorting: SortDrag): void
   /**
-   * Called when the entry has come to rest. It still has the attribute `data-held`. `moved` is undefined if it is back in
-   * its place.
+   * Called when the dropped entry has finished its animation. The entry still has the attribute `data-held`. `moved` is
+   * undefined if the entry is back in its old place.
    */
   end(moved: SortResult | undefined): void
 }
@@ -32,8 +32,8 @@ const tolerancePx = 8
 const settleMs = 150
 const scrollingMs = 100
 /**
- * Share of the list at each end in which a dragged entry makes the list scroll. The scrolling is slow at first, and about
- * four times as fast at the very edge.
+ * Size of the areas at both ends of the list in which a dragged entry makes the list scroll, as a share of the list's
+ * height. The scrolling is slow at first, and about four times as fast at the very edge.
  */
 const edgeShare = 0.2
 const edgePxPerMs = 25 / 80
@@ -74,7 +74,8 @@ export class SortGesture {
     list.addEventListener('mousedown', event => event.button === 0 && this.#begin(event, [event]), { signal })
     list.addEventListener('contextmenu', event => this.#touch && event.preventDefault(), { signal })
     list.addEventListener('dragstart', event => event.preventDefault(), { signal })
-    // Ignores the click at the end of a drag, which would otherwise count as a tap on the entry.
+    // Ignores the click event that the browser sends at the end of a drag. Otherwise it would count as a tap on the
+    // entry.
     const ignoreClick = (event: Event) => {
       if (!this.#ignoresClick) return
       event.stopPropagation()
@@ -124,7 +125,8 @@ export class SortGesture {
       target.addEventListener('touchend', () => this.#endDrag('dropped'), options)
       target.addEventListener('touchcancel', () => this.#endDrag('cancelled'), options)
     }
-    // A touch that stops the scrolling list isn't a long press on the entry that happens to be there.
+    // If the list is still scrolling, a touch only stops it. Such a touch isn't a long press on the entry that happens
+    // to be under the finger.
     const isStop = performance.now() - this.#scrolledAtMs < scrollingMs
     if (this.host.startedBy === 'press' && !isStop)
       this.#pressTimer = setTimeout(() => this.#startDrag(element, clientY), pressMs)

@@ -20,7 +20,10 @@ interface LoadableViewProps<T> {
   readonly children: (data: T) => ReactNode
 }
 
-/** Content with states for loading and errors. Existing data stays visible while it is reloaded, and if that fails. */
+/**
+ * Content with states for loading and errors. Existing data stays visible during a reload, and also if the reload
+ * fails.
+ */
 export function LoadableView<T>(props: LoadableViewProps<T>) {
   const { value, skeleton, failed, failedIcon, onRetry, children } = props
   const { data, status } = value

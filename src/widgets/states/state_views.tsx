@@ -34,8 +34,8 @@ interface PlaceholderProps {
 }
 
 /**
- * Shown instead of content that doesn't exist yet or didn't load. Offline, it says so instead, without a further message if
- * there is a button.
+ * Placeholder for content that doesn't exist yet or didn't load. When the phone is offline, the title says so instead,
+ * and the message is replaced, too, or left out if there is a button.
  */
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props

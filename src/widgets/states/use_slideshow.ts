@@ -4,8 +4,8 @@ import { defer, filter, fromEvent, interval, map, NEVER, share, startWith, withL
 const imageStaysMs = 1000
 
 /**
- * A common timer for all images. It pauses while the app is hidden, and while something scrolls, to save the phone's
- * resources.
+ * Timer shared by all slideshows, so that their images change at the same time. It pauses while the app is hidden, and
+ * while something scrolls, to save the phone's resources.
  */
 const turns = defer(() => {
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return NEVER
@@ -20,7 +20,7 @@ const turns = defer(() => {
   )
 }).pipe(share())
 
-/** How often a series of images is shown before it stops. */
+/** How many times a slideshow shows all its images before it stops. */
 export const slideshowRounds = 3
 
 /**

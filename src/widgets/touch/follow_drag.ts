@@ -1,6 +1,7 @@
 interface Drag {
   /**
-   * Whether a movement in this direction is meant for this gesture, not for scrolling or another one. Called once per touch.
+   * Whether a movement in this direction is meant for this gesture, not for scrolling or another gesture. Called once
+   * per touch.
    */
   readonly isMeant: (x: number, y: number) => boolean
   readonly onMove: (x: number, y: number) => void

@@ -123,8 +123,8 @@ export function listenToPointers(
   { onDown, onMove, onUp }: Listeners,
   isActive: () => boolean = () => true,
 ): () => void {
-  // Otherwise, the browser assumes that a quick swipe continues to scroll, and uses up the next tap to stop that: the first
-  // button after a swipe would do nothing.
+  // Without this, the browser would treat a quick swipe as scrolling that continues after the finger is lifted. The
+  // next tap would only stop that scrolling: the first button tapped after a swipe would do nothing.
   const preventBrowserGestures = (event: TouchEvent) => {
     if (isActive()) event.preventDefault()
   }

@@ -11,7 +11,7 @@ import styles from './pull_to_refresh.module.css'
 interface PullToRefreshProps {
   /** The scroll container. This component is placed over its top, so both need the same positioned parent. */
   readonly scroller: RefObject<HTMLElement | null>
-  /** Must never reject: it shows errors to the user itself. */
+  /** Reloads the list. This function must show errors to the user itself, and never reject. */
   readonly onRefresh: () => Promise<void>
 }
 

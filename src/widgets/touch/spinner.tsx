@@ -3,8 +3,8 @@ import styles from './spinner.module.css'
 interface RingProps {
   readonly size?: number
   /**
-   * Whether the spinner appears immediately, for example on a button that was just tapped. By default, it only appears if
-   * the wait is longer.
+   * Whether the spinner appears immediately, for example on a button that was just tapped. By default, it appears after
+   * a short delay, so that it isn't shown at all if the wait is short.
    */
   readonly isImmediate?: boolean
   readonly className?: string | undefined

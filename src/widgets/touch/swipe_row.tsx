@@ -3,7 +3,7 @@ import { followDrag } from './follow_drag'
 import styles from './swipe_row.module.css'
 
 interface SwipeAction {
-  /** Icon and text that appear below the row. */
+  /** Icon and text that appear behind the row while it is swiped. */
   readonly content: ReactNode
   readonly color: string
   readonly onSwipe: () => void
@@ -20,8 +20,8 @@ interface SwipeToActionRowProps {
 const minSwipeShare = 0.3
 
 /**
- * Row with actions for swipes. It always returns to its place; the parent removes it if necessary. Offer the same actions as
- * buttons, for users who can't swipe.
+ * Row that the user can swipe to the side to trigger an action. After a swipe, the row always slides back. If the
+ * action deletes the row, the parent has to remove it. Offer the same actions as buttons, for users who can't swipe.
  */
 export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowProps) {
   const row = useRef<HTMLDivElement>(null)
@@ -41,7 +41,7 @@ export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowP
       },
       onEnd: isDone => {
         element.removeAttribute('data-dragged')
-        // `data-swiped` isn't reset: the action's color stays until the row covers it.
+        // `data-swiped` isn't reset, so that the action's color stays visible until the row has slid back over it.
         element.style.transform = ''
         if (!isDone || Math.abs(moved) < element.clientWidth * minSwipeShare) return
         actionFor(moved)?.onSwipe()

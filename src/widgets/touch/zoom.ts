@@ -58,7 +58,8 @@ function keepAxisInside(at: number, scale: number, visibleSize: number, imageSiz
     return Math.max(lowest, Math.min(at, highest))
   }
   const gap = (free - imageSize * scale) / 2
-  // A small image is centered in the whole frame. As it grows, its center moves to that of the area between the bars.
+  // A small image is centered in the whole frame. As the image grows, its center moves toward the center of the area
+  // between the bars.
   const back = start === 0 ? 0 : ((start - end) / 2) * Math.min(gap / start, 1)
   return ((imageSize - visibleSize) / 2) * scale + gap + start - back
 }

@@ -17,7 +17,7 @@ import { weatherTexts as texts } from './weather_texts'
 
 export interface StripHour {
   readonly key: number
-  /** The day that the hour is assigned to. */
+  /** The day to which the hour belongs in the row of days above the strip. */
   readonly date: Temporal.PlainDate
   /** Label for screen readers. */
   readonly label: string
@@ -42,8 +42,8 @@ interface HourStripProps {
 const hourPx = () => 72 * textScale()
 
 /**
- * Strip of hours that scrolls below a frame, which marks the selected hour. It can be swiped, tapped, or moved with the
- * arrow keys. The days above it show the progress.
+ * Strip of hours that scrolls behind a fixed frame, which marks the selected hour. Users can swipe it, tap an hour, or
+ * use the arrow keys. The row of days above it shows how far they have scrolled.
  */
 export function HourStrip({ label, hours, selected, onSelect, testId, scrollRef }: HourStripProps) {
   const strip = useRef<HTMLDivElement>(null)

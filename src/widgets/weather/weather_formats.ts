@@ -20,7 +20,7 @@ export const temperatureText = (value: number | undefined, unit: MeasurementUnit
 export const percentText = (value: number | undefined): string =>
   value === undefined ? texts.unknown : `${Math.round(value)}%`
 
-/** Time of day in the time zone of the place: "6:54 am". */
+/** Time of day in the local time zone of the place: "6:54 am". */
 export const timeText = (time: CameraTime | undefined): string =>
   time ? formatShortTimeOfDay(localDateTime(time)) : texts.unknown
 
@@ -65,7 +65,7 @@ export function pressureTrendOf(pressureChange: number | undefined): 'rising' | 
 const maxAbbreviationLength = 3
 const withCapitals = (name: string) => name.replace(/(^|[ '-])\p{L}/gu, start => start.toUpperCase())
 
-/** Formats a place: "Hot Springs, AR". Adds the capitals, since the gateway returns all names in lowercase. */
+/** Formats a place: "Hot Springs, AR". Adds the capitals, since the weather server returns all names in lowercase. */
 export function placeNameOf(place: LocationModel | undefined): string | undefined {
   const { city = '', state = '' } = place ?? {}
   const region = state.length > maxAbbreviationLength ? withCapitals(state) : state.toUpperCase()

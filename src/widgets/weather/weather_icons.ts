@@ -42,7 +42,7 @@ const nightSkies: Readonly<Record<string, IconShape>> = {
   pcloudyr: CloudMoonRain,
 }
 
-/** Returns the icon for a file name from the gateway or a weather station, such as "mcloudy.png". */
+/** Returns the icon for an image name from the weather server or a weather station, such as "mcloudy.png". */
 export function weatherIconOf(name = '', isNight = false): IconShape | undefined {
   const [sky = ''] = name.toLowerCase().split('.')
   return (isNight ? nightSkies[sky] : undefined) ?? skies[sky]
@@ -56,7 +56,8 @@ interface Sun {
 const dayMs = 86_400_000
 
 /**
- * Whether a time is between sunset and sunrise. These may be from another day: the difference doesn't matter for an icon.
+ * Whether a time is between sunset and sunrise. Sunrise and sunset may be those of another day: the difference is too
+ * small to matter for an icon.
  */
 export function isNightAt(epochMs: number, { sunrise, sunset }: Sun = {}): boolean {
   if (!sunrise || !sunset) return false

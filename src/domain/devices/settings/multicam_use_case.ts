@@ -23,7 +23,7 @@ export interface ExcludedCamera {
 }
 
 export interface CopyTargets {
-  /** Cameras that can have the same value as the source. */
+  /** Cameras to which the source camera's value can be copied. */
   readonly matching: readonly CameraSettingsModel[]
   readonly excluded: readonly ExcludedCamera[]
 }
@@ -54,7 +54,10 @@ export class MulticamUseCase {
     )
   }
 
-  /** Loads the settings of these cameras. Leaves out cameras for which the server returns none. */
+  /**
+   * Loads the settings of the cameras that `getCopySources` returns. Leaves out cameras for which the server returns no
+   * settings.
+   */
   async getDeviceListSettings(camera: AppCameraModel, signal?: AbortSignal): Promise<readonly CameraSettingsModel[]> {
     const candidates = this.getCopySources(camera)
     if (candidates.length === 0) return []
@@ -65,7 +68,7 @@ export class MulticamUseCase {
     })
   }
 
-  /** Divides the user's other cameras into those to which a setting can be copied, and the rest with the reason. */
+  /** Returns to which of the user's other cameras a setting can be copied, and for the rest, why not. */
   copyTargets(setting: Settings, source: CameraSettingsModel, candidates: readonly CameraSettingsModel[]): CopyTargets {
     const device = toSettingDevice(source.camera, source.settings)
     const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>

@@ -26,14 +26,16 @@ export interface SettingFactory {
   readonly zones?: readonly number[]
   /** The shortest and longest photo delay that the user can set, in seconds. */
   readonly photoDelay?: { readonly min: number; readonly max: number }
-  /** The distance at which the camera still detects animals. Determines the size of its area on the heat map. */
+  /**
+   * The longest distance at which the camera detects animals. Determines the size of the camera's area on the heat map.
+   */
   readonly detectionRangeFeet?: number
   readonly maxNameLength: number
   readonly hasZoneDetection: boolean
   readonly defaultLocation: LocationCoordinates
   /**
-   * The vendor has published no details about these devices, so the options are only suggestions: a reported value is shown
-   * as it is, and a setting that isn't reported doesn't exist.
+   * Set for devices about which the vendor has published no details. For them, `choices` are only suggestions: the app
+   * shows any value that the device reports, and hides settings that the device doesn't report.
    */
   readonly isUndocumented?: true
 }
@@ -117,7 +119,7 @@ const camera360 = {
   photoDelay: { min: 2, max: 3599 },
 } as const
 
-/** One entry for each kind of device. `deviceModelOf` returns the kind of a model. */
+/** The possible settings for each kind of device. `deviceModelOf(model).settings` is a model's kind. */
 const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDetection'>>> = {
   camera,
   first: {
@@ -220,8 +222,8 @@ export function settingFactoryOf(model: Model): SettingFactory {
 }
 
 /**
- * Whether it's a device of the vendor's second brand. These have a separate setting for when photos are sent, and some
- * others.
+ * Whether the settings are those of a device of the vendor's second brand. Only these devices have the setting
+ * `immediate`.
  */
 export const isOfSecondBrand = ({ immediate }: SettingsModel): boolean => immediate !== undefined
 

@@ -20,7 +20,10 @@ function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefin
   return largePhotos.includes(photoResolution) || (burst === 'cutAt38Mp' && photoResolution === 'photo38mp')
 }
 
-/** Adds other changes that this change requires, since some settings exclude each other. */
+/**
+ * Adds changes of other settings that a change requires. For example, `buckSpot` can't be combined with the false
+ * trigger value `lite`, so if `lite` is selected, turning on `buckSpot` also selects `smart`.
+ */
 export function withRequiredChanges(change: SettingsModel, { model, settings, factory }: SettingDevice): SettingsModel {
   if (change.buckSpot && settings.falseTrigger === 'lite') return { ...change, falseTrigger: 'smart' }
   if (change.falseTrigger === 'lite' && settings.buckSpot) return { ...change, buckSpot: false }
@@ -30,8 +33,8 @@ export function withRequiredChanges(change: SettingsModel, { model, settings, fa
 }
 
 /**
- * The sensitivity levels that the user can choose. If those of the model aren't known, they depend on the current value:
- * either `low` and `high`, or numbered levels.
+ * The sensitivity levels that the user can choose. If the model's levels aren't known, the current value shows which
+ * ones to offer: either `low` and `high`, or numbers.
  */
 export function sensitivityOptions({ factory, settings }: SettingDevice): readonly Sensitivity[] {
   const ends: readonly Sensitivity[] = ['low', 'high']

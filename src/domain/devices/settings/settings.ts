@@ -6,7 +6,7 @@ import { sameValue } from '../../../utils/same_value'
 import { allowedUploadResolutions, detectionZoneCount, type SettingFactory, settingFactoryOf } from './setting_factory'
 import type { CaptureMode, SettingsMember, SettingsModel } from './settings_model'
 
-/** The data of a device on which its settings depend. */
+/** The data that determines which settings a device has, and which values they can have. */
 export interface SettingDevice {
   readonly model: Model
   readonly firmware: string | undefined
@@ -23,12 +23,12 @@ export const toSettingDevice = (
 ): SettingDevice => ({ model, firmware, settings, factory: settingFactoryOf(model) })
 
 interface Rule {
-  /** The capture modes in which the setting has an effect. Undefined if it has one in all modes. */
+  /** The capture modes in which the setting has an effect. Undefined if it has an effect in all modes. */
   readonly modes?: readonly CaptureMode[]
   readonly isAvailable: (device: SettingDevice) => boolean
-  /** The possible values. Two devices can have the same value only if this is equal for both. */
+  /** The possible values. A setting can only be copied between devices for which this result is equal. */
   readonly possibleValuesOf: (device: SettingDevice) => unknown
-  /** The fields that are copied with the setting. */
+  /** The fields that store the setting, which are copied together. */
   readonly members: readonly SettingsMember[]
 }
 
@@ -59,14 +59,15 @@ const plainSetting = (...members: readonly [SettingsMember, ...SettingsMember[]]
 })
 
 /**
- * For settings that depend on the hardware. The app can't distinguish the hardware of models without published details, so
- * their values can only be copied to the same model.
+ * For settings whose possible values depend on the hardware. If the vendor has published no details about a model, the
+ * app doesn't know its hardware, so the value can only be copied to the same model.
  */
 const hardwareDependent = (rule: Rule): Rule => ({
   ...rule,
   possibleValuesOf: device => {
     if (!device.factory.isUndocumented) return rule.possibleValuesOf(device)
-    // A value that never equals another one, since nothing is known about the values of an unknown model.
+    // Two unknown models may have different hardware. A symbol never equals another one, so that the setting isn't
+    // copied between them.
     return device.model === 'other' ? Symbol('unknown') : device.model
   },
 })
@@ -135,7 +136,7 @@ const rules = {
   reduceBlur: inModes(photos, hardwareListSetting('reduceBlur')),
   batteryType: {
     ...hardwareListSetting('batteryType'),
-    // Users know which batteries they use, even if the device has never reported it.
+    // Show this setting even if the device has never reported it: users know which batteries they use.
     isAvailable: ({ factory, settings }) =>
       factory.choices.batteryType !== undefined || isReported(settings.batteryType),
   },
@@ -149,8 +150,8 @@ const rules = {
     ...listSetting('falseTrigger'),
     isAvailable: device => hasMember('falseTrigger')(device) && recognizesAnimals(device),
   },
-  // The app doesn't check whether a model without published details has the mode, since users switch many kinds of cameras
-  // at once. A camera that doesn't have it rejects the change.
+  // The capture mode can also be copied to a model about which the vendor has published no details, since users switch
+  // many kinds of cameras at once. A camera that doesn't have the mode rejects the change.
   captureMode: listSetting('captureMode'),
   onDemand: plainSetting('onDemand'),
   informationBar: plainSetting('informationBar'),
@@ -195,14 +196,14 @@ export const canImportSetting = (setting: Settings, source: SettingDevice, targe
   importObstacle(setting, source, target) === undefined
 
 /**
- * Settings that are never copied, because they are specific to each device: another one may use other batteries, for
- * example.
+ * Settings that are never copied, because they are specific to each device. For example, another device may use other
+ * batteries.
  */
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
 
 /**
- * All settings that the target can take over from the source, as a change for `SettingsChanges`. If `initial` is given,
- * settings in which the target differs from it are left out: somebody has already changed them.
+ * All settings that can be copied from the source to the target, as a change for `SettingsChanges`. If `initial` is
+ * given, leaves out settings whose value in the target differs from `initial`, since somebody has already changed them.
  */
 export function copyCompatibleSettings(
   source: SettingDevice,

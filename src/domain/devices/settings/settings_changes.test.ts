@@ -28,8 +28,8 @@ let serverSettings: Record<string, Json>
 let changedAtMs: number
 let putCount: number
 /**
- * How the next requests fail: `asking` concerns reads, `before` changes that don't reach the server, `after` changes that
- * were applied although the response is lost.
+ * The errors of the next requests. `asking`: the settings can't be read. `before`: a change doesn't reach the server.
+ * `after`: the server applies a change, but its response is lost.
  */
 let failures: { asking?: AppFailure; before?: AppFailure; after?: AppFailure; copyRefusedBy?: string }
 
@@ -42,8 +42,8 @@ const groups = (id: string) => [
 ]
 function apply(sent: Readonly<Record<string, Sent>>): void {
   for (const [id, { settings, timestamp }] of Object.entries(sent)) {
-    // Replaces all settings, so those missing in a request are lost: the app must not rely on the server to merge old and
-    // new ones.
+    // Replace all settings instead of merging old and new ones. If the app sends only the changed settings, the others
+    // are lost.
     serverSettings[id] = settings
     changedAtMs = timestamp
   }

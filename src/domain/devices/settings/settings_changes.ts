@@ -48,7 +48,10 @@ export class SettingsChanges {
   readonly #pending = new BehaviorSubject<readonly PendingChange[]>([])
   readonly #isStored = new BehaviorSubject(true)
   readonly #opened = new Disposables()
-  /** Changes are sent one after the other, since a later one may concern the same settings. */
+  /**
+   * Resolves when the last queued task has ended. Changes are sent one after the other, since a later change may
+   * concern the same settings.
+   */
   #lastTurn: Promise<unknown>
   readonly #retries = new Poller(retryIntervalMs, async () => {
     if (this.isUp.value) await this.#sendBackgroundChanges()
@@ -73,15 +76,18 @@ export class SettingsChanges {
     return this.#pending
   }
 
-  /** Whether pending changes are stored on the phone. If its storage is full, they are lost when the app closes. */
+  /**
+   * Whether pending changes are stored on the phone. If they aren't, for example because the phone's storage is full,
+   * they are lost when the app closes.
+   */
   get isStored(): ReadonlyValue<boolean> {
     return this.#isStored
   }
 
   /**
    * Changes a device's settings. Resolves when the server has the change, or when the app continues to send it in the
-   * background. Rejects if the server refuses it. With `canWait: false`, the default for one-time actions, it also rejects
-   * if the change can't be sent now.
+   * background. Rejects if the server refuses the change. With `canWait: false`, the change is never sent later: if it
+   * can't be sent now, the method rejects. That's the default for one-time actions, such as formatting the memory card.
    */
   save(
     device: ConfigurableDevice,
@@ -130,8 +136,8 @@ export class SettingsChanges {
   }
 
   /**
-   * Adds the pending changes to a device's settings. `unsent` are the changed settings that are still being sent in the
-   * background.
+   * Returns a device's settings with all pending changes applied. `unsent` are the changed settings that are still
+   * being sent in the background.
    */
   withPendingChanges(
     device: ConfigurableDevice,
@@ -148,14 +154,20 @@ export class SettingsChanges {
     this.#opened.dispose()
   }
 
-  /** The pending changes of a device, without one-time actions: those only show when the server has them. */
+  /**
+   * The pending changes of a device. Leaves out one-time actions, such as formatting the memory card, which aren't
+   * shown until the server has them.
+   */
   #pendingFor({ id }: ConfigurableDevice): readonly PendingChange[] {
     return this.#pending.value.filter(
       ({ change, devices }) => !isOneTimeAction(change) && devices.some(device => device.id === id),
     )
   }
 
-  /** The device's settings, followed by the settings after each pending change. */
+  /**
+   * Returns the device's current settings, then its settings after the first pending change, after the second one, and
+   * so on.
+   */
   #settingsAfterEachChange(device: ConfigurableDevice, settings: SettingsModel): readonly SettingsModel[] {
     const steps = [settings]
     let latest = settings
@@ -167,8 +179,8 @@ export class SettingsChanges {
   }
 
   /**
-   * The values that the user may have seen before the change, by device ID. They show later whether somebody else has
-   * changed them.
+   * The values that the app may have shown when the user made the change, by device ID. If the server has different
+   * values later, somebody else has changed them.
    */
   #seenValues(devices: readonly ConfigurableDevice[], change: SettingsModel): PendingChange['seen'] {
     const members = changedMembers(change)
@@ -240,8 +252,8 @@ export class SettingsChanges {
   }
 
   /**
-   * Sends the changes one after the other. Resolves to whether all are settled, that is, accepted or refused. If one isn't,
-   * later changes of the same devices have to wait.
+   * Sends the changes one after the other. If a change can't be sent now, later changes of the same devices have to
+   * wait. Resolves to true if no change has to be sent again.
    */
   async #sendInOrder(changes: readonly PendingChange[]): Promise<boolean> {
     const blocked = new Set<string>()
@@ -254,8 +266,9 @@ export class SettingsChanges {
   }
 
   /**
-   * Resolves to whether the change is settled, that is, accepted or refused. Shows a message if it's refused, since the user
-   * doesn't wait for the result any more.
+   * Sends a change in the background, or waits for its `result` if the change is being sent already. Resolves to false
+   * if the change has to be sent again. If the server refuses it, shows a message, since the user isn't waiting for the
+   * result any more.
    */
   async #settle(change: PendingChange, result = this.#send(change, true)): Promise<boolean> {
     const reportRefusal = (ids: readonly string[]) => {
@@ -274,7 +287,7 @@ export class SettingsChanges {
   }
 
   async #send(change: PendingChange, canWait: boolean): Promise<ChangeResult> {
-    // Another attempt may have settled this change while it was waiting for its turn.
+    // While this change was waiting for its turn, another attempt may have sent it already.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
     let { sentAtMs } = change
     let isSent = false
@@ -292,8 +305,8 @@ export class SettingsChanges {
       return { refused, isWaiting: false }
     } catch (error) {
       const failure = AppFailure.from(error)
-      // Signing out has aborted the request. The change stays stored, since the sign-out decides whether the user's data is
-      // deleted.
+      // Signing out has aborted the request. Keep the stored change: the code for signing out decides whether the
+      // user's data is deleted.
       if (failure.kind === 'cancelled') throw failure
       if (canWait && !isFinal(failure)) {
         // The request was sent, but the error shows that the server hasn't applied the change.
@@ -351,7 +364,10 @@ export class SettingsChanges {
 /** Whether a retry would fail in the same way: the server has refused the change, or there is an error in the app. */
 const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind === 'unexpected'
 
-/** Identifies what a change modifies. Changes of a device's settings and of its record don't wait for each other. */
+/**
+ * Returns keys for what a change modifies. Changes with the same key are sent in order. A device's settings and its
+ * record have different keys, so their changes don't wait for each other.
+ */
 const targetsOf = ({ devices, record }: PendingChange): readonly string[] =>
   devices.map(({ id }) => (record ? `record of ${id}` : id))
 

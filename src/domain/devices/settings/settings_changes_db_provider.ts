@@ -14,25 +14,27 @@ export interface PendingChange {
   readonly devices: readonly ConfigurableDevice[]
   readonly change: SettingsModel
   /**
-   * The values that the user may have seen before the change, by device ID. They show whether somebody else has changed the
-   * settings since. Missing if they weren't known.
+   * The values that the app may have shown when the user made the change, by device ID. If the server has different
+   * values later, somebody else has changed the settings. Missing if the app didn't know the values.
    */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
   /** A change of the devices' records. If there is one, `change` is empty. */
   readonly record?: PendingRecordChange | undefined
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
-  /** Whether the user doesn't wait for it any more. Pages then show it as unsent. */
+  /**
+   * Whether the change is sent in the background, without the user waiting for it. Pages show such changes as unsent.
+   */
   readonly isInBackground: boolean
-  /** When the change was sent. Undefined if it wasn't sent, or certainly not applied by the server. */
+  /** When the change was sent. Undefined if it wasn't sent, or if the server certainly hasn't applied it. */
   readonly sentAtMs: number | undefined
 }
 
 export interface PendingRecordChange {
   readonly change: DeviceRecordChange
   /**
-   * The values that the user may have seen before the change, by device ID. They show whether somebody else has changed the
-   * record since.
+   * The values that the app may have shown when the user made the change, by device ID. If the server has different
+   * values later, somebody else has changed the record.
    */
   readonly seen: Readonly<Record<string, readonly DeviceRecordChange[]>>
 }

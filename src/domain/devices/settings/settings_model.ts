@@ -130,8 +130,8 @@ export type BatteryType = MemberOf<typeof BatteryType>
 export type FalseTrigger = MemberOf<typeof FalseTrigger>
 
 /**
- * Converts a setting from and to the server's format. An invalid value is read as undefined. A setting that isn't written
- * stays unchanged on the device.
+ * Converts a setting from and to the server's format. `read` returns undefined for an invalid value. If `write` returns
+ * undefined, the setting isn't sent, so it stays unchanged on the device.
  */
 interface Field<T> {
   readonly key: string
@@ -232,7 +232,10 @@ export type SettingValue<Member extends SettingsMember> = NonNullable<SettingsMo
 
 export const settingsMembers = Object.keys(fields) as SettingsMember[]
 
-/** Reads settings with defaults for three flags. An invalid value doesn't affect the others. */
+/**
+ * Reads settings from JSON. Three flags have default values. Invalid values are left out, without affecting other
+ * settings.
+ */
 export function settingsFromJson(json: Readonly<Record<string, unknown>>): SettingsModel {
   const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = parseSettings(json)
   return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
@@ -264,7 +267,10 @@ const withoutUndefined = (
 ): SettingsModel & Readonly<Record<string, unknown>> =>
   Object.fromEntries(entries.filter(([, value]) => value !== undefined))
 
-/** One-time actions. They are only sent if the user requests them, since the device would repeat them. */
+/**
+ * One-time actions, such as formatting the memory card. They are only sent when the user requests them: if every change
+ * contained them, the device would repeat them.
+ */
 const onceOnly: readonly SettingsMember[] = ['sdFormatRequired', 'firmwareUploadRequired']
 /** Settings that are never sent, so that they stay unchanged on the device. */
 const neverSent: readonly SettingsMember[] = ['transmit', 'videoResolution', 'debugLog']
@@ -273,7 +279,8 @@ export const changedMembers = (change: SettingsModel): readonly SettingsMember[]
   settingsMembers.filter(member => change[member] !== undefined)
 
 /**
- * Whether the change contains a one-time action. These do harm if they are sent late or twice: newer photos would be erased.
+ * Whether the change contains a one-time action. Such actions do harm if they are sent late or twice. For example,
+ * formatting the memory card again would erase newer photos.
  */
 export const isOneTimeAction = (change: SettingsModel): boolean =>
   changedMembers(change).some(member => onceOnly.includes(member))

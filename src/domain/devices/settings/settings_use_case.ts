@@ -36,7 +36,10 @@ export class SettingsUseCase {
 
   /** The settings that were last loaded, sent or read from the phone, by device ID. */
   readonly #cached = new Map<string, StatusSettingsModel>()
-  /** The number of changes of each device, which shows whether a response is outdated. */
+  /**
+   * How often each device's settings were changed. If the number has increased during a request, the response is
+   * outdated.
+   */
   readonly #changeCounts = new Map<string, number>()
 
   constructor(
@@ -69,9 +72,9 @@ export class SettingsUseCase {
   }
 
   /**
-   * Sends a change to the server, which passes it on to the devices. It's applied to the server's current settings, so that
-   * changes by others stay. Resolves to the IDs of the devices for which the change wasn't accepted. Only `SettingsChanges`
-   * calls this.
+   * Sends a change to the server, which passes it on to the devices. The change is applied to the server's current
+   * settings, so that it doesn't undo changes by others. Resolves to the IDs of the devices for which the change wasn't
+   * accepted. Only `SettingsChanges` calls this method.
    */
   async change(
     {
@@ -90,9 +93,9 @@ export class SettingsUseCase {
     for (const device of devices.filter(({ id }) => valuesById.has(id))) {
       const values = valuesById.get(device.id)
       const current = settingsOfDevice(device, values)
-      // A change that a device has failed to apply may be sent again.
+      // If the server has the change already, don't send it again, unless the device has failed to apply it.
       if (isApplied(change, values) && values?.status !== 'failed') void this.#cache(device.id, current)
-      // Somebody else may have changed the same settings since. Their change stays.
+      // Somebody else may have changed the same settings in the meantime. Keep their values and reject this change.
       else if ((values && values.timestampMs >= sentAtMs) || isChangedSince(change, current.settings, seen[device.id]))
         rejected.push(device.id)
       else prepared.set(device.id, prepareChange(device, current, values, change))
@@ -115,7 +118,8 @@ export class SettingsUseCase {
   ): Promise<readonly string[]> {
     const nowMs = Date.now()
     const requests = [...prepared].map(([id, { request, change }]) => {
-      // The server removes a one-time action when the device has executed it, so the device must have synced since.
+      // The server removes a one-time action when the device has executed it. So the action is also done if it's
+      // missing in settings that are at least as new as this request.
       const isAppliedOrDone = (values: DeviceValues | undefined) =>
         isApplied(change, values) || (isOneTimeAction(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
@@ -128,7 +132,8 @@ export class SettingsUseCase {
       if (refused.includes(id)) continue
       this.#changeCounts.set(id, (this.#changeCounts.get(id) ?? 0) + 1)
       void this.#cache(id, { ...settings, timestampMs: nowMs })
-      // Shows everywhere at once that on-demand requests will be on, not only after the device's next sync.
+      // Show everywhere at once that on-demand requests are being turned on, instead of only after the device's next
+      // sync.
       if (settings.settings.onDemand && settings.onTheWay.includes('onDemand')) this.local.cameras.change(id, toPending)
     }
     return refused

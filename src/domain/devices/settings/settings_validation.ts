@@ -62,7 +62,8 @@ const validSettings = (
   photoDelay: validPhotoDelay(settings, factory),
   timeLapseDelay: validTimeLapseDelay(settings, factory),
   activeZones: validActiveZones(settings, factory),
-  // Undefined if the device has no memory card to format. For these devices, `settingsFromJson` returns false.
+  // A device without a memory card can't format one, so the value must be undefined. `settingsFromJson` returns false
+  // for such devices.
   sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
   firmwareUploadRequired: settings.firmwareUploadRequired,
 })
@@ -102,7 +103,10 @@ function validActiveZones({ activeZones: value }: SettingsModel, { defaults, zon
   return value?.every(zone => zones.includes(zone)) ? value : defaults.activeZones
 }
 
-/** The active cells of each zone. If a camera reports too few zones, all cells of the missing ones are active. */
+/**
+ * The active grid cells of each detection zone. If a camera reports too few zones, all cells of the missing zones are
+ * active.
+ */
 function validDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
   if (!factory.hasZoneDetection) return undefined
   return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? allDetectionCells)

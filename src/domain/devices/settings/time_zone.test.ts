@@ -29,11 +29,12 @@ it('keeps a zone that it has no name for', () => {
 it.each([
   ['America/Chicago', 'US/Central'],
   ['Pacific/Honolulu', 'US/Hawaii'],
-  // These aren't offered to users, but devices know them.
+  // Users can't select these time zones in the app, but devices support them.
   ['America/Phoenix', 'US/Arizona'],
   ['America/Halifax', 'Atlantic/Bermuda'],
   ['America/Puerto_Rico', 'America/Barbados'],
-  // Devices know no zone with this offset and without daylight saving time. In July, the time is the same as in Denver.
+  // Regina has no daylight saving time, and devices support no such zone with the same UTC offset. In July, the time in
+  // Regina is the same as in Denver.
   ['America/Regina', 'US/Mountain'],
 ])('maps the phone’s time zone %s to one that devices know: %s', (phone, device) => {
   expect(phoneTimeZoneForDevices(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)

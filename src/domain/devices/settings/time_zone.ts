@@ -1,6 +1,6 @@
 import { AppConfig } from '../../../kernel/app_config'
 
-/** The zone's name on the server, and its name in the user interface. */
+/** For each time zone, the name that the server uses, and the name that users see. */
 const zones = {
   dateline: ['Asia/Kamchatka', 'Kamchatka'],
   samoa: ['Pacific/Samoa', 'Samoa'],
@@ -76,7 +76,10 @@ const all = Object.keys(zones) as TimeZone[]
 const american: readonly TimeZone[] = ['eastern', 'central', 'mountain', 'pacific', 'alaskan', 'hawaiian']
 const european = all.slice(all.indexOf('reykjavik'))
 
-/** Whether the user is in Europe. For three time zones, users there see the name of a city instead of a broader name. */
+/**
+ * Whether the user is in Europe. Three time zones have different names there: for example, `Europe/Madrid` is shown as
+ * "Madrid" in Europe, and as "Western Europe" elsewhere.
+ */
 const isEuropean = () => AppConfig.userRegion === 'eu'
 
 const deviceZones = () => (isEuropean() ? european : american)
@@ -119,8 +122,8 @@ function minutesAheadOfUtc(name: string, now: Temporal.Instant): number | undefi
 }
 
 /**
- * The phone's time zone under a name that devices know. If there is none, a zone with the same UTC offsets in winter and
- * summer, or else one with the same time today. Undefined if no device knows such a zone.
+ * Returns the phone's time zone if devices support it. Otherwise, returns a supported zone with the same UTC offsets in
+ * winter and summer, or else one with the same time today. Undefined if there is no such zone.
  */
 export function phoneTimeZoneForDevices(
   phone = Temporal.Now.timeZoneId(),

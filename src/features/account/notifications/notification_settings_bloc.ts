@@ -51,8 +51,8 @@ export function toNotificationGroups(
 }
 
 /**
- * Turns notifications on or off for cameras. Changes show when the server has accepted them; then all devices are
- * reloaded.
+ * Turns notifications on or off for cameras. The switches change once the server has accepted the request. Afterwards,
+ * all devices are reloaded.
  */
 export class NotificationSettingsBloc {
   static readonly make = (get: Get) =>

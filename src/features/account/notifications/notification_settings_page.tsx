@@ -82,7 +82,8 @@ function usePermission(): readonly [boolean, () => void] {
   }, [permission, lifeCycle])
   const ask = async () => {
     try {
-      // Phones don't ask again after a final refusal, and some browsers never respond: don't wait forever.
+      // Limit the waiting time: after a permanent refusal, phones don't ask the user again, and some browsers never
+      // respond.
       await withTimeLimit(permission.request(), permissionTimeoutMs)
     } catch (error) {
       AppLogger.w(`Failed to check notification permission ${error}`)
@@ -144,7 +145,7 @@ function Content() {
   )
 }
 
-/** Data derived from the user's devices. Stays available while they are reloaded. */
+/** Returns data about the user's devices. While the devices are reloaded, returns the previous data. */
 function useDeviceData<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
   const container = useValue(useInstance(CamerasBloc).container)
   if (container.data) return ready(read(container.data.cameras))

@@ -36,7 +36,9 @@ import { QuickConnectFlow } from './quick_connect_flow'
 const cooldownMs = 10_000
 
 const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
-/** These states may be outdated: the user may have bought minutes or live view since the card was loaded. */
+/**
+ * States that may be outdated: the user may have bought minutes, or a plan with live view, since the card was loaded.
+ */
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
@@ -96,7 +98,7 @@ export class LiveViewFlow {
           return this.#start(reloaded, await this.#stateOf(reloaded))
         }
         if (!temporaryStates.includes(state)) return this.#start(camera, state)
-        // Load the camera's current state first, since the card's may be a minute old.
+        // Load the camera's current state first, since the state on the card may be a minute old.
         const updated = await this.feedback.whileLoading(this.#withCurrentState(camera))
         return this.#start(updated, await this.#stateOf(updated))
       })
@@ -186,7 +188,8 @@ export class LiveViewFlow {
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
     const closed = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
-    // Allow the next start. The live view covers the cards, but a notification may open another camera's live view.
+    // Allow another live view to be started while this one is open. Its page covers the cards, but the user may tap a
+    // notification of another camera.
     this.#isStarting = false
     const result = await closed
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
@@ -248,7 +251,10 @@ export class LiveViewFlow {
     this.analytics.track('Live View Ended_5 Minutes_Close', camera)
   }
 
-  /** Whether a low battery has ended the last live view, which the card may not show yet. False if the request fails. */
+  /**
+   * Whether the camera's last live view failed because of a low battery. The card may not show this yet, so the
+   * camera's state is requested. False if the request fails.
+   */
   async #isBatteryTooLow(camera: AppCameraModel): Promise<boolean> {
     try {
       const states = await this.cloud.send(getCameraStates([camera.id]))

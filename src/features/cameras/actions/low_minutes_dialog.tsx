@@ -10,7 +10,7 @@ interface Warning {
   readonly canStart: boolean
 }
 
-/** Warns that few live view minutes are left. No result if the user dismisses it. */
+/** Warns that few live view minutes are left. Has no result if the user closes the dialog without a choice. */
 export function LowMinutesDialog({ argument, close }: DialogProps<Warning, 'start' | 'buy'>) {
   const { title, message, canStart } = argument
   return (

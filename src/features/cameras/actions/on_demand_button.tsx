@@ -23,15 +23,18 @@ import { QuickConnectButton } from './quick_connect_button'
 
 const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog'))
 
-/** State of a camera's request in the app, in addition to the state that the camera reports. */
+/**
+ * Whether the app is still sending a request for a photo or video, or the request has timed out. The camera reports all
+ * other states of the request.
+ */
 export function useOnDemandRequestState(id: string): OnDemandRequestState | undefined {
   const onDemand = useInstance(OnDemandBloc)
   return useValue(onDemand.requestStates, moments => moments.get(id))
 }
 
 /**
- * Requests a photo or video from a camera. The user chooses the kind in a menu, or also a direction if it's a panoramic
- * camera.
+ * A button to request a photo or video from a camera. The user chooses between them in a menu. For a panoramic camera,
+ * they also choose a direction.
  */
 export function OnDemandButton({ camera }: { readonly camera: AppCameraModel }) {
   const onDemand = useInstance(OnDemandBloc)

@@ -7,7 +7,10 @@ import { Button } from '../../../widgets/touch/button'
 import { cardActionsTexts as texts } from './card_actions_texts'
 import { QuickConnectFlow } from './quick_connect_flow'
 
-/** Replaces `OnDemandButton` if the camera doesn't accept requests. Offers to turn them on. */
+/**
+ * A button that offers to turn on requests for photos and videos. Shown instead of `OnDemandButton` while the camera
+ * doesn't accept such requests.
+ */
 export function QuickConnectButton({ camera }: { readonly camera: AppCameraModel }) {
   const flow = useInstance(QuickConnectFlow)
   const [isWorking, setIsWorking] = useState(false)

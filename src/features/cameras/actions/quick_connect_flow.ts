@@ -10,7 +10,10 @@ import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
-/** Offers to turn on on-demand requests, which live view needs, too. */
+/**
+ * Asks the user whether a camera should accept on-demand requests for photos and videos. Live view also works only if
+ * they are turned on.
+ */
 export class QuickConnectFlow {
   static readonly provided = inHome(
     get => new QuickConnectFlow(get(CloudProvider), get(QuickConnectUseCase), get(Feedback), get(AnalyticsUseCase)),

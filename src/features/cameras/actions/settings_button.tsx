@@ -13,7 +13,10 @@ import { DotWidget } from '../../../widgets/touch/dot_widget'
 import { settingsRoute } from '../../settings/settings_routes'
 import { camerasTexts as texts } from '../cameras_texts'
 
-/** Opens a device's settings, with a dot if new firmware is available. Reads the cached settings in advance. */
+/**
+ * A button that opens a device's settings. It has a dot if new firmware is available. Loads the cached settings in
+ * advance, so that the page can show them at once.
+ */
 export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, imei, model, name } = camera
   const router = useRouter()

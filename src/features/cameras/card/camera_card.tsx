@@ -39,7 +39,7 @@ interface CameraCardProps {
   readonly textScale: number
   /** Whether the card shows the device's actions. */
   readonly isExpanded: boolean
-  /** Called before the device opens. */
+  /** Called when the user taps the card, before the device's page opens. */
   readonly onOpen: (camera: AppCameraModel) => void
   readonly onExpand: (camera: AppCameraModel) => void
   readonly onImageExpired: () => void
@@ -128,8 +128,8 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 })
 
 /**
- * The most important information at the moment: a request in progress, else a problem, else the last sync. A separate
- * component, since it depends on the time, while a card only renders again if its device changes.
+ * The most important information at the moment: a request in progress, else a problem, else the last sync. This is a
+ * separate component because its text changes with time. The card itself only renders again if its device changes.
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useClock(currentMinute)

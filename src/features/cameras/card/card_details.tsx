@@ -20,7 +20,7 @@ const noReadings = AppDeviceWeatherModel.parse({})
  */
 export function cardDetailsOf(camera: AppCameraModel, offered: readonly CardActionPart[]): CardDetails | undefined {
   const isAtWork = !activationNotice(camera)
-  // Missing readings have reserved space, so that the card doesn't grow when they arrive.
+  // Reserve space for weather readings that are still missing, so that the card doesn't grow when they arrive.
   const weather =
     isAtWork && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined
   const actions = offered.filter(({ isShownOutOfService }) => isAtWork || isShownOutOfService)
@@ -28,8 +28,8 @@ export function cardDetailsOf(camera: AppCameraModel, offered: readonly CardActi
 }
 
 /**
- * A compact row, a large photo, or a row with the readings of a weather station. The last one is used in the view with large
- * photos, where the readings are always visible.
+ * The layout of a card. `list`: a compact row. `item`: a large photo. `readings`: a row with the readings of a weather
+ * station, which are always visible in the view with large photos.
  */
 export type CardLayout = 'list' | 'item' | 'readings'
 

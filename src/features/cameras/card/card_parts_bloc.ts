@@ -26,7 +26,10 @@ export interface VisibleCardParts {
   readonly tap: Pick<CardTapPart, 'label' | 'open' | 'load'> | undefined
 }
 
-/** Collects the parts that features add to the cards. Used by the cards, and by the list to calculate their heights. */
+/**
+ * Collects the parts that the app's features add to the device cards, such as buttons. Used by the cards, and by the
+ * list to calculate the heights of the cards.
+ */
 export class CardPartsBloc {
   static readonly provided = inHome(get => new CardPartsBloc(get, Object.values(files).flat()))
 

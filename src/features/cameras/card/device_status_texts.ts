@@ -21,7 +21,7 @@ import {
 import type { IconShape } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
 
-// Texts and icons for the status of a device on its card, as pure functions of its record.
+// Functions that return the texts and icons for a device's status on its card.
 
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
@@ -90,7 +90,7 @@ export function storageLevel(
 
 interface Notice {
   readonly text: string
-  /** `problem` if somebody has to act. */
+  /** `problem` if the user has to do something about it. */
   readonly tone: 'problem' | 'calm'
 }
 
@@ -100,14 +100,14 @@ interface NoticeContext {
   readonly successor?: string | undefined
 }
 
-/** The most important reason why a device sends nothing, or soon won't. */
+/** The most important reason why a device doesn't send anything, or will soon stop sending. */
 export function deviceNotice(
   camera: AppCameraModel,
   { events = [], successor }: NoticeContext = {},
   now = Date.now(),
 ): Notice | undefined {
   const { isPlanKnown, isLimitReached, hasSubscription, subscription } = camera
-  // If the user can't see the plan of a shared device, the record looks as if there were none.
+  // If the user isn't allowed to see the plan of a shared device, the device's data looks as if there were no plan.
   const isPlanVisible = isPlanKnown && hasPermission(camera, 'viewSubscription')
   if (isPlanVisible && !hasSubscription) {
     const isPaused = subscription?.subscriptionStatus === 'reactivation'
@@ -124,8 +124,8 @@ export function deviceNotice(
     isPlanVisible && subscription?.endDate
       ? texts.planPauses(formatBillingDay(billingDay(subscription.endDate)))
       : undefined
-  // Show the date of a pause rather than a low battery, which also has an icon: the date explains the button that cancels
-  // the pause.
+  // If the plan will be paused, show this date instead of a low battery. The battery also has an icon, but only the
+  // date explains why there is a button to cancel the pause.
   if (problem && !(pause && problem === texts.batteryNearlyEmpty)) return { text: problem, tone: 'problem' }
   return pause ? { text: pause, tone: 'calm' } : undefined
 }
@@ -136,7 +136,10 @@ export function deviceNotice(
  */
 const silentAfterMs = 3 * dayMs
 
-/** Describes an empty battery, or a device without contact for days. An outdated status isn't evidence for either. */
+/**
+ * Describes an empty battery, or a device that hasn't synced for days. Returns nothing if the status is outdated: the
+ * battery may have been replaced, or the device may have synced since.
+ */
 function problemText(camera: AppCameraModel, now: number): string | undefined {
   const { statusIs, statusToldAt, battery, batteryPercentage, externalBatteryLevel, lastSyncTimestamp = 0 } = camera
   if (statusIs !== 'known' || (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs)) return undefined
@@ -174,7 +177,10 @@ export function activationNotice({ activationState, simState }: AppCameraModel):
   }
 }
 
-/** How long ago the last sync was. If the status is outdated, how old it is. */
+/**
+ * Says how long ago the device has synced. If the app's information is outdated, says how old the information is
+ * instead.
+ */
 export function lastSyncText(
   { lastSyncTimestamp, statusToldAt }: Pick<AppCameraModel, 'lastSyncTimestamp' | 'statusToldAt'>,
   now = Date.now(),

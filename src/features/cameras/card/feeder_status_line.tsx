@@ -18,14 +18,17 @@ const texts = feederTexts.line
 
 interface FeederStatus {
   readonly text: string
-  /** `atIt` is in progress, `waiting` waits for the device, `todo` and `problem` require an action of the user. */
+  /**
+   * `atIt`: something is in progress. `waiting`: a request is waiting for the device. `todo`, `problem`: the user has
+   * to do something.
+   */
   readonly kind: 'atIt' | 'waiting' | 'todo' | 'problem'
 }
 
 interface StepContext {
   readonly events: readonly ChangedEvent[]
   readonly calibration: CalibrationStatus | undefined
-  /** Whether the app has requested a feeding that hasn't ended yet, as far as it knows. */
+  /** Whether the user has requested a feeding that hasn't ended yet, as far as the app knows. */
   readonly isAsked: boolean
 }
 
@@ -52,7 +55,7 @@ export function feederStatusOf(
     return { text: texts.measuring, kind: 'atIt' }
   if (isAsked || feeder.feederDeviceState === 'feedRequested') return { text: texts.requested, kind: 'atIt' }
   if (feeder.onDemandState === 'onDemandPending') return { text: texts.gettingReady, kind: 'waiting' }
-  // The hopper was refilled after the event.
+  // Ignore the event for an empty feeder if there is feed again: it was refilled after the event.
   const isSolved = (event: ChangedEvent) => event === 'emptyFeedLevel' && (feeder.feedLevel ?? 0) > 0
   const problem = problems.find(([event]) => events.includes(event) && !isSolved(event))
   if (problem) return { text: problem[1], kind: 'problem' }

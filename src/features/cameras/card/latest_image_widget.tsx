@@ -15,7 +15,7 @@ import { PhotoBadges } from './photo_badges'
 interface LatestImageProps {
   readonly camera: AppCameraModel
   readonly size: 'small' | 'large'
-  /** Whether the card is expanded. Then it also shows how to get a first photo. */
+  /** Whether the card is expanded. If there is no photo yet, an expanded card also explains how to get one. */
   readonly isOpen: boolean
   readonly onImageExpired: () => void
 }
@@ -85,7 +85,10 @@ const hasTaken = ({ images = 0, videos = 0 }: AppCameraModel) => images + videos
 
 const withoutSignature = (path: string | undefined) => path?.split('?')[0]
 
-/** Returns the previous path, to show that photo while the new one is loading. A new signature alone isn't a new photo. */
+/**
+ * Returns the path of the previous photo, which is shown while the new one is loading. If only the signature in the URL
+ * has changed, it's still the same photo.
+ */
 function usePreviousPath(path: string | undefined): string | undefined {
   const [shown, setShown] = useState<{ readonly path?: string | undefined; readonly previous?: string | undefined }>({
     path,

@@ -75,7 +75,7 @@ function NewFirmware({ camera }: DeviceProps) {
   )
 }
 
-/** Whether the recognition of animals is on. */
+/** An icon that shows whether the recognition of animals is turned on. */
 function AiSign({ camera, events }: DeviceProps) {
   const isShown = useFlag('aiIcon')
   if (!isShown) return null

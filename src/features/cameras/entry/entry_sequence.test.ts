@@ -14,7 +14,10 @@ afterEach(() => void vi.useRealTimers())
 
 const list = [{ path: '/home' }, { path: '/home/cameras' }]
 
-/** A sequence with steps that open what they find. The functions in `closes` close it again, like a tap. */
+/**
+ * Creates steps that open simulated pages. The functions in `closes` close these pages again, as if the user had tapped
+ * a button.
+ */
 function open() {
   const pages = new BehaviorSubject<readonly { path: string }[]>(list)
   const overlays = new BehaviorSubject<readonly unknown[]>([])

@@ -11,19 +11,25 @@ import type { ReadonlyValue } from '../../../kernel/state'
 import { Choices, phoneWideChoice } from '../../../storage/choices'
 import { loadEntrySteps } from './entry_steps'
 
-/** A step that takes longer is skipped until the next start, since the user is busy with something else by then. */
+/**
+ * The time that a step has to find out whether it has something to show. If it takes longer, it's skipped until the
+ * next start, since the user is busy with something else by then.
+ */
 const findTimeoutMs = 10_000
 /** Within this time after the previous page has closed, the next one opens at once, without showing the list in between. */
 const followsWithinMs = 100
 
-/** The last day on which news or a question was shown. These can wait, so there is at most one a day. */
+/**
+ * The last day on which the app showed news or asked a question. News and questions aren't urgent, so there is at most
+ * one a day.
+ */
 const lastNewsDay = phoneWideChoice('last_news_day', z.string(), '')
 const canWait = ({ place }: EntryStep) => place === 'news' || place === 'question'
 
 /**
- * Opens the pages and dialogs that features have to show when the home opens, such as warnings and news. First, all steps
- * check at the same time whether they have something to show. Then their pages open one after the other. Each step runs at
- * most once until the home is opened again.
+ * Opens pages and dialogs after the app has started, such as warnings and news. First, all steps check at the same time
+ * whether they have something to show. Then their pages open one after the other. Each step runs at most once until the
+ * app is started again or a user signs in.
  */
 export class EntrySequence {
   static readonly provided = inHome(get => {

@@ -3,7 +3,10 @@ import { type EntryStep, entryStepOrder } from '../../../domain/home/entry_step'
 
 const files = import.meta.glob<EntryStep>('../../**/*entry_step.ts', { import: 'entryStep' })
 
-/** The steps of all features in their common order. Those that can't be loaded are skipped. */
+/**
+ * Loads the steps of all features, which open pages and dialogs after the app has started. Returns them in the order in
+ * which they should run. Steps that can't be loaded are skipped.
+ */
 export async function loadEntrySteps(): Promise<readonly EntryStep[]> {
   const steps = await Promise.all(
     Object.entries(files).map(([file, load]) =>

@@ -22,8 +22,8 @@ import { LowPhotosUseCase } from '../low_photos_use_case'
 import { photoLimitTexts as texts } from './photo_limit_texts'
 
 /**
- * Warns that a camera's plan is running out of photos. When the user closes it, it shows the next such camera, if there is
- * one.
+ * Warns that a camera's plan is running out of photos. When the user closes the warning, the page shows the next camera
+ * with this problem, if there is one.
  */
 export default function PhotoLimitReachedPage({ argument, close }: PageProps<LowRemainingPhotoModel>) {
   const lowPhotos = useInstance(LowPhotosUseCase)
@@ -52,8 +52,8 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const nextPlan = useNextPlan(canUpgrade ? camera : undefined)
   const upgrade = async (planCard?: PlanCardModel) => {
     if (!camera) return
-    // Continue with the next camera even if the bank still has to confirm the payment: a plan that may be paid already isn't
-    // offered again.
+    // Continue with the next camera even if the bank still has to confirm the payment. The plan may already be paid, so
+    // it must not be offered again.
     if ((await openPlanChange(router, { camera, action: 'upgrade', planCard })) || purchases.isPlanOrdered(camera.id))
       await showNext()
   }

@@ -5,7 +5,10 @@ import { RateAppBloc } from './rate_app_bloc'
 
 vi.mock('../../../platform/links', () => ({ openLink: vi.fn() }))
 
-/** The server returns these events of the user's devices, and `refusal` as its response to the user's feedback. */
+/**
+ * Creates the bloc with a simulated server. `events` are the current events of the user's devices. `refusal` is the
+ * server's response to the user's feedback.
+ */
 function open(events: readonly string[], answer?: string, pageResult?: string, refusal?: AppFailure) {
   const sent: unknown[] = []
   const send = async ({ method, body }: Operation<unknown>) => {

@@ -23,8 +23,8 @@ export class RateAppBloc {
   ) {}
 
   /**
-   * Resolves to a function that asks the user, or to undefined if it isn't time for that. The function resolves when the
-   * user has made a choice.
+   * Checks whether the user should be asked to rate the app now. Resolves to a function that asks them, or to
+   * undefined. The function resolves when the user has made a choice.
    */
   async findIfDue(): Promise<(() => Promise<void>) | undefined> {
     const active = await this.cloud.send(getActiveChangedEvents())
@@ -39,7 +39,7 @@ export class RateAppBloc {
     try {
       await this.cloud.send(sendUserFeedback('leaveFeedback', text))
     } catch (error) {
-      // The server has already received feedback from another phone.
+      // Ignore this error: the server has already received feedback from another phone.
       if (AppFailure.from(error).code !== 'UserFeedbackNotExpected') throw error
     }
   }

@@ -9,7 +9,10 @@ import { rateAppTexts as texts } from './rate_app_texts'
 
 export type RateAppAnswer = 'rate' | 'feedback'
 
-/** Asks for a rating or for feedback. Without a result, the user doesn't want to be asked now. */
+/**
+ * Asks for a rating or for feedback. Closing the dialog without a choice means that the user doesn't want to be asked
+ * now.
+ */
 export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
   return (
     <div className={styles.card} {...testAttributes('rateApp_screen')}>

@@ -5,7 +5,10 @@ import { useValue } from '../../../kernel/state'
 import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
 import { EntrySequence } from './entry_sequence'
 
-/** Opens what needs attention on top of the list: first the steps of `EntrySequence`, then storage problems of cameras. */
+/**
+ * Opens pages and dialogs that need the user's attention on top of the list: first the steps of `EntrySequence`, then
+ * dialogs about cameras with storage problems.
+ */
 export function useEntrySequence(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
   const sequence = useInstance(EntrySequence)
   const isOver = useValue(sequence.isOver)

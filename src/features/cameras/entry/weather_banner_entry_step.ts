@@ -19,7 +19,7 @@ export const entryStep: EntryStep = {
     const gatekeeper = get(Gatekeeper)
     const areLayersThere = newLayers.every(layer => gatekeeper.isRegionFeatureOn(layer))
     if (!choices.of(weatherBanner).value || !areLayersThere) return undefined
-    // The page is about the weather at the user's cameras. Users without any get the tour.
+    // The page is about the weather at the user's cameras, so it's useless for users without cameras.
     const { records } = get(LocalCamerasUseCase).cameras
     const cameras = await firstValueFrom(records.pipe(filter(devices => devices !== undefined)), { defaultValue: [] })
     if (cameras.length === 0) return undefined

@@ -234,7 +234,7 @@ export function CameraList(props: CameraListProps) {
 
 const isGrouped = (rows: readonly CameraRow[]): boolean => rows[0]?.kind === 'group'
 
-/** The camera at an index, or the first one after it if that's a group header. */
+/** The camera at an index. If there's a group header at this index, the first camera after it. */
 function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | undefined {
   const row = rows.slice(index).find(each => each.kind === 'camera')
   return row?.camera

@@ -7,7 +7,10 @@ import type { CameraGroupModel } from '../../../models/camera/camera_group_model
  */
 interface SortableSection {
   readonly rows: readonly CameraRow[]
-  /** The index of the first device in the whole list. 0 for groups, whose headers aren't adjacent. */
+  /**
+   * The index of the section's first row in the whole list. Always 0 for groups: while a group is dragged, all groups
+   * are collapsed, so the list contains only their headers.
+   */
   readonly firstIndex: number
   readonly group?: CameraGroupModel
 }

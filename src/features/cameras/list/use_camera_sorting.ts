@@ -25,7 +25,10 @@ interface CameraSortingOptions {
 interface DraggedRow {
   readonly key: string
   readonly rows: readonly CameraRow[]
-  /** Additional space around the collapsed groups, so that the dragged one can stay under the finger. */
+  /**
+   * Additional space above and below the collapsed groups, so that the dragged group can stay under the finger although
+   * the list is much shorter now.
+   */
   readonly extraSpacePx: { readonly above: number; readonly below: number }
 }
 

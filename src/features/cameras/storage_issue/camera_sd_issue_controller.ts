@@ -13,8 +13,8 @@ const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
 
 /**
- * Shows dialogs about the cameras that can't store photos any more, one by one. Each problem is shown once, and again only
- * if it returns after it was solved. In between, the user sees it on the camera's card.
+ * Shows a dialog for each camera that can't store photos any more, one after the other. The same problem is only shown
+ * again if it was solved and then returns. Meanwhile, the camera's card shows the problem.
  */
 export class CameraSdIssueController {
   static readonly provided = inHome(
@@ -56,8 +56,8 @@ export class CameraSdIssueController {
   }
 
   /**
-   * Shows dialogs for problems that the server reports from now on. Call this while the page is open on which they may
-   * appear. Returns a function that stops it.
+   * Shows a dialog whenever the server reports a new problem. Call this when the list of cameras is open, and the
+   * returned function when the list closes.
    */
   start(): () => void {
     const events = this.crumbs.eventsByDevice.subscribe(active => this.#updateQueue(active))
@@ -81,8 +81,8 @@ export class CameraSdIssueController {
   }
 
   /**
-   * Shows the dialogs one after the other. `firstAfterMs` is how long the user must not have touched the list before the
-   * first one opens.
+   * Shows the dialogs one after the other. `firstAfterMs`: how long the user must not have touched the list before the
+   * first dialog opens.
    */
   async #showAll(firstAfterMs?: number): Promise<void> {
     this.#isShowing = true

@@ -27,7 +27,10 @@ const shownAlerts = userChoice('FeederShowedDialogKey', z.record(z.string(), Fee
 
 const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 
-/** Shows dialogs about low and empty hoppers over the list of cameras: when the home opens, and while the list is shown. */
+/**
+ * Shows dialogs about low and empty hoppers on top of the list of cameras: when the home page opens, and for new alerts
+ * while the list is shown.
+ */
 export class FeederDialogUseCase {
   static readonly provided = inHome(
     get =>
@@ -63,14 +66,17 @@ export class FeederDialogUseCase {
     )
   }
 
-  /** Resolves to a function that shows the due alerts, or to undefined if there are none. */
+  /**
+   * Looks for alerts that should be shown now. Resolves to a function that shows them, or to undefined if there are
+   * none.
+   */
   async findDueAlerts(): Promise<(() => Promise<void>) | undefined> {
     if (this.#lowFeeders.length === 0) return undefined
     await this.programs.refreshIfStale()
     return this.#dueAlerts.length > 0 ? () => this.#showAll() : undefined
   }
 
-  /** From now on, shows new alerts as soon as the user isn't busy with the list. */
+  /** From now on, shows new alerts as soon as the user hasn't touched the screen for a moment. */
   start(): void {
     const { eventsByDevice } = this.crumbs
     const triggers = [eventsByDevice.pipe(), this.programs.programs.pipe(), this.local.cameras.records.pipe()]
@@ -80,7 +86,8 @@ export class FeederDialogUseCase {
         if (this.#lowFeeders.length > 0) void this.programs.refreshIfStale()
       }),
     )
-    // Reload the events when a level changes: there may be a new one for a low level, and none anymore after a refill.
+    // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
+    // have ended one.
     const lowLevels = this.local.cameras.records.pipe(map(lowLevelsFingerprint), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
@@ -127,7 +134,7 @@ export class FeederDialogUseCase {
       event,
       onToggle: (isOn: boolean) => track('_DoNotRemind', isOn),
     })
-    // Stored only once the dialog is open: an alert that the user hasn't seen has to appear again.
+    // Remember the alert only once its dialog is open: an alert that the user hasn't seen has to appear again.
     this.choices.change(shownAlerts, shown => ({ ...shown, [keyOfAlert(feeder.id, event)]: timestamp }))
     track('')
     const isHidden = await result

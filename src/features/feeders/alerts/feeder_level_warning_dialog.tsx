@@ -14,7 +14,10 @@ interface Warning {
   readonly onToggle: (isChecked: boolean) => void
 }
 
-/** The result is whether "Don't show this again" is checked. Undefined if the user closes the dialog without "OK". */
+/**
+ * Warns that a feeder's hopper is low or empty. The result is whether "Don't show this again" is checked. Undefined if
+ * the user closes the dialog without "OK".
+ */
 export function FeederLevelWarningDialog({ argument, close }: DialogProps<Warning, boolean>) {
   const { name, event, onToggle } = argument
   const [isChecked, setIsChecked] = useState(false)

@@ -13,10 +13,16 @@ import { unixMs } from '../../../utils/unix_time'
 const minRefilledLevel = 21
 
 export type LevelEvent = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFeedLevel'>
-/** Events about a hopper's level, the worse one first: if both are reported, only that alert is shown. */
+/**
+ * Events about a low or empty hopper, the more urgent one first. If a feeder reports both, only the alert about the
+ * empty hopper is shown.
+ */
 export const levelEvents: readonly LevelEvent[] = ['emptyFeedLevel', 'lowFeedLevel']
 
-/** The feeder's last sync and last feeding at the time when its alert was shown. */
+/**
+ * The times of the feeder's last sync and last feeding when an alert was shown. The alert is only repeated after a
+ * newer sync or feeding.
+ */
 export const FeederDialogTimestamp = z.object({
   lastSyncedStatus: z.string(),
   executedTimeSlot: z.string(),
@@ -37,8 +43,8 @@ export interface LevelAlert {
 }
 
 /**
- * The due alert about a feeder's hopper, if any. An alert is repeated if the feeder has synced or fed since, but not on the
- * same day. There is none until a program has fed this week.
+ * Returns the alert about a low or empty hopper that should be shown now, if any. An alert is repeated on a later day
+ * if the feeder has synced or fed since. Before the first scheduled feeding of the week, there is no alert.
  */
 export function dueAlertOf(
   feeder: AppCameraModel,
@@ -47,7 +53,7 @@ export function dueAlertOf(
   shown: ShownAlerts,
   nowMs = Date.now(),
 ): LevelAlert | undefined {
-  // After a refill, the event from before may still be reported.
+  // After a refill, the event about the low level may still be reported: ignore it.
   const isRefilled = (feeder.feedLevel ?? 0) >= minRefilledLevel
   const event = isRefilled ? undefined : levelEvents.find(each => events.includes(each))
   const now = deviceTimeNow(feeder, nowMs)
@@ -93,7 +99,7 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
   return day.toZonedDateTime({ timeZone, plainTime })
 }
 
-/** All low levels in one string, which changes when one of them does. */
+/** Combines all low feed levels into one string, so that a change of any of them can be detected. */
 export const lowLevelsFingerprint = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))

@@ -29,7 +29,7 @@ export type CalibrationEvent =
   | 'failedSetFullLevel'
   | 'completed'
 
-/** The steps that show a first failure and offer a retry. */
+/** The steps that report the first failed measurement and offer a retry. */
 export const retrySteps: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
 
 const emptyLevelFailures: readonly (FeederCalibrationState | undefined)[] = [
@@ -52,9 +52,9 @@ const stepOfState: Partial<Record<FeederCalibrationState, CalibrationEvent | 'fa
 }
 
 /**
- * The calibration of one feeder. Its step follows the state that the feeder reports and the user's actions. After the first
- * failed measurement the user can retry; the second ends the calibration. The number of failures is stored, so it still
- * counts after the page was closed.
+ * The calibration of one feeder. The current step depends on the state that the feeder reports and on the user's
+ * actions. After a first failed measurement, the user can retry; a second failure ends the calibration. The number of
+ * failures is stored, so closing the page doesn't reset it.
  */
 export class CalibrationBloc {
   readonly #step: BehaviorSubject<CalibrationEvent>
@@ -73,7 +73,7 @@ export class CalibrationBloc {
       map(states => states.get(feeder.cloudId)),
       distinctUntilChanged(),
     )
-    // A recalibration skips the first reported state, which is from before it started.
+    // A recalibration skips the first reported state, which dates from before the recalibration started.
     const relevant = isRecalibration ? reportedStates.pipe(skip(1)) : reportedStates
     this.#disposables.add(relevant.subscribe(state => this.#handleState(state)))
     if (!isRecalibration) calibration.startPolling(feeder)
@@ -120,7 +120,7 @@ export class CalibrationBloc {
     this.choices.change(failedMeasurementCount(this.feeder.id), previous => previous + count)
   }
 
-  /** Clears the failures for the next calibration. The chosen hopper size stays. */
+  /** Resets the number of failed measurements for the next calibration. The chosen hopper size is kept. */
   reset(): void {
     this.choices.set(failedMeasurementCount(this.feeder.id), 0)
   }
@@ -138,7 +138,10 @@ export class CalibrationBloc {
     return this.choices.of(failedMeasurementCount(this.feeder.id)).value
   }
 
-  /** If the request never reached the feeder, restores the step and rejects: that isn't a failed measurement. */
+  /**
+   * Starts a measurement. If the request never reached the feeder, goes back to the previous step and rejects, since
+   * this doesn't count as a failed measurement.
+   */
   async #measure(
     measuringStep: 'settingEmptyLevel' | 'settingFullLevel',
     failedState: FeederCalibrationState,
@@ -168,7 +171,7 @@ export class CalibrationBloc {
       if (isWaiting || this.#errorCount > 0) this.#setStep(this.#failureStepOf(failed))
       return
     }
-    // Refills are handled by their own page.
+    // Ignore measurements after a refill, which have their own page, and results that this page isn't waiting for.
     if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
     const step = stepOfState[state.state] ?? 'initialPage'
     if (step === 'fillHopper') this.choices.set(failedMeasurementCount(this.feeder.id), 0)

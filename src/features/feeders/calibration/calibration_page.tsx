@@ -56,7 +56,8 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const track = useCalibrationEffects(close)
   const hide = useHide({ step, isHopperNotEmpty, leave: close, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
-  // The buttons of `failedSetEmptyLevel` work without a connection: one emails support, the other ends this attempt.
+  // Buttons need a connection, except in the step `failedSetEmptyLevel`: there, one button emails support and the other
+  // ends this attempt.
   const run = (action: () => void) => () =>
     step === 'failedSetEmptyLevel' ? action() : void feedback.runIfConnected(action)
   return (
@@ -96,7 +97,10 @@ const numberedSteps: readonly (readonly CalibrationEvent[])[] = [
   ['fillHopper'],
   ['fullLevel', 'fullLevelError', 'insufficientDistance'],
 ]
-/** Indexes of the numbered steps for a hopper that isn't empty: its empty level can't be measured. */
+/**
+ * Indexes of the numbered steps that remain if the hopper isn't empty: the steps for measuring the empty hopper are
+ * skipped.
+ */
 const shortStepIndexes = [0, 3, 4]
 
 function progressOf(step: CalibrationEvent, isShort: boolean): string {
@@ -255,7 +259,10 @@ function Preparation({ progress, isRecalibration }: { readonly progress: string;
   )
 }
 
-/** The nearest smaller size on the wheel: the server may have a size that the wheel doesn't offer. */
+/**
+ * Returns the hopper size to select on the wheel. If the wheel doesn't offer the size that the server has stored, this
+ * is the next smaller one.
+ */
 const sizeOnWheel = (size: number): number => hopperSizes.findLast(pounds => pounds <= size) ?? hopperSizes[0] ?? size
 
 function HopperSize({ progress }: { readonly progress: string }) {

@@ -17,13 +17,15 @@ import styles from './step_page.module.css'
 
 interface StepPageProps {
   readonly title: string
-  /** Also called by the phone's back button. */
+  /** Called when the user closes the page, also with the phone's back button. */
   readonly onHide: () => void
   readonly bottom?: ReactNode
   readonly children: ReactNode
 }
 
-/** Layout of a step-by-step task at the feeder. The user can close it at any time. */
+/**
+ * Page layout for tasks that the user does step by step next to the feeder. The user can close the page at any time.
+ */
 export function StepPage({ title, onHide, bottom, children }: StepPageProps) {
   useLeaveGuard(() => {
     onHide()
@@ -81,7 +83,9 @@ export function FeederMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
   return <MeasuringView words={words} hint={isConnectionLost ? texts.connectionLost : texts.keepClosed} />
 }
 
-/** Shown while the user waits for the feeder. Keeps the screen on: it can't be woken with gloves. */
+/**
+ * Shown while the user waits for the feeder. Keeps the screen on, since users with gloves couldn't turn it on again.
+ */
 export function MeasuringView({ words, hint }: MeasuringProps) {
   useEffect(keepAwake, [])
   return (

@@ -12,8 +12,9 @@ import { calibrationTexts } from './calibration_texts'
 const texts = calibrationTexts.sync
 
 /**
- * For pages that send requests to a feeder. If the feeder is set not to accept any, offers to turn on quick connect and
- * waits until it's active. Closes the page if the user declines or stops waiting, or if turning it on fails.
+ * For pages that send requests to a feeder. If the feeder's settings keep it from accepting requests, offers to turn on
+ * "quick connect" and waits until that is active. Closes the page if the user declines or stops waiting, or if quick
+ * connect can't be turned on.
  */
 export function useReachableFeeder(feeder: AppCameraModel, purpose: FeederTask, close: () => void): void {
   const feedback = useInstance(Feedback)

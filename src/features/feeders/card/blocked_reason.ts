@@ -3,10 +3,15 @@ import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { isFeederIdle } from '../../../models/camera/feeder_state'
 import { feederCardTexts as texts } from './feeder_card_texts'
 
-/** What the feeder is asked to do. `measure` needs no motor and little power, so fewer problems prevent it. */
+/**
+ * What the feeder is asked to do. Measuring needs no motor and little power, so it may be possible when feeding isn't.
+ */
 export type FeederWork = 'feed' | 'measure'
 
-/** Returns why the feeder can't feed or measure now. If it were requested anyway, the feeder might do it later, or twice. */
+/**
+ * Returns the reason why the feeder can't feed or measure now, or undefined if it can. If the request were sent anyway,
+ * the feeder might carry it out later, or twice.
+ */
 export function blockedReasonOf(
   { name, battery, feederDeviceState = 'connected' }: AppCameraModel,
   events: readonly ChangedEvent[],

@@ -25,7 +25,10 @@ interface ButtonProps {
   readonly camera: AppCameraModel
 }
 
-/** Opens "Feed now". While the result of the previous feeding is unknown, shows progress and accepts no other request. */
+/**
+ * Opens the "Feed now" page. While the result of the previous feeding is unknown, the button shows progress and can't
+ * be used.
+ */
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()

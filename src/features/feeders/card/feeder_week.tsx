@@ -4,7 +4,7 @@ import { FeederWeekCalendarWidget } from '../../../widgets/feeders/feeder_week_c
 import { feederPlannerRoute } from '../feeders_routes'
 import { hasPlanner } from './has_planner'
 
-/** The feeder's week on its device card. Opens the planner when tapped. */
+/** Calendar of the feeder's current week, for its card in the list of devices. A tap opens the planner. */
 export function FeederWeek({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const open = hasPlanner(camera) ? () => void router.push(feederPlannerRoute, { camera }) : undefined

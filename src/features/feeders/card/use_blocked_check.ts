@@ -6,7 +6,10 @@ import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { blockedReasonOf, type FeederWork } from './blocked_reason'
 
-/** Returns a function that checks whether the feeder can't do something now. If so, it shows the reason. */
+/**
+ * Returns a function that checks whether something prevents the feeder from feeding or measuring now. If so, the
+ * function shows the reason and returns true.
+ */
 export function useBlockedCheck({ id }: AppCameraModel): (work: FeederWork) => boolean {
   const local = useInstance(LocalCamerasUseCase)
   const crumbs = useInstance(BreadCrumbProvider)
@@ -16,7 +19,8 @@ export function useBlockedCheck({ id }: AppCameraModel): (work: FeederWork) => b
     const feeder = local.cameras.find(id)
     const reason = feeder && blockedReasonOf(feeder, crumbs.eventsByDevice.value.get(id) ?? [], work)
     if (!reason) return false
-    // The cached state may be outdated. Refresh it for the next tap.
+    // The cached state of the feeder may be outdated. Reload it, so that the next tap is checked against the current
+    // state.
     void cameras.refreshItem(id)
     feedback.showMessage(reason, { type: 'error' })
     return true

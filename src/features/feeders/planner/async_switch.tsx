@@ -6,7 +6,7 @@ import styles from './async_switch.module.css'
 interface SwitchProps {
   readonly isOn: boolean
   readonly label: string
-  /** Until this resolves, the switch shows the user's choice. */
+  /** Applies the change. Until the returned promise resolves, the switch shows the user's choice instead of `isOn`. */
   readonly onChange: (isOn: boolean) => Promise<unknown>
 }
 

@@ -28,7 +28,7 @@ const program = (id: number, timeSlots: FeederProgramTimeSlot[], isActive = true
   timeSlots,
   feeders: [{ feederId: 9, foreignUserId: undefined, color: '', isActive }],
 })
-/** A feeder without a location: the server sets these coordinates by default. */
+/** A feeder without a location. The server gives such feeders these default coordinates. */
 const feederWithoutLocation = AppCameraModel.parse({
   id: '527_9',
   model: 527,
@@ -171,7 +171,7 @@ it.each([
   ['error', 'showFailure'],
 ] as const)('tells the user why a change was refused, and keeps the old data: %s', async (code, means) => {
   const before = programs.programs.value.data
-  // For feeders, the server puts the error code at the top level.
+  // In responses about feeders, the error code is at the top level of the body.
   failure = new AppFailure('refused', 'on purpose', { status: 400, body: { code } })
   expect(await bloc.renameProgram(program(5, []), 'Other')).toBe(false)
   expect(await bloc.deleteTimeSlot(program(5, []), slot('a'))).toBe(false)

@@ -21,7 +21,10 @@ const usesSun = ({ sunPosition, isEnabled }: FeederProgramTimeSlot): boolean => 
 
 type BusyProgram = Pick<FeederProgramModel, 'id'>
 
-/** Details for the message about a failed change: the feeder that it was for, or a text that replaces the usual one. */
+/**
+ * Details for the message about a failed change: the feeder that the change was for, and a text that replaces the usual
+ * message.
+ */
 interface FailureDetails {
   readonly feeder?: AppCameraModel
   readonly failureText?: string
@@ -59,7 +62,10 @@ export class FeederProgramBloc {
     name: string,
     slot: FeederProgramTimeSlot,
     feeder: AppCameraModel,
-    /** For a retry: the programs that existed before the first attempt. */
+    /**
+     * Only for a retry: the programs that existed before the first attempt. They show whether that attempt has created
+     * the program although it seemed to fail.
+     */
     before?: readonly FeederProgramModel[],
   ): Promise<FeederProgramModel | undefined> {
     let created: FeederProgramModel | undefined
@@ -109,7 +115,10 @@ export class FeederProgramBloc {
     return this.#tryChange(() => this.programs.assignProgram(cloudId, program.id), { feeder })
   }
 
-  /** Updates an existing feeding time, or adds a new one. `tried` contains those that earlier attempts failed to add. */
+  /**
+   * Updates an existing feeding time, or adds a new one. `tried` contains the new feeding times of earlier attempts
+   * that failed: the server may have added them anyway.
+   */
   saveTimeSlot(
     program: FeederProgramModel,
     slot: FeederProgramTimeSlot,
@@ -142,8 +151,8 @@ export class FeederProgramBloc {
   }
 
   /**
-   * Removes feeders without a location from a program that feeds at dawn or dusk: the times depend on the location. Calls
-   * during a removal don't start another one.
+   * Removes feeders without a location from a program that feeds at dawn or dusk, since these times depend on the
+   * feeder's location. Feeders that are already being removed by an earlier call are skipped.
    */
   async removeFeedersWithoutLocation(program: FeederProgramModel, slots = program.timeSlots): Promise<void> {
     if (!slots.some(usesSun)) return
@@ -228,7 +237,8 @@ export class FeederProgramBloc {
       case 'FeederProgramDoesNotBelongToUser':
         return this.feedback.showMessage(refusals.notYours, { type: 'error' })
       default:
-        // The user may have left the page: a general message about the connection wouldn't say which change has failed.
+        // Show this text even if the phone is offline: the user may have left the page, and a general message about the
+        // connection wouldn't say which change has failed.
         this.feedback.showFailure(failure, failureText ?? refusals.change, { force: failureText !== undefined })
     }
   }

@@ -31,7 +31,8 @@ interface CalendarProps {
 export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   const today = useFeederToday(feeder)
   const dotsOf = useFeedingDots(feeder, today)
-  // Undefined until the user has expanded the calendar. After that, the button that replaces the pressed one gets the focus.
+  // Whether a whole month is shown. Undefined until the user expands the calendar for the first time, so that the
+  // button for expanding it doesn't get the focus when the page opens.
   const [isMonth, setIsMonth] = useState<boolean>()
   return (
     <section className={styles.calendar}>
@@ -77,7 +78,8 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const days = useInstance(FeedingDaysUseCase)
   const feedback = useInstance(Feedback)
   const first = useFirstMonth(feeder, today)
-  // When the first month is loaded, the page numbers shift: a new controller keeps the current month in view.
+  // Pages are numbered from the first month. When that month has been loaded, the numbers change, so a new controller
+  // keeps the current month in view.
   const controller = useMemo(() => new PageController(monthsBetween(first, today)), [first, today])
   const page = useValue(controller.position, nearestPageIndex)
   const count = monthsBetween(first, today) + yearsAhead * 12 + 1

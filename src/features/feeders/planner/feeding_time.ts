@@ -126,7 +126,7 @@ export const isSchedulingLimitReached = (programs: readonly FeederProgramModel[]
     .flatMap(({ timeSlots }) => timeSlots)
     .filter(({ isEnabled }) => isEnabled).length >= maxFeedingTimes
 
-/** Whether the program belongs to the user, or isn't assigned to any feeder. */
+/** Whether the user may delete the program. It has to belong to the user, or not be assigned to any feeder. */
 export function canDeleteProgram(
   { feeders }: FeederProgramModel,
   { isForeign }: Pick<AppCameraModel, 'isForeign'>,

@@ -64,7 +64,10 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const programs = useInstance(FeederProgramUseCase)
   const [existingPrograms] = useState(() => programs.programs.value.data ?? [])
   useCloseIfDeleted(isNewProgram ? undefined : target.program, slot, close)
-  /** Feeding times that failed to be saved. The server may have them anyway, and a retry must not add them twice. */
+  /**
+   * Feeding times that the page has tried to save. Even if an attempt seemed to fail, the server may have added the
+   * feeding time, and a retry must not add it twice.
+   */
   const tried = useRef<readonly FeederProgramTimeSlot[]>([])
 
   const track = (event: string) => {
@@ -77,7 +80,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
     analytics.track(event, feedingTimeProperties(feeder))
   })
   const saving = usePendingSave()
-  /** Whether the user has left the page while saving. Then a message reports the success. */
+  /** Whether the user has left the page while it was saving. If so, a message tells them when saving has succeeded. */
   const hasLeft = useRef(false)
   useLeaveGuard(async () => {
     if (saving.isSaving(time)) {
@@ -266,7 +269,8 @@ const { min, max } = feedingSecondsRange
 function Duration({ seconds, onChange }: DurationProps) {
   const shorter = useRepeatingButton(() => onChange(now => Math.max(min, now - 1)))
   const longer = useRepeatingButton(() => onChange(now => Math.min(max, now + 1)))
-  // `aria-disabled`, since a disabled button wouldn't receive the end of a long press.
+  // Uses `aria-disabled` instead of `disabled`: a button that gets disabled during a long press wouldn't receive the
+  // event that ends the press.
   const step = (label: string, isAtEnd: boolean) =>
     ({ type: 'button', className: styles.step, 'aria-label': label, 'aria-disabled': isAtEnd }) as const
   return (

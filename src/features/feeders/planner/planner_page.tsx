@@ -52,7 +52,8 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
       banner={<ModeBanner />}
       bottom={
         mayChange && (
-          // The existing programs have to be known: they count toward the limit of feeding times.
+          // Disabled until the existing programs are loaded, since they count toward the maximum number of feeding
+          // times.
           <Button look="filled" disabled={programs.data === undefined} onClick={add}>
             {texts.addProgram}
           </Button>

@@ -12,7 +12,7 @@ import { type FeederArgs, feedingTimeRoute } from '../feeders_routes'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_name_page.module.css'
 
-/** Asks for the name of a new program. The page for its first feeding time comes next. */
+/** Asks for the name of a new program. The next page asks for its first feeding time. */
 export default function ProgramNamePage({ argument: { camera } }: PageProps<FeederArgs>) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)

@@ -96,8 +96,8 @@ interface NameProps {
 }
 
 /**
- * The field for a program's name. Saved when the user leaves the field or page, unless it's empty. Until they type, the
- * field shows the program's current name, also after a change on another phone.
+ * The field for a program's name. The name is saved when the user leaves the field or the page, unless it's empty.
+ * Until the user types, the field shows the program's current name, which may also change on another phone.
  */
 function Name({ program, feeder }: NameProps) {
   const bloc = useInstance(FeederProgramBloc)
@@ -105,7 +105,8 @@ function Name({ program, feeder }: NameProps) {
   const [typed, setTyped] = useState<string>()
   const name = typed ?? program.name
   const newName = name.trim()
-  // The name that is being saved. Leaving the page also blurs the field, which must not save twice.
+  // The name that is being saved. When the user leaves the page, the field also loses the focus. Both trigger a save,
+  // so this prevents saving the name twice.
   const saving = useRef<string>(undefined)
   const save = async () => {
     if (!newName || newName === program.name) return setTyped(undefined)
@@ -118,7 +119,7 @@ function Name({ program, feeder }: NameProps) {
     if (isSaved) setTyped(now => (now?.trim() === newName ? undefined : now))
   }
   useLeaveGuard(() => {
-    // Don't wait for the request: on a slow connection, the page couldn't be closed.
+    // Don't wait for the request, since a slow connection would keep the page from closing.
     void save()
     analytics.track('ProgramInfo_Back', programProperties(feeder))
     return true

@@ -4,8 +4,8 @@ const repeatDelayMs = 400
 const repeatIntervalMs = 100
 
 /**
- * Event handlers for a button that repeats its step while it's held, such as − and + of a number. Keyboards and screen
- * readers trigger one step at a time.
+ * Event handlers for a button that repeats its action while it's held down, such as the − and + buttons next to a
+ * number. Keyboards and screen readers trigger the action once at a time.
  */
 export function useRepeatingButton(step: () => void) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)

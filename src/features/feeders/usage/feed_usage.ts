@@ -12,7 +12,10 @@ export const usageRanges = {
   quarter: 'ThreeMonths',
 } as const satisfies Record<TrackerType, FeedUsageRange>
 
-/** The bars of one period, in pounds. Undefined where nothing was dispensed. */
+/**
+ * The amounts of feed dispensed in one period, in pounds: one value for each bar of a chart. Values are undefined where
+ * nothing was dispensed.
+ */
 export interface FeedUsage {
   readonly places: readonly ChartPlace[]
   readonly values: readonly (number | undefined)[]

@@ -14,7 +14,7 @@ import { startOfDayIn } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
 import { type FeedUsage, usageOfPeriod, usageRanges } from './feed_usage'
 
-/** The amount that a feeder has dispensed in each period, and the days until its hopper is empty. */
+/** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
   static readonly make = (feeder: AppCameraModel) => (get: Get) =>
     new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))

@@ -87,8 +87,8 @@ const format = (value: number) => pounds.formatShown(value)
 const colors = { low: '#bf5af2', high: '#bf5af2', line: '#eeeeee' }
 
 /**
- * Bars for the amounts, and a line for the running total with a scale of its own: beside a month's total, the bars would be
- * tiny. A single day has no total.
+ * Draws bars for the amounts and, for periods of several days, a line for the running total. The line has its own
+ * scale: on a scale that fits a month's total, the bars would be tiny.
  */
 function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): ReactNode {
   const totals = days > 1 ? runningTotal(values) : undefined

@@ -8,7 +8,7 @@ const lastExtensionAt = 870
 
 interface BannerState {
   readonly isShown: boolean
-  /** The remaining part of the time to answer, from 1 to 0. */
+  /** How much time the user has left to answer: from 1 (all of it) to 0 (none). */
   readonly remaining: number
   readonly canContinue: boolean
 }

@@ -192,8 +192,9 @@ export class LiveViewBloc {
 
   async #sendStop(isAutoFinish: boolean): Promise<void> {
     const { liveViews, logger } = this.parts
-    // Only stop the camera if this live view may have started it, which is also possible if the response is pending or lost.
-    // After a refusal, somebody else may be watching, and must not be interrupted.
+    // Only stop the camera if this live view may have started it. That's also possible if the response to the start
+    // request hasn't arrived yet or was lost. If the server has refused the request, another user may be watching and
+    // must not be interrupted.
     const mayRun = await this.#start?.then(
       () => true,
       error => AppFailure.from(error).kind !== 'refused',
@@ -297,8 +298,9 @@ export class LiveViewBloc {
     try {
       await this.parts.liveViews.start(this.camera.id)
     } catch (error) {
-      // Browsers repeat a request by themselves if the connection breaks. Then the server refuses the second one because the
-      // camera is busy, although the first one has just started it.
+      // If the connection breaks, browsers may automatically send the request again. The server then refuses the second
+      // request because the camera is busy, although the first request has just started it. In this case, the start was
+      // successful.
       const isStartedByUs =
         AppFailure.from(error).code === busyCode && (await this.#cameraState()) === 'streamRequested'
       if (!isStartedByUs) throw error

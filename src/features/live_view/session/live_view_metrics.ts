@@ -73,7 +73,10 @@ export class LiveViewMetrics {
     this.#requests[name] = outcome
   }
 
-  /** Records only the time, since the description itself contains keys and addresses. */
+  /**
+   * Records when a WebRTC session description was sent or received. Its text isn't recorded, since it contains keys and
+   * addresses.
+   */
   recordSdp(kind: 'offer' | 'answer'): void {
     this.#sdp[kind] = { time: timeText(), data: '**Hidden**' }
   }

@@ -43,7 +43,10 @@ export class LiveViewStatePoller {
     if (isRunning) this.#poller.start()
   }
 
-  /** Starts again without the current state and the pending response, which are outdated. */
+  /**
+   * Restarts the polling. Discards the current state and ignores a response that is still pending, since both are
+   * outdated.
+   */
   restart(): void {
     this.#poller.dispose()
     this.#state.next(undefined)

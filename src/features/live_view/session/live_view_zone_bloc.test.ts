@@ -4,7 +4,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LiveViewStatePoller } from './live_view_state_poller'
 import { estimatedProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
 
-/** A camera that reports a turn at once, and takes three seconds for it. */
+/** Simulates a camera that reports immediately that it's turning. The turn takes three seconds. */
 function setUp({ isRefusing = false } = {}) {
   const turns: string[] = []
   let [zone, target] = [1, undefined as number | undefined]

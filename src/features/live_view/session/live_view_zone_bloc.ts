@@ -37,8 +37,8 @@ export class LiveViewZoneBloc {
   readonly #errors = new Subject<void>()
   readonly #opened = new Disposables()
   /**
-   * Whether a turn was requested that the camera doesn't know about yet. As long as that's the case, the state that it
-   * reports is outdated and ignored.
+   * Whether the app has requested a turn that the camera hasn't confirmed yet. Until then, the state that the camera
+   * reports is outdated, so it's ignored.
    */
   #isRequesting = false
   #progress: ReturnType<typeof setInterval> | undefined
@@ -76,7 +76,7 @@ export class LiveViewZoneBloc {
     await this.switchZone(next)
   }
 
-  /** Never rejects: `rotationErrors` reports errors. */
+  /** Turns the camera to another zone. Never rejects: `rotationErrors` reports errors. */
   async switchZone(index: number): Promise<void> {
     const { isEnabled, activeZoneIndex: previous } = this.#state.value
     if (!isEnabled || index === previous || this.#opened.isClosed) return

@@ -18,7 +18,10 @@ export type LiveViewOnDemandEvent =
 const cooldownMs = 5000
 const busyStates: readonly OnDemandState[] = ['streamStarted', 'streamStopRequested', 'onDemandTimeout']
 
-/** Derives from the camera's states when a live view can start and how it goes on. */
+/**
+ * Converts the states that the camera reports to events of the live view. For example, `init` means that the live view
+ * can start.
+ */
 export class LiveViewOnDemandStateMachine {
   #current: OnDemandState = 'off'
   #isInitialized = false
@@ -35,7 +38,8 @@ export class LiveViewOnDemandStateMachine {
     const previous = this.#current
     if (state === previous) return
     if (isStreamState(state)) this.#current = state
-    // The end of an earlier live view only means that this one can start.
+    // If this live view hasn't started yet, the camera reports the end of an earlier one. This only means that the
+    // camera will soon be ready.
     const isOver = state === 'streamFinished' || state === 'streamFailed' || state === 'streamRequestTimeout'
     if (isOver && !this.#isInitialized) this.#initialize(cooldownMs)
     else {

@@ -21,14 +21,17 @@ interface Attempt {
   socket?: WebSocket
   channel?: SignalingChannel
   answerTimer?: ReturnType<typeof setTimeout> | undefined
-  /** ICE candidates of the camera that have arrived before its answer. They are added after it. */
+  /**
+   * ICE candidates that the camera has sent before its answer. They can only be added to the connection after the
+   * answer.
+   */
   readonly earlyCandidates: RTCIceCandidateInit[]
   isAnswered: boolean
 }
 
 /**
- * The viewer's side of a WebRTC connection to a camera: finds the camera's signaling channel, sends an offer to receive
- * video and audio, and repeats it if there is no answer.
+ * The viewer's side of a WebRTC connection to a camera: finds the camera's signaling channel and sends an offer to
+ * receive video and audio. If there is no answer, sends the offer again.
  */
 export class LiveViewRtcConnection {
   #attempt: Attempt | undefined
@@ -113,7 +116,7 @@ export class LiveViewRtcConnection {
     this.#log('Create webSocket')
     const socket = new WebSocket(attempt.channel.socketUrl)
     attempt.socket = socket
-    // Send the offer again if there is no answer in time, also because the socket can't connect.
+    // Send the offer again if there is no answer in time. This also helps if the socket couldn't connect.
     clearTimeout(attempt.answerTimer)
     attempt.answerTimer = setTimeout(() => this.#retryOffer(attempt), answerTimeoutMs)
     const isCurrent = () => this.#attempt === attempt && attempt.socket === socket

@@ -28,7 +28,7 @@ export function BottomCompassWidget({ bearing }: { readonly bearing: number }) {
   )
 }
 
-/** Rendered only once: when the dial turns, only the group around it is rotated. */
+/** The marks on the dial. They are only rendered once: to turn the dial, the SVG group around them is rotated. */
 const Scale = memo(function Scale() {
   return (
     <>

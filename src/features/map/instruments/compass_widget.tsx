@@ -20,14 +20,14 @@ interface CompassProps {
   readonly onChange: (direction: number) => void
   /** Shown in the center, and turns with the needle. */
   readonly icon: IconShape
-  /** Distance of the arrow from the center. Larger icons need more. */
+  /** Distance of the arrow from the center. Larger icons need a larger distance. */
   readonly arrowAt?: number
 }
 
 const radius = 150
 const ring = 30
 const face = radius - ring
-/** Room for the letter for north, which is outside the dial and can be on any side. */
+/** Space around the dial for the letter that marks north. The letter is outside the dial and can be on any side. */
 const margin = 40
 
 /** A compass dial that shows or sets a device's direction. */
@@ -101,7 +101,7 @@ const tickLength = (degrees: number): number => {
   return degrees % 90 === 0 ? 21 : 10
 }
 
-/** Rendered only once: when the dial turns, only the group around it is rotated. */
+/** The marks on the dial. They are only rendered once: to turn the dial, the SVG group around them is rotated. */
 const Rose = memo(function Rose() {
   const marks = (isMain: boolean) =>
     ticks

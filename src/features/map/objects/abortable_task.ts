@@ -1,7 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ReadonlyValue } from '../../../kernel/state'
 
-/** Runs a task that its user can stop. Calls during a run share its promise. */
+/**
+ * Runs an asynchronous task that can be stopped. If the task is already running, `run` returns the promise of that run.
+ */
 export class AbortableTask<T> {
   readonly #running = new BehaviorSubject<Promise<T> | undefined>(undefined)
   /** The promise of the current run. */

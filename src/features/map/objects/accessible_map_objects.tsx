@@ -13,7 +13,7 @@ import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { MapWorkBloc } from './map_work_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
-/** Maximum length of the list. Keyboard users would need too long to get past more objects. */
+/** Maximum number of objects in the list. Keyboard users have to step through all of them to reach what follows. */
 const maxObjects = 20
 const debounceMs = 500
 

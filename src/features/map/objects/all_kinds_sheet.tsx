@@ -25,7 +25,10 @@ interface AllKindsArgument {
 interface ChosenKind {
   readonly type: MarkerType
   readonly subtype: string
-  /** Whether the user chose from the list of all types, so that `type` is only the default of the kind. */
+  /**
+   * Whether the user chose the kind from the list of all types. `type` is then the default type of this kind, not the
+   * user's choice.
+   */
   readonly isFromAll: boolean
 }
 
@@ -34,7 +37,7 @@ const minSearchLength = 2
 const sortByName = (subtypes: readonly string[]) =>
   subtypes.toSorted((one, other) => subtypeName(one).localeCompare(subtypeName(other)))
 
-/** Searchable list of all kinds of markers. Resolves to the chosen one. */
+/** Searchable list of all kinds of markers. Resolves to the kind that the user chooses. */
 export default function AllKindsSheet({ argument, close }: DialogProps<AllKindsArgument, ChosenKind>) {
   const { type: currentType, subtype: chosen, allowed, onCategory } = argument
   useDialogName(texts.allKinds)

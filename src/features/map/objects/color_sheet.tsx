@@ -19,7 +19,7 @@ interface ColorArgument extends MarkerColors {
 
 const tenths = Array.from({ length: 11 }, (_, index) => index)
 
-/** Sheet for the colors of a marker's pin or of an area. Resolves to them when the user saves. */
+/** Sheet to choose the colors of a marker's pin or of an area. Resolves to the colors when the user saves. */
 export default function ColorSheet({ argument, close }: DialogProps<ColorArgument, MarkerColors>) {
   const { subtype, ...initialColors } = argument
   useDialogName(texts.color)

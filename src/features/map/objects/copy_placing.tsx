@@ -23,7 +23,10 @@ interface CopyPlacingProps {
 const placeOf = ({ marker, tool }: SharedObject): LocationCoordinates =>
   marker ? placeOfMarker(marker) : centerOfShape(tool.shape)
 
-/** Asks where to put a copy of another user's marker, line or area: the user moves the map below it. */
+/**
+ * Lets the user choose where to put a copy of another user's marker, line or area. The copy stays in the middle of the
+ * screen while the user moves the map.
+ */
 export function CopyPlacing({ map, of }: CopyPlacingProps) {
   const work = useInstance(MapWorkBloc)
   const { center } = useValue(map.view.cameraState)
@@ -57,7 +60,10 @@ export function CopyPlacing({ map, of }: CopyPlacingProps) {
 const translateShape = ({ shape }: MapToolModel, from: LocationCoordinates, to: LocationCoordinates) =>
   shape.map(ring => ring.map(({ lat, lon }) => ({ lat: lat + to.lat - from.lat, lon: lon + to.lon - from.lon })))
 
-/** The copied line or area. Drawn over the map, so that it stays in place while the map moves. */
+/**
+ * The copied line or area. It's drawn over the map, not on it, so that it stays in the middle of the screen while the
+ * map moves.
+ */
 function Outline({ map, tool }: { readonly map: MapController; readonly tool: MapToolModel }) {
   const points = (tool.shape[0] ?? []).map(point => {
     const { x, y } = map.view.screenPointOf(point)

@@ -16,8 +16,8 @@ export class CopySharedUseCase {
   static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
 
   /**
-   * Whether the outcome of the last attempt is unknown. To avoid a duplicate, the next one then checks first whether the
-   * copy was saved.
+   * Whether it's unknown if the server has saved the last copy. The next attempt then first checks for that copy, to
+   * avoid a duplicate.
    */
   #isOutcomeUnknown = false
   readonly #copying = new Map<MarkerModel | MapToolModel, Promise<Outcome>>()
@@ -27,7 +27,10 @@ export class CopySharedUseCase {
     private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools'>,
   ) {}
 
-  /** Rejects if nothing was saved. Calls for the same object during a copy share its promise. */
+  /**
+   * Copies the object. Rejects if nothing was saved. If the same object is already being copied, returns the promise of
+   * that copy.
+   */
   copy(shared: SharedObject): Promise<Outcome> {
     const object = shared.marker ?? shared.tool
     const copying = this.#copying.get(object) ?? this.#copy(shared).finally(() => this.#copying.delete(object))

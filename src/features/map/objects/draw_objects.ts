@@ -120,7 +120,8 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()
     }),
   )
-  // After a marker was moved, the map stays at its new location instead of returning.
+  // After the user has moved a marker, the map stays at the marker's new location instead of returning to the previous
+  // view.
   disposables.add(
     work.work.pipe(pairwise()).subscribe(([previous, now]) => {
       if (previous.kind === 'markerForm' && now.kind !== 'markerForm' && previous.form.hasMoved)
@@ -210,8 +211,9 @@ function showAboveSheet(view: MapController['view'], places: readonly LocationCo
 }
 
 /**
- * How the map moves when the user opens something. After `there and back`, closing it returns to the previous view. After
- * the others, such as when the user has followed a link or typed coordinates, the map stays at the new place.
+ * How the map moves when the user opens something. With `there and back`, the map returns to the previous view when the
+ * user closes it. With the other values, the map stays at the new place, for example after the user has followed a link
+ * or typed coordinates.
  */
 type MapMove = 'there and back' | 'to another place' | 'to another land'
 
@@ -246,7 +248,7 @@ function viewOf(work: MapWork): WorkView {
   return { key: 'map', places: [], isCovered: false }
 }
 
-/** Emits the coordinates that the user types. The map follows them. */
+/** Emits the coordinates that the user types in a marker's form, so that the map can move there. */
 const typedPlaces = (work: MapWork): Observable<LocationCoordinates | undefined> =>
   work.kind === 'markerForm' && work.form.source === 'coordinate'
     ? work.form.state.pipe(

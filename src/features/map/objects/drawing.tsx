@@ -40,7 +40,10 @@ const dotAt = ({ lat, lon }: LocationCoordinates, { lineColor = '' }: DrawingOpt
 const paddingPx = 72
 const maxZoom = 15
 
-/** Moves the map to a restored drawing if none of its points is on the screen: after a restart the map opens elsewhere. */
+/**
+ * Moves the map to a restored drawing if none of its points is on the screen. This happens after a restart of the app,
+ * since the map then opens at another place.
+ */
 function bringIntoView({ view }: MapController, points: readonly LocationCoordinates[]): void {
   const { width, height } = view.size
   const isOnScreen = (point: LocationCoordinates) => {
@@ -61,8 +64,8 @@ const isArea = (drawing: DrawingKind): boolean => drawing === 'area' || drawing 
 const isMeasuring = (drawing: DrawingKind): boolean => drawing === 'distance' || drawing === 'measuredArea'
 
 /**
- * Draws or measures a line or an area. The user adds points in the middle of the map, where no finger hides the place, or by
- * tapping the map.
+ * Lets the user draw or measure a line or an area. A button adds a point in the middle of the map, where no finger
+ * hides the place. A tap on the map also adds a point.
  */
 export function Drawing({ map, drawing }: DrawingProps) {
   const work = useInstance(MapWorkBloc)
@@ -162,7 +165,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   )
 }
 
-/** The length or size of the drawing, including a preview of the next point in the middle of the map. */
+/** The length or size of the drawing, measured as if the middle of the map was already the next point. */
 function Measured({ manager, drawing }: { readonly manager: DrawingManager; readonly drawing: DrawingKind }) {
   const [system] = useChoice(measurementUnit)
   const [unit, setUnit] = useState<DistanceUnit>(distanceUnitsOf(system)[0] ?? 'yards')

@@ -20,11 +20,14 @@ const AllKindsSheet = lazyComponent(() => import('./all_kinds_sheet'))
 
 const animalTypes: readonly MarkerType[] = ['harvests', 'sightings']
 
-/** The types that a saved marker may change to: only harvests and sightings are interchangeable. */
+/**
+ * Returns the types that a saved marker may change to. A harvest can become a sighting and vice versa; all other
+ * markers keep their type.
+ */
 const allowedTypes = (currentType: MarkerType | undefined): readonly MarkerType[] | undefined =>
   currentType && (animalTypes.includes(currentType) ? animalTypes : [currentType])
 
-/** Chooses the kind of a marker: one of three suggestions, or any other one from a sheet. */
+/** Lets the user choose the kind of a marker: one of three suggestions, or any other kind from a sheet. */
 export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -42,7 +45,8 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
       trackMarkerFormStep(analytics, form, 'category', { Category: texts.types[type] })
     const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
-    // If the user chooses another animal from the list of all types, a sighting remains a sighting.
+    // In the list of all types, each animal only has a default type. Choosing an animal there keeps the current type,
+    // so that a sighting remains a sighting.
     const isAnimal = animalTypes.includes(type) && animalTypes.includes(chosen.type)
     choose(isAnimal && chosen.isFromAll ? type : chosen.type, chosen.subtype)
   }

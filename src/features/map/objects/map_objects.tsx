@@ -54,7 +54,8 @@ export function MapObjectsView({ map }: MapProps) {
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })
     const showFailure = (failure: AppFailure) => {
-      // Without a connection, the map shows the stored objects. That isn't an error, as long as they match the filter.
+      // Without a connection, the map shows the objects that are stored on the phone. The user only sees an error if
+      // those objects don't match the filter.
       if (!failure.isConnectionFailure || !objects.matchesFilter) feedback.showFailure(failure, texts.objectsFailed)
     }
     disposables.add(objects.failed.subscribe(showFailure))
@@ -81,7 +82,7 @@ function CurrentWork({ map }: MapProps) {
   const work: MapWork = useValue(useInstance(MapWorkBloc).work)
   const { kind } = work
   useEffect(() => {
-    // Preloads the form that will open next. If that fails, it's loaded again when it opens.
+    // Preloads the code of the form that will open next. If that fails, the code is loaded when the form opens.
     const preload = {
       marker: loadMarkerForm,
       placing: loadMarkerForm,

@@ -38,7 +38,7 @@ interface SharedInfo {
 }
 
 interface Opened<T> {
-  /** The object as it is listed, without all details. */
+  /** The object as it was in the list, which doesn't include all details. */
   readonly object: T
   readonly details: Loadable<T>
   readonly shared?: SharedInfo | undefined
@@ -74,7 +74,10 @@ const storeTimeoutMs = 2000
 
 /** Common part of the map modes below. They have no content of their own, since `MapObjectsView` shows the controls. */
 const baseMode = { Content: () => null, hidesControls: true }
-/** Mode for viewing an object, which ends with the next tap on the map. The other modes don't, so that no work is lost. */
+/**
+ * Mode for viewing an object. It ends with the next tap on the map. The other modes don't end with a tap, so that the
+ * user doesn't lose any work.
+ */
 const viewingMode: MapMode = baseMode
 const editingMode: MapMode = { ...baseMode, staysBehindCards: true }
 const drawingMode: MapMode = { ...editingMode, hasCenterTarget: true }
@@ -92,8 +95,8 @@ const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
 }
 
 /**
- * Manages the marker, line or area that the user is viewing or editing. It outlives the map page, which closes when the user
- * opens another tab: unsaved work must not be lost.
+ * Manages the marker, line or area that the user is viewing or editing. It keeps unsaved work when the user opens
+ * another tab, which closes the map page.
  */
 export class MapWorkBloc {
   static readonly provided = inHome(
@@ -138,14 +141,14 @@ export class MapWorkBloc {
     return modes[this.#work.value.kind] === viewingMode
   }
 
-  /** Whether the user is creating or editing something. Ask them before replacing it. */
+  /** Whether the user is creating or editing something. If so, ask before starting something else. */
   get isBusy(): boolean {
     return this.#work.value.kind !== 'none' && !this.#isViewing
   }
 
   /**
-   * Ends the current work. If a path is being recorded, its controls show again: recording only ends when the user saves or
-   * discards the path.
+   * Ends what the user is doing. If a path is being recorded, the recording continues and its controls appear again:
+   * only saving or discarding the path ends it.
    */
   close(): void {
     this.#set(this.walk.state.value.status === 'none' ? noWork : { kind: 'walking' })
@@ -155,7 +158,10 @@ export class MapWorkBloc {
     this.#set({ kind: 'placing' })
   }
 
-  /** Places a new marker, or the one that is being moved. Without a place the form asks for its coordinates. */
+  /**
+   * Sets the location of a new marker, or of the marker that the user is moving. Without a `place`, the user types the
+   * coordinates in the form.
+   */
   placeMarker(source: PlaceSource, place?: LocationCoordinates): void {
     const work = this.#work.value
     if (work.kind === 'markerForm') {
@@ -228,7 +234,7 @@ export class MapWorkBloc {
     this.#set({ kind: 'copying', of })
   }
 
-  /** Shows another user's object, which a link has opened. */
+  /** Shows another user's object, after the user has opened a link to it. */
   openShared(shared: SharedObject): void {
     const { ownerId, marker, tool } = shared
     if (marker) {
@@ -242,7 +248,10 @@ export class MapWorkBloc {
     }
   }
 
-  /** Handles a tap on the map. Returns whether the current work has used it. */
+  /**
+   * Handles a tap on the map, for example by placing a marker there. Returns false if the tap has no meaning for what
+   * the user is doing.
+   */
   tap(point: LocationCoordinates): boolean {
     const work = this.#work.value
     if (work.kind === 'placing' || (work.kind === 'markerForm' && work.isMoving)) this.placeMarker('map', point)
@@ -251,7 +260,7 @@ export class MapWorkBloc {
     return true
   }
 
-  /** Doesn't delete the stored work from the phone, so that users who were signed out can continue it later. */
+  /** Ends all work, but keeps what is stored on the phone, so that users who were signed out can continue later. */
   dispose(): void {
     this.#disposables.dispose()
     this.#set(noWork)
@@ -289,13 +298,14 @@ export class MapWorkBloc {
       const { selectedId } = this.map.state.value
       if (stored) this.#continueWork(stored)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
-      // If the user has opened a device card in the meantime, it stays in front of the restored work.
+      // If the user has opened a device card in the meantime, that card stays in front of the restored work.
       if (selectedId !== undefined) this.map.select(selectedId)
     }
     const storing = this.#work.pipe(
       switchMap(work => this.#changesOf(work)),
       mapTo(() => this.#unsaved),
-      // Finished work is deleted at once. Otherwise it would be restored if the app was closed now.
+      // Work that is finished is deleted from the phone without delay. Otherwise, it would be restored by mistake if
+      // the app was closed now.
       debounce(work => timer(work ? storeDebounceMs : 0)),
       concatMap(work => this.workStore.save(work)),
     )
@@ -312,8 +322,9 @@ export class MapWorkBloc {
   }
 
   /**
-   * Stores the unsaved work at once. This happens before each request, and again after it: wherever the app is closed in
-   * between, the next save can find out whether the server has the object. Doesn't wait long for a database that hangs.
+   * Stores the unsaved work on the phone without delay. Called before and after each request that saves an object. If
+   * the app is closed during the request, the next save can then check whether the server has saved the object. Stops
+   * waiting after a while if the phone's database doesn't respond.
    */
   async #storeNow(): Promise<void> {
     if (!this.#disposables.isClosed) await withTimeLimit(this.workStore.save(this.#unsaved), storeTimeoutMs)
@@ -339,7 +350,7 @@ export class MapWorkBloc {
     const previous = this.#work.value
     if ('form' in previous && !('form' in work && work.form === previous.form)) {
       previous.form.dispose()
-      // A save had an unknown outcome, so the lists are reloaded to find out whether the server has the object.
+      // The server may have saved the object although the app got no clear response. Reloads the lists to find out.
       if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.objects.reload()
     }
     this.#work.next(work)
@@ -371,7 +382,7 @@ export class MapWorkBloc {
         : undefined
       if (newerVersion && newerVersion.markerId !== markerId) show(() => ready(newerVersion), newerVersion)
       else show(previous => failed(failure, previous))
-      // Another phone has changed or deleted it, so the lists are outdated.
+      // Another phone has changed or deleted the object, so the lists are outdated.
       if (isIdOutdated(failure)) this.objects.reload()
     }
   }

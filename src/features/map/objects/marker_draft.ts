@@ -33,7 +33,7 @@ export interface DayRange {
   readonly end: string
 }
 
-/** A marker as the user has entered it. */
+/** The values in a marker's form, as the user has entered them. */
 export interface MarkerDraft extends MarkerColors {
   readonly name: string
   readonly type: MarkerType
@@ -118,7 +118,7 @@ export const toPhoto = (image: MarkerImageModel): MarkerPhoto => ({
   image,
 })
 
-/** Removes the seconds from a local time. Undefined if it can't be parsed. */
+/** Removes the seconds from a local time. Returns undefined if the text isn't a valid time. */
 export function withoutSeconds(text: string | undefined): string | undefined {
   try {
     return text ? toMinute(Temporal.PlainDateTime.from(text)) : undefined
@@ -127,7 +127,7 @@ export function withoutSeconds(text: string | undefined): string | undefined {
   }
 }
 
-/** Photos are compared by ID, since their URLs change. */
+/** Returns the values by which drafts are compared. Photos are compared by ID, since their URLs change. */
 const comparable = (draft: MarkerDraft) => ({
   ...draft,
   photos: draft.photos.map(({ key, image }) => image?.imageId ?? key),
@@ -137,8 +137,8 @@ export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
   sameValue(comparable(one), comparable(other))
 
 /**
- * Fields that are only merged together. For example, the latitude of one version and the longitude of another would be a
- * wrong place.
+ * Fields that belong together. When two versions of a marker are merged, all fields of a group come from the same
+ * version. Otherwise, the latitude of one version and the longitude of the other could be combined into a wrong place.
  */
 const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
   ['lat', 'lon'],
@@ -193,8 +193,8 @@ export function cleanDecimal(text: string): string | undefined {
 const toInteger = (text: string): number | undefined => (/^\d+$/.test(text.trim()) ? Number(text) : undefined)
 
 /**
- * Converts a draft to the marker to save. If the user has entered no name, the marker keeps its name or gets that of its
- * kind.
+ * Converts a draft to the marker to save. If the name field is empty, the marker keeps its saved name. A new marker is
+ * named after its kind.
  */
 export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMarker?: MarkerModel): MarkerModel {
   const { type, subtype, rain } = draft
@@ -206,11 +206,13 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMa
     color: draft.color,
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
-    // An unchanged category is sent back as it was: this app may not know it, and `writeCategory` would replace it.
+    // If the user hasn't changed the kind, the category is sent back exactly as the server sent it. It may be unknown
+    // to this app, and `writeCategory` would replace it with another one.
     category: savedMarker && isSameKind ? savedMarker.category : writeCategory(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
-    // Only animals have weather. If the user has first chosen an animal and then a gate, the draft still has it.
+    // Only harvests and sightings have weather. The draft may still contain weather if the user has first chosen an
+    // animal, and then another kind such as a gate.
     weatherInfo: isSameKind || formFieldsOf(draft).hasWeather ? draft.weather : undefined,
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
@@ -245,7 +247,10 @@ export function formFieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subt
   }
 }
 
-/** Changes the first day of a rain station's chart. If the last day no longer fits, it becomes the latest possible one. */
+/**
+ * Changes the first day of a rain station's chart. If the last day is then too early or too late, it changes to the
+ * latest day that is possible.
+ */
 export function withRainStart(range: DayRange, start: string, today = phoneToday()): DayRange {
   const last = Temporal.PlainDate.from(range.end)
   const limit = lastRainDay(start, today)

@@ -4,7 +4,10 @@ import { readCategory } from '../../../models/map_objects/marker_types'
 import type { MarkerFormBloc, PlaceSource } from './marker_form_bloc'
 import { subtypeName, objectsTexts as texts } from './objects_texts'
 
-/** Analytics events for the steps of the form, by how the place of a new marker was chosen. `edit` is for saved markers. */
+/**
+ * Names of the analytics events for each step in the marker form. For a new marker, the name depends on how the user
+ * has chosen its location. `edit` is the name for saved markers.
+ */
 const steps = {
   cancelled: {
     mylocation: 'Map Marker_Create_My Location_Cancel',
@@ -86,7 +89,7 @@ const steps = {
   },
 } as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource | 'edit', string>>>>
 
-/** Tracked when a new marker gets its place, and when a saved one is moved. */
+/** Names of the analytics events for choosing the location of a new marker, and for moving a saved one. */
 const placedEvents = {
   new: {
     mylocation: 'Map Marker_Create_My Location',
@@ -139,7 +142,10 @@ function formDetails({ state }: Pick<MarkerFormBloc, 'state'>): Details {
   return { Category: texts.types[type], SubCategory: subtype }
 }
 
-/** Tracks what the user does with a single field. Only saved markers have such events. */
+/**
+ * Tracks what the user does with a single field of the form. Does nothing for new markers, since these events only
+ * exist for saved markers.
+ */
 export function trackMarkerField(
   analytics: Analytics,
   form: Pick<MarkerFormBloc, 'state'>,

@@ -148,7 +148,7 @@ describe('MarkerFormBloc', () => {
     duringSave = () => form.change({ name: 'Eleven-pointer' })
     const [saved] = await Promise.all([form.save(), form.save()])
     expect([saved.isEverythingSaved, form.draft.name, form.hasChanges]).toEqual([false, 'Eleven-pointer', true])
-    // A kind that the app doesn't know isn't replaced.
+    // The app doesn't know this kind of marker, and sends it back to the server unchanged.
     expect(sent.map(({ category }) => category)).toEqual(['Harvests_BigGame_Caribou'])
   })
 

@@ -40,13 +40,14 @@ interface MarkerFormState {
   readonly sending?: { readonly photo: number; readonly of: number } | undefined
 }
 
-/** What is stored of a form, to restore it after the app was closed. */
+/** The data of a form that is stored on the phone. It's used to restore the form if the app was closed. */
 export interface UnsavedMarker {
   readonly source: PlaceSource | undefined
   readonly former: MarkerModel | undefined
   readonly draft: MarkerDraft
   /**
-   * Versions of the marker that were sent with an unknown outcome. The next save checks whether the server has one of them.
+   * Versions of the marker that were sent to the server without a clear response. The server may have saved one of
+   * them, so the next save checks this first.
    */
   readonly attempts: readonly MarkerModel[]
 }
@@ -71,7 +72,10 @@ const typingDebounceMs = 1000
 /** Saving waits at most this long for the weather. */
 const weatherTimeoutMs = 8000
 
-/** Form for a new or saved marker. It outlives the map page, and keeps all entries until the server has saved them. */
+/**
+ * State of the form for a new or saved marker. It isn't lost when the map page closes, and keeps everything that the
+ * user has entered until the server has saved it.
+ */
 export class MarkerFormBloc {
   readonly #state: BehaviorSubject<MarkerFormState>
   readonly state: ReadonlyValue<MarkerFormState>
@@ -79,12 +83,15 @@ export class MarkerFormBloc {
   /** The draft as it was when the form was opened or last saved. */
   #opening: MarkerDraft
   readonly #saving = new AbortableTask(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
-  /** The promise of the current save. */
+  /** The promise of the save that is running. Undefined if there is none. */
   readonly saving: ReadonlyValue<Promise<MarkerSaveResult> | undefined> = this.#saving.running
   #attempts: readonly MarkerModel[] = []
   /** How the location was chosen. Undefined for a saved marker until the user moves it. */
   #source: PlaceSource | undefined
-  /** Place and time for which the draft's weather was loaded. It's only loaded again if they change. */
+  /**
+   * Place and time for which the draft's weather was loaded. The weather is only loaded again if the place or the time
+   * changes.
+   */
   #weatherMoment: string | undefined
   #lastWeatherRequest = 0
   #loadingWeather: Promise<void> = Promise.resolve()
@@ -143,13 +150,14 @@ export class MarkerFormBloc {
   get hasChanges(): boolean {
     const { draft, savedMarker } = this.#state.value
     if (savedMarker) return !isSameDraft(draft, this.#opening)
-    // In a new marker, the time doesn't count as a change. The location only does if the user has typed its coordinates.
+    // For a new marker, the time doesn't count as a change. The location only counts if the user has typed its
+    // coordinates.
     const { lat, lon, observedAt } = this.#opening
     const place = this.source === 'coordinate' ? {} : { lat, lon }
     return !isSameDraft({ ...draft, ...place, observedAt }, this.#opening)
   }
 
-  /** Whether a save had an unknown outcome: the server may have the marker as it was sent. */
+  /** Whether the server may have saved the marker although the app got no clear response. */
   get mayBeSaved(): boolean {
     return this.#attempts.length > 0
   }
@@ -163,7 +171,10 @@ export class MarkerFormBloc {
     this.#set({ draft: { ...this.draft, ...fields } })
   }
 
-  /** Moves the marker. Without a `place`, the user types the coordinates, starting with the current ones. */
+  /**
+   * Moves the marker to a place. Without a `place`, the marker stays where it is until the user types other coordinates
+   * in the form.
+   */
   moveTo(place: LocationCoordinates | undefined, source = this.#source): void {
     this.#source = source
     this.change(place ? placeTexts(place) : {})
@@ -198,9 +209,9 @@ export class MarkerFormBloc {
   }
 
   /**
-   * Uploads the photos, then saves the marker. If a photo can't be uploaded, a new marker isn't saved. An existing one is,
-   * and the photo stays in the form. If this rejects, all entries stay, and uploaded photos aren't uploaded again. Calls
-   * during a save share its promise.
+   * Uploads the photos, then saves the marker. If a photo can't be uploaded, a new marker isn't saved. A marker that
+   * already exists is saved without that photo, which stays in the form. If saving fails, the form keeps all entries,
+   * and the next save doesn't upload the same photos again. Calls during a save return the promise of that save.
    */
   save(): Promise<MarkerSaveResult> {
     return this.#saving.run()
@@ -225,7 +236,7 @@ export class MarkerFormBloc {
       } catch (error) {
         AppLogger.d(`Error uploading images: ${error}`)
         failure = error
-        // Without a connection, each of the other uploads would take minutes to fail.
+        // Doesn't try the other photos: without a connection, each upload would take minutes to fail.
         const { isConnectionFailure, kind } = AppFailure.from(error)
         if (isConnectionFailure || kind === 'cancelled' || signal.aborted) break
       }
@@ -240,7 +251,8 @@ export class MarkerFormBloc {
     const marker = toMarker(sent, place, savedMarker)
     const { markers } = this.tools
     const attempts = this.#attempts
-    // If the app is closed now, the next save has to find out whether this one was successful.
+    // Stores what is about to be sent. If the app is closed during the request, the next save can then check whether
+    // the server has saved the marker.
     this.#attempts = [...attempts, marker]
     this.#set({})
     await this.tools.storeWork?.()
@@ -309,8 +321,8 @@ export class MarkerFormBloc {
   }
 
   /**
-   * Loads the weather for the marker's place and time. Only the latest request counts. If it fails, the weather of the saved
-   * marker is used, unless that has another place or time.
+   * Loads the weather for the marker's place and time. If this is called again meanwhile, only the latest response is
+   * used. If loading fails, the form shows the weather of the saved marker, unless the place or the time has changed.
    */
   #loadWeather(): Promise<void> {
     const { draft } = this
@@ -356,7 +368,10 @@ export class DeletedOnOtherPhoneError extends Error {
   }
 }
 
-/** Thrown if another phone has changed the object that the user is deleting. They should see the new version first. */
+/**
+ * Thrown if another phone has changed the object that the user is deleting. The user should see the new version before
+ * deleting it.
+ */
 export class ChangedOnOtherPhoneError extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was changed elsewhere')
@@ -383,8 +398,8 @@ export async function handleFailedDeletion(
 }
 
 /**
- * Whether a failed save may have reached the server, so that the next one has to check. This includes timeouts: a slow
- * server may still finish the request.
+ * Whether the server may have saved the object although the request has failed. The next save then has to check this.
+ * Timeouts count, too, since a slow server may still finish the request.
  */
 export const mayHaveReachedServer = ({ kind }: AppFailure): boolean =>
   ['unclear', 'cancelled', 'timedOut'].includes(kind)

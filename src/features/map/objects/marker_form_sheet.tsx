@@ -240,7 +240,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     })
     if (weapon) {
       form.change({ weapon: weapon === 'none' ? undefined : weapon })
-      // The typo is part of the event's name since earlier versions, and has to stay.
+      // The typo "Wepon" is part of this event's name in analytics, so it has to stay.
       trackMarkerField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
     }
     trackMarkerField(analytics, form, 'Weapon Used_Close')
@@ -273,7 +273,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     const { month, year } = Temporal.PlainDateTime.from(form.draft.observedAt)
     trackMarkerField(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
   }
-  /** Tracks when the focus enters and leaves one or several fields. */
+  /** Returns event handlers that track when the focus enters and leaves a field or a group of fields. */
   const trackFocus = (field: 'Story' | 'Quantity' | 'Measurements') => ({
     onFocus: ({ currentTarget, relatedTarget }: FocusEvent) => {
       if (!currentTarget.contains(relatedTarget)) trackMarkerField(analytics, form, field)

@@ -24,7 +24,10 @@ interface MarkerPhotosProps {
 
 const priority: RequestPriority = { group: 'home', order: 0 }
 
-/** Redraws photos one after the other, since phones don't have the memory for many at full size. Skips unreadable ones. */
+/**
+ * Redraws photos one after the other, since phones don't have enough memory for several photos at full size. Skips
+ * files that can't be read.
+ */
 async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
   const redrawn: File[] = []
   for (const file of files) {

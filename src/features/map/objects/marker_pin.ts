@@ -14,7 +14,7 @@ export interface PinStyle extends MarkerColors {
   readonly subtype: string
 }
 
-/** The map icon of a marker. Markers that look the same share one, so it's only painted once. */
+/** Returns the map icon of a marker. Markers that look the same share one icon, which is painted only once. */
 export function pinIcon({ subtype, color, fillColor, fillOpacity }: PinStyle): MarkerIconSource {
   return {
     key: `pin_${subtype}_${color}_${fillColor}_${fillOpacity}`,

@@ -42,7 +42,9 @@ export function MarkerMovingControls() {
   )
 }
 
-/** The two ways to place a marker without tapping the map. */
+/**
+ * Buttons for the two ways to place a marker without tapping the map: at the user's location, or by typing coordinates.
+ */
 function PlaceButtons() {
   const work = useInstance(MapWorkBloc)
   const analytics = useInstance(AnalyticsUseCase)

@@ -44,12 +44,14 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const observedAt = withoutSeconds(info?.observedDate)
   const track = (event: string) => trackMarkerEvent(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
-  // A harvest that was changed into a sighting still has measurements, which aren't shown.
+  // Shows only the values that this kind of marker can have. For example, a harvest that was changed into a sighting
+  // still has measurements, but they aren't shown.
   const measurements = fields.hasQuantity ? info?.quantity : fields.hasMeasurements ? measurementsOf(marker) : undefined
   const { weaponUsed = 'none' } = info ?? {}
   const weapon = fields.hasWeapon && weaponUsed !== 'none' ? texts.weapons[weaponUsed] : undefined
   const hasDetails = details.data !== undefined
-  // Markers in a list don't include the weather, so there may be more until the details are loaded.
+  // Whether there is more to show. Markers from the list don't include the weather. Until the details are loaded, this
+  // assumes that there is weather if this kind of marker can have it.
   const hasMore = hasDetails ? Boolean(measurements || weapon || marker.weatherInfo) : fields.hasWeather
 
   const edit = () => {

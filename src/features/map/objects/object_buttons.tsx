@@ -25,7 +25,7 @@ import { useTrackTool } from './use_track_tool'
 
 const ToolsSheet = lazyComponent(() => import('./drawing_tools_sheet'))
 
-/** Leaves room for the ruler button, which is shown while the map turns with the compass. */
+/** Moves the buttons down while the map rotates with the phone's compass, since the ruler button is above them then. */
 const belowRuler = { top: 76 }
 
 /** Buttons to add a marker, to draw or measure, and to filter. */
@@ -53,7 +53,10 @@ export function ObjectButtons({ map }: { readonly map: MapController }) {
     if (isTurning) bloc.endCompassMode()
     start()
   }
-  /** Starts a task. In demo mode, where nothing can be saved, it says so instead, before the user has filled in a form. */
+  /**
+   * Calls `start`. In demo mode, where nothing can be saved, shows a message instead, so that the user doesn't fill in
+   * a form for nothing.
+   */
   const startUnlessDemo = (start: () => void) => {
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else start()

@@ -21,7 +21,7 @@ interface ObjectSheetProps {
   readonly children: (isFullScreen: boolean) => ReactNode
 }
 
-/** Sheet for the details or the form of an object, which stays visible on the map above it. */
+/** Sheet for the details or the form of an object. The object itself stays visible on the map above the sheet. */
 export function ObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
   const goBack = () => onClose('back')
   useBackHandler(true, goBack)

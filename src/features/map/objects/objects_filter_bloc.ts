@@ -20,8 +20,8 @@ interface ObjectsFilterState {
   readonly chosen: ReadonlySet<string>
   readonly hasDates: boolean
   /**
-   * Start and end of the period in local time, such as "2024-05-01T06:30". A default that the user hasn't changed is only
-   * displayed: it doesn't limit the filter.
+   * Start and end of the period in local time, such as "2024-05-01T06:30". Initially, these are default values. They
+   * are only displayed, and don't limit the filter until the user changes them.
    */
   readonly from: string
   readonly to: string
@@ -59,8 +59,8 @@ export class ObjectsFilterBloc {
   }
 
   /**
-   * The selected filter. Until the categories are loaded, it's the current one of the map. Dates in the wrong order are
-   * ignored.
+   * The filter that the user has selected. Until the categories are loaded, this is the filter that the map already
+   * uses. If the start date is after the end date, both are ignored.
    */
   get filter(): MapObjectsFilter {
     const { root, chosen, hasDates, from, to, chosenEnds } = this.#state.value
@@ -112,7 +112,7 @@ export class ObjectsFilterBloc {
     this.#state.complete()
   }
 
-  /** Shows the categories. The user's selection is kept when the server sends a newer version of them. */
+  /** Shows the categories. If the server later sends a newer version of them, the user's selection is kept. */
   #show(root: CategoryNode): void {
     const { root: previousRoot, chosen } = this.#state.value
     const selection = previousRoot

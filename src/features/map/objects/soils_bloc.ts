@@ -23,7 +23,8 @@ export class SoilsBloc {
   readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
   readonly state: ReadonlyValue<SoilsState> = this.#state
   /**
-   * Areas that were sent with an unknown outcome. The next attempt checks whether the server has them, to avoid duplicates.
+   * Areas that were sent to the server without a clear response. The next attempt checks whether the server has saved
+   * them, to avoid duplicates.
    */
   readonly #attempts = new Map<SoilDataModel, MapToolModel>()
 

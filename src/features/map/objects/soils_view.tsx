@@ -26,7 +26,9 @@ interface ViewProps {
   readonly onClose: () => void
 }
 
-/** Lists the soils within an area, or shows the details of one. The map shows where they are. */
+/**
+ * Lists the types of soil within an area, or shows the details of the selected one. The map shows where each soil is.
+ */
 export function SoilsView({ bloc, onClose }: ViewProps) {
   const feedback = useInstance(Feedback)
   const { soils, chosen } = useValue(bloc.state)
@@ -80,7 +82,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
   )
 }
 
-/** Saves the selected soil as an area. */
+/** Button that saves the selected soil as a new area on the map. */
 export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
   const feedback = useInstance(Feedback)
   const chosen = useValue(bloc.state, state => state.chosen)
@@ -120,7 +122,7 @@ export const ColorSwatch = ({ color, kind = 'area' }: SwatchProps) => (
 
 interface SoilPropertiesProps {
   readonly soil: SoilDataModel
-  /** Whether to show the name of the soil, too: a saved area may have been renamed. */
+  /** Whether to also show the name of the soil. Needed for saved areas, which the user may have renamed. */
   readonly isNamed?: boolean
 }
 

@@ -48,7 +48,10 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
   )
 }
 
-/** Returns a function that changes the days of a rain station. The days belong to the marker, which is saved immediately. */
+/**
+ * Returns a function that changes the period of a rain station's chart. The period is part of the marker, so the
+ * function saves the marker immediately.
+ */
 function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void> {
   const { markers } = useInstance(MapObjectsUseCase)
   const work = useInstance(MapWorkBloc)
@@ -59,7 +62,8 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       try {
         return await markers.update({ ...marker, rainStationInfo })
       } catch (error) {
-        // If another phone has changed the marker in the meantime, the new days are applied to its newer version.
+        // If another phone has changed the marker in the meantime, loads the new version of the marker and changes the
+        // period there.
         const newerVersion = isIdOutdated(AppFailure.from(error)) ? await markers.findNewerVersion(marker) : undefined
         if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
         return markers.update({ ...newerVersion, rainStationInfo })
@@ -72,7 +76,8 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       },
       error => feedback.showFailure(error, texts.markerNotSaved),
     )
-    // Rejects if the user stops waiting. That can be ignored, since `saving` shows the result itself.
+    // This promise rejects if the user stops waiting. The error can be ignored, since `saving` handles both success and
+    // failure.
     await feedback.whileLoading(saving).catch(() => {})
   }
 }

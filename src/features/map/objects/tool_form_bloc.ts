@@ -47,19 +47,20 @@ export interface NewDrawing {
   readonly drawing: (typeof savableDrawingKinds)[number]
 }
 
-/** What is stored of a form, to restore it after the app was closed. */
+/** The data of a form that is stored on the phone. It's used to restore the form if the app was closed. */
 export interface UnsavedTool {
   readonly source: MapToolModel | NewDrawing
   readonly draft: ToolDraft
   /**
-   * Versions of the object that were sent with an unknown outcome. The next save checks whether the server has one of them.
+   * Versions of the object that were sent to the server without a clear response. The server may have saved one of
+   * them, so the next save checks this first.
    */
   readonly attempts: readonly MapToolModel[]
 }
 
 const defaultOpacity = 0.5
 
-/** Form for a new or saved line or area. */
+/** State of the form for a new or saved line or area. */
 export class ToolFormBloc {
   readonly kind: ToolKind
   readonly category: MapToolCategory
@@ -68,7 +69,7 @@ export class ToolFormBloc {
   #source: UnsavedTool['source']
   #opening: ToolDraft
   readonly #saving = new AbortableTask(signal => this.#save(signal))
-  /** The promise of the current save. */
+  /** The promise of the save that is running. Undefined if there is none. */
   readonly saving: ReadonlyValue<Promise<MapToolModel> | undefined> = this.#saving.running
   #attempts: readonly MapToolModel[]
   #isSaved = false
@@ -117,12 +118,12 @@ export class ToolFormBloc {
     return this.#isSaved
   }
 
-  /** Whether a save had an unknown outcome: the server may have the object as it was sent. */
+  /** Whether the server may have saved the object although the app got no clear response. */
   get mayBeSaved(): boolean {
     return !this.#isSaved && this.#attempts.length > 0
   }
 
-  /** Recorded paths need a name, so that the user can find them again. */
+  /** Whether the user still has to enter a name. Only recorded paths need one, so that the user can find them again. */
   get isNameMissing(): boolean {
     return this.isWalk && this.#draft.value.name.trim() === ''
   }
@@ -131,7 +132,10 @@ export class ToolFormBloc {
     this.#draft.next({ ...this.#draft.value, ...fields })
   }
 
-  /** The object that the next save sends. The map already shows it before. */
+  /**
+   * The line or area with the user's changes. The map shows it while the user edits the form, and the next save sends
+   * it to the server.
+   */
   get tool(): MapToolModel {
     const draft = this.#draft.value
     const hasOwnColors = this.category !== 'other'
@@ -144,7 +148,8 @@ export class ToolFormBloc {
       color: colors.color,
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
-      // An unchanged category is sent back as it was: this app may not know it, and `writeToolCategory` would replace it.
+      // If the user hasn't changed the kind, the category is sent back exactly as the server sent it. It may be unknown
+      // to this app, and `writeToolCategory` would replace it with another one.
       category:
         this.savedTool && draft.subtype === this.#opening.subtype
           ? this.savedTool.category
@@ -166,7 +171,7 @@ export class ToolFormBloc {
     }
   }
 
-  /** Saves the object. Calls during a save share its promise. */
+  /** Saves the object. Calls during a save return the promise of that save. */
   save(): Promise<MapToolModel> {
     return this.#saving.run()
   }
@@ -179,7 +184,8 @@ export class ToolFormBloc {
   async #save(signal: AbortSignal): Promise<MapToolModel> {
     const { tool } = this
     const attempts = this.#attempts
-    // If the app is closed now, the next save has to find out whether this one was successful.
+    // Stores what is about to be sent. If the app is closed during the request, the next save can then check whether
+    // the server has saved the object.
     this.#attempts = [...attempts, tool]
     this.change({})
     await this.storeWork()

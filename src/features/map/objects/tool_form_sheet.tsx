@@ -37,7 +37,7 @@ interface FormProps {
   readonly form: ToolFormBloc
 }
 
-/** Form for a line, an area or a recorded path, which may be new. */
+/** Form for a line, an area or a recorded path, either new or saved. */
 export default function ToolFormSheet({ form }: FormProps) {
   const { savedTool, isWalk, kind, category, shape } = form
   const draft = useValue(form.draft)
@@ -169,7 +169,10 @@ export default function ToolFormSheet({ form }: FormProps) {
   )
 }
 
-/** Selects the kind, which determines the color. For recorded paths and soils, selects the color itself. */
+/**
+ * Lets the user choose the kind of line or area, which determines its color. For recorded paths and soils, the user
+ * chooses the color itself.
+ */
 function KindOrColor({ form }: FormProps) {
   const draft = useValue(form.draft)
   const feedback = useInstance(Feedback)

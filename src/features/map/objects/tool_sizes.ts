@@ -7,7 +7,9 @@ const squareMetersInAcre = 4046.8564224
 const perMeter = { yards: 1.0936133, feet: 3.2808399, miles: 0.00062137119, meters: 1, kilometers: 0.001 }
 export type DistanceUnit = keyof typeof perMeter
 
-/** Returns the units in which the user can view a distance. Those of their measurement system come first. */
+/**
+ * Returns the units in which the user can view a distance. The units of the user's own measurement system come first.
+ */
 export const distanceUnitsOf = (system: MeasurementUnit): readonly DistanceUnit[] =>
   system === 'metric' ? ['meters', 'kilometers', 'yards', 'feet', 'miles'] : ['yards', 'feet', 'miles']
 

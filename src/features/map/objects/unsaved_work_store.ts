@@ -82,8 +82,8 @@ const box = 'MapWorkDB'
 const workKey = 'work'
 
 /**
- * Stores the user's unsaved work on the map until it's saved or discarded. Phones close apps in the background, for example
- * while the user takes a photo for a marker.
+ * Stores the user's unsaved work on the map until it's saved or discarded. Otherwise, the work would be lost when the
+ * phone closes the app in the background, for example while the user takes a photo for a marker.
  */
 export class UnsavedWorkStore {
   static readonly provided = inHome(get => new UnsavedWorkStore(get(KeyValueStore)))
@@ -174,7 +174,9 @@ function toRecord(work: UnsavedWork): Readonly<Record<string, unknown>> {
   }
 }
 
-/** Uses `FileReader`, which doesn't block the page: photos have millions of bytes. */
+/**
+ * Converts a photo to a data URL. Uses `FileReader`, which doesn't block the page during the conversion of large files.
+ */
 const toDataUrl = (file: File): Promise<string> =>
   new Promise((resolve, reject) => {
     const reader = new FileReader()

@@ -30,7 +30,8 @@ export function useCopySharedObject(): (shared: SharedObject, isDuplicate: boole
         },
         error => feedback.showFailure(error, texts.notCopied),
       )
-      // Rejects if the user stops waiting. That can be ignored, since `copying` shows the result itself.
+      // This promise rejects if the user stops waiting. The error can be ignored, since `copying` handles both success
+      // and failure.
       await feedback.whileLoading(copying).catch(() => {})
     },
     [copies, work, feedback],

@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 
 /**
- * Moves the focus into something that opens over the map, for screen readers and keyboards. When it closes, the focus
- * returns to the previous element if that still exists.
+ * Moves the keyboard focus into an element that opens over the map, for users of screen readers and keyboards. When the
+ * element closes, the focus returns to where it was before, if that element still exists.
  */
 export function useFocusInside(place: RefObject<HTMLElement | null>, onEscape: () => void): void {
   const handleEscape = useEffectEvent(onEscape)

@@ -6,14 +6,17 @@ import { objectsTexts as texts } from './objects_texts'
 
 interface FormClosingOptions {
   /**
-   * The promise of the current save. Users who leave during a save are asked whether to stop it. The form then stays open
-   * with all entries.
+   * The promise of the save that is running. If the user tries to close the form during a save, the app asks whether to
+   * stop the save. The form stays open in either case.
    */
   readonly saving: Promise<unknown> | undefined
   readonly stopSaving: () => void
   /** Whether the user would lose unsaved entries if the form closed. */
   readonly hasChanges: () => boolean
-  /** Whether an earlier save had an unknown outcome. The question before closing then mentions it. */
+  /**
+   * Whether the server may have saved the object although the app got no clear response. The question before closing
+   * then mentions this.
+   */
   readonly mayBeSaved: () => boolean
   readonly question: { readonly title: string; readonly message: string; readonly action: string }
   readonly report: (step: 'cancelled' | 'discarded' | 'kept') => void
@@ -21,8 +24,9 @@ interface FormClosingOptions {
 }
 
 /**
- * Returns `leave`, which closes the sheet of a form. If the user would lose something, it asks first. If they stay, a sheet
- * that was pulled down opens again, with `sheetKey` as its new key.
+ * Returns `leave`, which closes the sheet of a form. If the user would lose unsaved entries, `leave` asks first. If the
+ * user pulls the sheet down but then decides to stay, `sheetKey` changes. Used as the sheet's React key, it makes the
+ * sheet open again.
  */
 export function useFormClosing({
   saving,

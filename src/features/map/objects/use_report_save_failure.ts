@@ -7,9 +7,10 @@ import { DeletedOnOtherPhoneError, PhotoUploadError } from './marker_form_bloc'
 import { objectsTexts as texts } from './objects_texts'
 
 /**
- * Reports that something wasn't saved. If another phone has changed or deleted the object, this offers to save it as a new
- * one and returns true when the user accepts. If the user has opened another page meanwhile, this only shows a message. The
- * form stays open on the map, and the offer follows when the next save fails.
+ * Returns a function that tells the user that an object wasn't saved. If another phone has changed or deleted the
+ * object, the function offers to save it as a new one, and returns true if the user accepts. If the user has opened
+ * another page in the meantime, the function only shows a message. The form then stays open on the map, and the user
+ * gets the offer when the next save fails.
  */
 export function useReportSaveFailure(): (error: unknown, words: string) => Promise<boolean> {
   const feedback = useInstance(Feedback)

@@ -7,7 +7,10 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ShareObjectUseCase } from './data/share_object_use_case'
 import { objectsTexts as texts } from './objects_texts'
 
-/** Returns a function that shares the link to an object. Without a share sheet, it copies the link. */
+/**
+ * Returns a function that shares the link to an object. If the phone has no share sheet, the function copies the link
+ * instead.
+ */
 export function useShareObject(): (markerId: string, name: string) => Promise<void> {
   const sharing = useInstance(ShareObjectUseCase)
   const sheet = useInstance(ShareSheet)
@@ -18,7 +21,8 @@ export function useShareObject(): (markerId: string, name: string) => Promise<vo
         const { link, userName } = await feedback.whileLoading(sharing.linkTo(markerId))
         const message = texts.shareMessage(userName, name, link)
         let outcome = await sheet.shareText(message)
-        // Browsers only open the share sheet right after a tap, and loading the link has taken too long for that.
+        // Browsers only open the share sheet right after a tap. Loading the link has taken too long for that, so the
+        // user has to tap again.
         if (outcome === 'needsTap') {
           const question = { title: texts.readyToShare, message: texts.readyToShareText, action: texts.share }
           if (!(await feedback.dialog(ConfirmationDialog, question))) return

@@ -12,8 +12,8 @@ import { toolTexts as texts } from './tool_texts'
 const noSize: ToolSize = { length: 0 }
 
 /**
- * Returns a function that tracks analytics events of lines and areas, with the size of the given one and the number of all
- * map objects.
+ * Returns a function that tracks analytics events about lines and areas. Each event contains the size of the given line
+ * or area, and the number of all objects on the user's map.
  */
 export function useTrackTool(): (event: string, about?: MapToolModel | ToolSize) => void {
   const analytics = useInstance(AnalyticsUseCase)

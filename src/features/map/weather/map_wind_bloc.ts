@@ -21,7 +21,10 @@ const hoursAhead = 72
 const debounceMs = 400
 const minuteMs = 60_000
 
-/** How far the map has to move until the wind is loaded again: minimum zoom, and distance in degrees. */
+/**
+ * How far the map has to move before the wind is loaded again, depending on the zoom. Each entry contains a minimum
+ * zoom and the distance in degrees.
+ */
 const thresholds = [
   [14, 0.001],
   [13, 0.0017],
@@ -80,7 +83,8 @@ export class MapWindBloc {
     disposables.add(
       merge(moves, reconnects, hourEnds, this.#retries).subscribe(() => void this.#load(camera.value.center)),
     )
-    // Resets the selected hour now: when the wind is shown again, it's rendered once before `follow` is called.
+    // Resets the selected hour when the wind is hidden. Doing this in `follow` would be too late: when the wind is
+    // shown again, it's rendered once before `follow` is called.
     disposables.add(() => {
       this.#chosenMs = undefined
       this.#show(this.#state.value.hours)

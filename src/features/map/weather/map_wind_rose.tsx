@@ -11,7 +11,10 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 import styles from './map_wind_rose.module.css'
 
-/** Maximum wind speed for each number of arrows, in the user's unit. No wind has no arrows. */
+/**
+ * The highest wind speed for each number of arrows, in the user's unit. The first entry is for no wind, which has no
+ * arrows.
+ */
 const maxSpeeds = [0, 6, 15, 25, 35, 45]
 
 /** The number of arrows for a wind speed. */
@@ -23,7 +26,10 @@ function arrowCount(speed: number): number {
 const ringRadius = 128
 const arrowGap = 18
 
-/** Wind rose over the middle of the map. It shows where the wind blows to, and the area that it carries scent to. */
+/**
+ * Wind rose over the middle of the map. It shows in which direction the wind blows, and the area to which the wind
+ * carries scent.
+ */
 export function MapWindRose({ map }: { readonly map: MapController }) {
   const { hours, selectedIndex } = useValue(useInstance(MapWindBloc).state)
   const [unit] = useChoice(measurementUnit)

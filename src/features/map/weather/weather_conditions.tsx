@@ -112,7 +112,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
 
 const timeOf = (written: string | undefined): string => timeText(parseTime(written))
 
-/** Undefined if the time can't be parsed: markers from other apps may contain anything. */
+/** Parses a time. Returns undefined if that fails, since markers from other apps may contain any text. */
 function parseTime(text: string | undefined): CameraTime | undefined {
   try {
     return fromIso8601(text)
@@ -121,7 +121,9 @@ function parseTime(text: string | undefined): CameraTime | undefined {
   }
 }
 
-/** Whether an observation was at night. `observedAt` has no UTC offset, so this uses that of the sunrise. */
+/**
+ * Whether an observation was at night. `observedAt` has no UTC offset, so this uses the offset of the time of sunrise.
+ */
 function wasNight({ sunrise, sunset }: MarkerWeatherInfoModel, observedAt: string | undefined): boolean {
   const sun = { sunrise: parseTime(sunrise), sunset: parseTime(sunset) }
   const observed = parseTime(observedAt)

@@ -15,7 +15,7 @@ interface WeatherOf {
   /** Key of the place's weather in `WeatherUseCase.weatherByKey`. */
   readonly key: string
   readonly point: LocationCoordinates
-  /** Name of the place. By default, the one from the weather service. */
+  /** Name of the place. By default, the name from the weather service. */
   readonly name?: string
   /** Called when the user reloads the weather. */
   readonly onReload?: () => void

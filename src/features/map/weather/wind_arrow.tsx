@@ -10,7 +10,7 @@ interface WindArrowProps {
   readonly testId?: string
 }
 
-/** CSS angle of the arrow. If it belongs to a rotated map, the arrow is rotated with the map. */
+/** Returns the CSS angle of the arrow. On a map that is rotated, the arrow rotates with the map. */
 const arrowRotation = (from: number) => `calc(${(from + 180) % 360}deg - var(--map-bearing, 0deg))`
 
 /** Arrow that points to where the wind blows. */

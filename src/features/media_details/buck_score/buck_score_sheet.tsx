@@ -143,7 +143,7 @@ interface MeasurementsProps {
   readonly right: Lengths
 }
 
-/** Four lengths for each antler, counted from the skull. */
+/** Shows four measurements for each antler, numbered from the skull to the tip. */
 function Measurements({ label, prefix, left, right }: MeasurementsProps) {
   const sides = [
     { side: texts.left, lengths: left },

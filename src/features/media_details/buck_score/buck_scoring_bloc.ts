@@ -68,8 +68,8 @@ export class BuckScoringBloc {
   }
 
   /**
-   * Call this when the photo is shown or its details have changed. Resumes a scoring in progress and loads a finished score.
-   * Aborts if the photo has lost its buck tag.
+   * Call this when the photo is shown or its details have changed. If a scoring is in progress on the server, waits for
+   * its result. If the score is finished, loads it. If the photo no longer has the tag for bucks, stops waiting.
    */
   async syncWithItem(item: GalleryItemModel): Promise<void> {
     if (!this.gatekeeper.isOn('buckScoring')) return

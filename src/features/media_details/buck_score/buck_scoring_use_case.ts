@@ -66,7 +66,10 @@ export class BuckScoringUseCase {
     return this.cloud.send(getBuckScore(photo))
   }
 
-  /** The server stores scores by the camera's owner, even if the camera is shared with the user. */
+  /**
+   * Returns the IDs that identify a photo in requests about its score. The server stores scores by the camera's owner,
+   * so the owner's ID is also necessary if the camera is shared with the user.
+   */
   async #photoOf({ imageGuid, deviceId, device }: GalleryItemModel): Promise<ScoredPhoto> {
     const ownerUserId =
       device?.ownerUser?.userId ??

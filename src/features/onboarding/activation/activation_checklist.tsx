@@ -29,7 +29,9 @@ const analyticsNames: Readonly<Record<Explained, string>> = {
 
 interface PreparationsProps {
   readonly model: Model
-  /** Whether the list is shown again because the device hasn't connected in time. Then it also mentions the power switch. */
+  /**
+   * Whether the list is shown again because the device hasn't connected in time. If so, the list also mentions the power switch.
+   */
   readonly isAgain?: boolean
 }
 

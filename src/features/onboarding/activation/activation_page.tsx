@@ -69,12 +69,12 @@ export default function ActivationPage({
   )
   const state = useValue(bloc.state)
   const { event } = state
-  // Shows a lost connection at once. A request may take a while to fail.
+  // Show immediately that the phone is offline, because a request may take a while to fail.
   const isOnline = useValue(useInstance(ConnectivityUseCase).online)
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
-  // Whether the user came from the device card to activate the SIM card again.
+  // Whether the user has tapped the button on the device card that activates the SIM card again.
   const [isReactivation] = useState(
     () => activationMode === 'onboardResumeContinueActivation' && cameras.find(cameraId)?.simState !== 'activated',
   )

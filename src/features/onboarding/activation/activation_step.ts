@@ -27,7 +27,7 @@ export type ActivationStep =
 
 interface Situation {
   readonly activation: Pick<ActivationModel, 'carrier' | 'model'>
-  /** The server's current record. Undefined while the device doesn't belong to this user. */
+  /** The server's current data about the device. Undefined until the device belongs to this user. */
   readonly device: CameraModel | undefined
   /** Whether the server has accepted the request to activate the SIM card in this attempt. */
   readonly hasActivated: boolean
@@ -35,7 +35,7 @@ interface Situation {
   readonly hasStarted: boolean
   /** `untold`: the user has chosen the battery type, but it hasn't been sent yet. */
   readonly battery: 'missing' | 'untold' | 'known'
-  /** False while starting the device would erase its storage without the user's consent. */
+  /** False if starting the device would erase its storage and the user hasn't agreed to that yet. */
   readonly mayStart: boolean
 }
 
@@ -45,8 +45,9 @@ export const isOtherCarrier = (
 ): boolean => carrier !== undefined && device !== undefined && device.carrier !== carrier
 
 /**
- * Returns the next step of an activation. Only the current state of the device counts, so the activation can continue after
- * the app was closed, a response was lost or another phone has taken a step.
+ * Returns the next step of an activation. Derives it from the device's current state on the server, not from the
+ * previous step. So the activation can continue after the app was closed, a response was lost, or another phone has
+ * completed a step.
  */
 export function nextActivationStep({
   activation,
@@ -80,7 +81,10 @@ const problemsByCode: Readonly<Record<string, ActivationProblem | 'cameraAddedTo
   DeviceExistsInBrackenly: 'cameraOnboardedInBrackenly',
 }
 
-/** Returns the problem that an error code stands for. Ignores case, since the server spells one of its codes in two ways. */
+/**
+ * Converts the server's error code to a problem. Ignores upper and lower case, because the server spells one of the
+ * codes in two ways.
+ */
 export const activationProblemOf = (code: string | undefined): ActivationProblem | 'cameraAddedToUser' =>
   Object.entries(problemsByCode).find(([knownCode]) => knownCode.toLowerCase() === code?.toLowerCase())?.[1] ??
   'innerError'

@@ -30,7 +30,9 @@ interface ActivationStepsProps {
   readonly model: Model
   readonly state: ActivationProgress
   readonly isSimOnly: boolean
-  /** The device is ready to be switched on, and the user has agreed if that erases its storage. */
+  /**
+   * Called when the device is ready to be switched on. If that erases the device's storage, the user has agreed to it.
+   */
   readonly onPrepared: () => void
   readonly onBattery: (type: BatteryType) => void
 }
@@ -39,8 +41,8 @@ const expectedMs = 120_000
 const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Volt'] as const
 
 /**
- * The steps of an activation. The user prepares the device while its SIM card is being activated. Only switching it on has
- * to wait for the SIM card.
+ * Shows the steps of an activation. The user can prepare the device while its SIM card is being activated, but should
+ * only switch on the device afterwards.
  */
 export function ActivationSteps(props: ActivationStepsProps) {
   const { title, name, model, isSimOnly, onPrepared, onBattery } = props

@@ -50,14 +50,17 @@ export interface ActivationProgress {
   readonly isPrepared: boolean
   /** Whether the battery type of a feeder has been chosen, now or earlier. */
   readonly hasBattery: boolean
-  /** Whether the server has waited for the device in an earlier attempt, without success. */
+  /** Whether an earlier attempt has failed because the device didn't connect to the server in time. */
   readonly hasTimedOut: boolean
 }
 
 const pollIntervalMs = 5000
-/** The activation fails after this many server outages in a row. A single one may be over at the next poll. */
+/**
+ * The activation fails after this many server outages in a row. After a single outage, it continues, because the server
+ * may work again at the next poll.
+ */
 const maxOutages = 3
-/** Error codes for devices that are new to the server or to this user, and so have no settings. */
+/** Error codes which mean that a device has no settings yet, because it's new to the server or to this user. */
 const noSettingsCodes = ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevice']
 
 /** What the server knows about a device's settings. */
@@ -69,7 +72,7 @@ interface SettingsInfo {
 }
 const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBeErased: false }
 
-/** Activates a device: polls its state and takes the next step each time, until the device works. */
+/** Activates a device: polls its state and performs the next step after each poll, until the device works. */
 export class ActivationUseCase {
   readonly #state = new BehaviorSubject<ActivationProgress>({
     event: 'currentStateCheck',
@@ -139,8 +142,8 @@ export class ActivationUseCase {
   }
 
   /**
-   * Polls immediately after a choice of the user. Does nothing if a poll is in progress, so that no request is sent twice:
-   * the next poll considers the choice.
+   * Polls immediately after the user has made a choice. If a poll is already in progress, does nothing, so that no
+   * request is sent twice. The next regular poll then uses the choice.
    */
   #pollUnlessPolling(): void {
     if (!this.#isPolling) this.#pollNow()
@@ -171,7 +174,8 @@ export class ActivationUseCase {
         mayStart: !erasesStorage || this.#state.value.isPrepared,
       })
       const result = await this.#perform(step, device)
-      // Don't reset this earlier: the server may return the device, but fail each time it has to change something.
+      // Only reset the number of outages after the whole step has succeeded: the server may be able to return the
+      // device, but fail each time the app asks it to change something.
       this.#outages = 0
       this.#update({ isConnectionLost: false })
       return result
@@ -183,8 +187,9 @@ export class ActivationUseCase {
   }
 
   /**
-   * Continues an earlier attempt. If the server is waiting for the device, the user has already prepared it. If that has
-   * timed out, the camera may contain another memory card by now, so the user has to agree to erasing it again.
+   * Restores the progress of an earlier attempt. If the server is waiting for the device to connect, the user has
+   * already prepared the device. If the server has stopped waiting, the camera may contain another memory card by now,
+   * so the user has to agree again before the card is erased.
    */
   #restoreProgress(state: CameraModel['lifecycleState'] | undefined): void {
     const hasTimedOut = state === 'timeoutOnboarding'
@@ -194,8 +199,8 @@ export class ActivationUseCase {
   }
 
   /**
-   * Rejects if it's unclear whether the device has settings: otherwise a working device could lose them and the content of
-   * its storage.
+   * Loads what the server knows about the device's settings. Rejects if it's unclear whether there are any: if the app
+   * wrongly assumed none, it could reset a working device and erase its storage.
    */
   async #readSettings(signal: AbortSignal): Promise<SettingsInfo> {
     try {
@@ -213,7 +218,10 @@ export class ActivationUseCase {
     }
   }
 
-  /** Saves the battery type if the device has settings from an earlier attempt. Starting the device doesn't change those. */
+  /**
+   * Saves the battery type if the device has settings from an earlier attempt. In that case, the request that starts
+   * the device contains no settings, so the battery type needs its own request.
+   */
   async #addBattery(): Promise<void> {
     const batteryType = this.#batteryType
     if (!batteryType || !this.#settingsInfo?.hasSettings || this.#settingsInfo.hasBattery) return
@@ -246,7 +254,8 @@ export class ActivationUseCase {
         this.#refresh()
         return 'again'
       case 'awaitCarrier':
-        // Another phone may have started to activate the other SIM card. Then this one still has to be activated.
+        // Another phone may be activating the device's other SIM card. In that case, the SIM card that was chosen here
+        // still has to be activated afterwards.
         this.#hasActivated ||= !isOtherCarrier(this.device, device)
         this.#update({ event: 'carrierActivation' })
         return 'again'
@@ -261,7 +270,7 @@ export class ActivationUseCase {
         await this.cloud.send(startOnboarding(this.device.category, request()))
         this.#hasStarted = true
         this.#update({ event: 'cameraAwaiting' })
-        // Without this, the list of cameras could still show the device as idle and wouldn't poll whether it has started.
+        // Update the list of cameras: it only polls devices that it knows to be starting.
         this.#refresh()
         return 'again'
       case 'awaitDevice':
@@ -292,12 +301,13 @@ export class ActivationUseCase {
     if (kind === 'outage' && ++this.#outages < maxOutages) return 'again'
     AppLogger.d(`Failed to activate ${code} ${failure}`)
     const problem = activationProblemOf(code)
-    // If only the SIM card changes, the device is always added already. So this error means that the change has failed.
+    // When the user only changes the SIM card, the device has been added before. So the error "already added" means
+    // that the SIM card couldn't be changed.
     this.#update({ event: this.#isSimChange && problem === 'cameraAddedToUser' ? 'simActivationFailed' : problem })
     return 'done'
   }
 
-  /** Reloads the device in the list of cameras, which also shows the progress after this page is closed. */
+  /** Reloads the device in the list of cameras, where the user sees the progress after closing this page. */
   #refresh(): void {
     void this.cameras.refreshItem(this.device.physicalDeviceIdentifier)
   }

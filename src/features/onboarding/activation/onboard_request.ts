@@ -16,8 +16,8 @@ function randomTimeOfDay(): TimeOfDay {
 }
 
 /**
- * The initial settings of a device. If the app doesn't know the defaults of the model, the device keeps its own, and only
- * the values that are decided here are sent.
+ * Returns the initial settings to send to a device. If the app doesn't know the default settings of the model, it only
+ * sends the few values below, and the device keeps its own values for the rest.
  */
 function initialSettings(
   { model }: ActivationModel,
@@ -27,8 +27,8 @@ function initialSettings(
   const type = deviceTypeOf(model)
   return {
     ...(!factory.isUndocumented && defaultSettingsOf(factory)),
-    // Only the user knows the battery of a feeder. Until they have chosen it, undefined replaces the default, so that the
-    // server doesn't store a wrong one.
+    // Only the user knows which battery type a feeder has. Until the user has chosen it, send none instead of the
+    // default, so that the server doesn't store a wrong battery type.
     ...((batteryType || type === 'feeder') && { batteryType }),
     ...(type === 'weatherStation' && { uploadTime: randomTimeOfDay() }),
     ...(type === 'camera' && { sdFormatRequired: mayErase }),
@@ -37,7 +37,7 @@ function initialSettings(
 }
 
 interface RequestOptions {
-  /** Whether the device has settings. Then none are sent, and its storage isn't erased. */
+  /** Whether the device already has settings. If so, the request doesn't change them or erase the storage. */
   readonly hasSettings: boolean
   readonly batteryType?: BatteryType | undefined
   /** Whether the user has agreed to erasing the storage. */

@@ -25,7 +25,10 @@ export class PreparedDevices {
     return ageMs(this.choices.of(preparedDevices).value[id] ?? 0) < validForMs
   }
 
-  /** Call this when the device works. Before its next activation erases anything, the user is asked again. */
+  /**
+   * Forgets that the user has prepared the device. Call this when the device works, so that the user is asked again
+   * before a later activation erases its storage.
+   */
   forget(id: string): void {
     const { [id]: preparedAt, ...others } = this.choices.of(preparedDevices).value
     if (preparedAt !== undefined) this.choices.set(preparedDevices, others)

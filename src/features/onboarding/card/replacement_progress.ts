@@ -13,17 +13,20 @@ const Dismissal = z.object({
   id: z.number(),
   newDevice: z.string(),
   oldDevice: z.string(),
-  /** Whether the server knows about the dismissal. Then none of the user's phones copies data to the new device any more. */
+  /**
+   * Whether the server was told that the user has dismissed the notice. From then on, none of the user's phones copies
+   * data to the new device anymore.
+   */
   isTold: z.boolean(),
 })
 
-/** Replacements whose notice the user has dismissed, oldest first. */
+/** Device replacements whose progress notice the user has dismissed, oldest first. */
 export const dismissedReplacements = userChoice('dismissed_replacements', z.array(Dismissal), [])
 const maxDismissed = 50
 
 /**
- * Provides the progress of device replacements to the device cards. Loads the code that performs replacements only if there
- * is one.
+ * Provides the progress of device replacements to the device cards. The code that copies the data to the new device is
+ * only loaded if there is a replacement.
  */
 export class ReplacementProgress {
   static readonly provided = inHome(get => new ReplacementProgress(get))
@@ -68,7 +71,7 @@ export class ReplacementProgress {
       .value.some(each => each.id === id)
   }
 
-  /** Hides the notice permanently. Also works offline. */
+  /** Permanently hides the notice about a device replacement. Also works offline. */
   dismiss({ id: newDevice, activeDeviceReplacement: replacement }: AppCameraModel): void {
     const id = replacement?.deviceReplacementId
     if (id === undefined || this.isDismissed(id)) return

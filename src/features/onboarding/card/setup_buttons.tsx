@@ -23,7 +23,7 @@ const labels = {
   onboardResumeActivation: texts.onboardActionResume,
 } as const satisfies Readonly<Record<ResumeMode, string>>
 
-/** Whether the device's photos are being moved to the one that replaces it. */
+/** Whether the device's photos are being moved to the new device that replaces it. */
 const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
   get(LocalCamerasUseCase).cameras.records.value?.some(
     ({ activeDeviceReplacement: each }) => each?.oldDevicePhysicalId === id && isMediaTransferPending(each),
@@ -41,7 +41,7 @@ interface ResumeDependencies {
 export function resumeActivation(camera: AppCameraModel, { router, analytics, gatekeeper }: ResumeDependencies): void {
   const mode = resumeModeOf(camera)
   if (!mode) return
-  // If the SIM card isn't active yet, the button activates it again.
+  // If the SIM card isn't active, the button tries again to activate it. Analytics has a separate event for that.
   const isReactivation = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
   analytics.track(isReactivation ? 'Reactivate' : resumeButtonNames[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),

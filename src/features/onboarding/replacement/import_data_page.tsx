@@ -39,7 +39,8 @@ const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevi
 /** Shows how settings, location and photos are moved from the old device to the new one. */
 export default function ImportDataPage({ argument: { cameraId } }: PageProps<SetupPageArgs>) {
   const { records } = useInstance(ReplacementProgress)
-  // When the replacement is complete, the device's record may no longer mention it.
+  // Once the replacement is complete, the device's own data may no longer contain it. So also check the separate list
+  // of replacements.
   const hasRecord = useValue(records, all => recordOf(all, cameraId) !== undefined)
   return (
     <DeviceLoader

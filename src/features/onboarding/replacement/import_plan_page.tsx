@@ -42,7 +42,7 @@ import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
 const texts = onboardingTexts.importPlan
 
-/** Asks whether a plan that is paused, or will be, should be resumed on the new device. */
+/** Returns the texts that ask whether to resume a plan on the new device if it's paused or about to pause. */
 const resumeQuestion = (plan: CameraPlanModel) => {
   const { kind, day } = planOutlookOf(plan)
   if (kind !== 'pauses') return texts.paused
@@ -56,7 +56,7 @@ const resumeActions: Readonly<Record<string, PlanChangeArgs['action']>> = {
   expiringActive: 'renew',
 }
 
-/** Moves the plan of the old device to the new one, then continues with its other data. */
+/** Lets the user move the plan of the old device to the new one. Then opens the page that moves the other data. */
 export default function ImportPlanPage({ argument: { activation } }: PageProps<ActivationArgs>) {
   const { physicalDeviceIdentifier: newDevice, deviceName, model, replaced } = activation
   const oldDevice = replaced?.physicalDeviceIdentifier ?? ''
@@ -82,7 +82,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   })
   const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
 
-  /** Moves the plan. Resolves to whether it's on the new device, also if it was moved before. */
+  /** Moves the plan to the new device. Resolves to whether that was successful. */
   const movePlan = async () => {
     setHasMoveFailed(false)
     const transfer = async () => {
@@ -135,7 +135,10 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
     }
     continueTransfer()
   }
-  /** Lets the user choose another plan. The old plan is moved only right before a purchase, which is for the new device. */
+  /**
+   * Lets the user choose another plan for the new device. The old plan is only moved once the user has chosen one, so
+   * nothing changes if they go back before.
+   */
   const chooseOtherPlan = async (plan: CameraPlanModel | undefined) => {
     if (!plan) analytics.track('Purchase Plan')
     const camera = local.cameras.find(newDevice)
@@ -214,7 +217,7 @@ interface OldPlanProps {
   readonly category: string
 }
 
-/** Price, status and payment card of the old plan. They don't change when it's moved. */
+/** Shows the price, status and payment card of the old plan. Moving the plan doesn't change them. */
 function OldPlan({ plan, category }: OldPlanProps) {
   const price = periodPrice(plan, category)
   const cost = price !== undefined && planPriceText(plan, price)

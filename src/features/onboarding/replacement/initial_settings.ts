@@ -23,7 +23,8 @@ const snapshots = userChoice('replacement_initial_settings', z.array(Snapshot), 
 const maxSnapshots = 20
 
 /**
- * Settings with a timestamp up to this long after the setup count as unchanged: the device may report them a little late.
+ * If the settings were last updated within this time after the setup, the app assumes that the device has reported them
+ * itself, and that the user hasn't changed them yet.
  */
 const setupGraceMs = 60_000
 
@@ -33,8 +34,9 @@ export interface InitialSettingsSnapshot {
 }
 
 /**
- * Remembers the settings that a replacement device had before the user changed anything. The app doesn't know the factory
- * settings of most models, so it reads them as soon as the device is set up.
+ * Remembers the settings that a replacement device had before the user changed anything. The app compares them with the
+ * current settings to find out what the user has changed. It loads them after the setup, because it doesn't know the
+ * factory settings of most models.
  */
 export class InitialSettings {
   static readonly provided = inHome(get => new InitialSettings(get(SettingsUseCase), get(Choices)))
@@ -47,8 +49,8 @@ export class InitialSettings {
   ) {}
 
   /**
-   * Loads and stores the current settings of the new device. Call this while the old device's plan hasn't been moved yet.
-   * Stores nothing if the settings were changed since the setup.
+   * Loads and stores the current settings of the new device. Call this before the old device's plan is moved. Stores
+   * nothing if the settings were changed after the setup.
    */
   async capture(replacementId: number, { updatedAt }: DeviceReplacementRecord, device: AppCameraModel): Promise<void> {
     if (this.#checked.has(replacementId) || this.#find(replacementId)) return

@@ -91,7 +91,7 @@ export function replacementPurchaseEvent(
   return `${purchaseNameStarts[decision][isShort ? 'plain' : liveView]}_${step}`
 }
 
-/** "activeNotPaid" is reported as "Active Not Paid". */
+/** Splits a name into words: "activeNotPaid" becomes "Active Not Paid". */
 const asWords = (name: string): string =>
   name.replace(/^./, first => first.toUpperCase()).replace(/([a-z])([A-Z])/g, '$1 $2')
 

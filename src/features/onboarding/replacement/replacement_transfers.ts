@@ -30,22 +30,22 @@ import { dismissedReplacements, ReplacementProgress } from '../card/replacement_
 import { SettingsImport } from '../setup/settings_import'
 import { InitialSettings } from './initial_settings'
 
-/** The data that the app copies itself. The server moves the rest. */
+/** The data that the app copies from the old device to the new one. The server moves everything else. */
 export type CopiedDeviceData = 'settings' | 'location'
 
 const pollIntervalMs = 3000
 const flagNames = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
 
-/** Whether the server has refused the request and would do so again. */
+/** Whether the server has refused a request for a permanent reason, so that it's useless to try again. */
 function isRefusedForGood(error: unknown): boolean {
   const { kind, status = 0 } = AppFailure.from(error)
   return kind === 'refused' && status >= 400 && status < 500 && ![401, 408, 429].includes(status)
 }
 
 /**
- * Tracks the progress of device replacements, whichever page is open, and copies what the server doesn't: settings and
- * location, once each. Never overwrites what the user has changed on the new device. Its log texts begin with names that
- * support searches for: leave them as they are.
+ * Polls the progress of device replacements, no matter which page is open. Copies the settings and the location to the
+ * new device, because the server doesn't do that. Never overwrites what the user has changed on the new device. Don't
+ * change the names at the beginning of the log messages: the support team searches for them.
  */
 export class ReplacementTransfers {
   static readonly provided = inHome(get => new ReplacementTransfers(get))
@@ -77,7 +77,7 @@ export class ReplacementTransfers {
     )
   }
 
-  /** Copies a part again at the user's request. Rejects if that fails. */
+  /** Copies the settings or the location again when the user asks for it. Rejects if that fails. */
   async retry(part: CopiedDeviceData, { id, activeDeviceReplacement: replacement }: AppCameraModel): Promise<void> {
     if (!replacement) return
     const pair = { newDevice: id, oldDevice: replacement.oldDevicePhysicalId }
@@ -87,12 +87,15 @@ export class ReplacementTransfers {
     await this.get(CamerasBloc).refreshItem(id)
   }
 
-  /** Stores the result of a part on the server. Also call this if the user has done it manually. */
+  /**
+   * Stores on the server whether the settings or the location were copied. Also call this if the user has entered them
+   * manually.
+   */
   async setFlag(part: CopiedDeviceData, pair: ReplacementPair, isDone: boolean): Promise<void> {
     await this.get(CloudProvider).send(
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as TransferFlags),
     )
-    // Update the cached record as well: a settled replacement isn't polled any more.
+    // Also update the cached record, because the app stops polling a replacement once it has ended.
     const watch = this.get(ReplacementProgress)
     for (const [id, record] of watch.records.value) {
       if (record.newPhysicalDeviceIdentifier === pair.newDevice)
@@ -110,7 +113,7 @@ export class ReplacementTransfers {
       const id = replacement?.deviceReplacementId
       if (id === undefined || isForeign || this.get(ReplacementProgress).isDismissed(id)) continue
       const record = this.get(ReplacementProgress).records.value.get(id)
-      // If the list of cameras has another status, the record is outdated and has to be polled again.
+      // If the list of cameras contains a different status, the cached record is outdated. Poll it again.
       const isSettled = record && isReplacementSettled(record) && record.status === replacement?.status
       if (isSettled) continue
       const poller = this.#pollers.get(id) ?? new Poller(pollIntervalMs, signal => this.#poll(id, signal))
@@ -151,7 +154,7 @@ export class ReplacementTransfers {
     await Promise.all([newDevice, oldDevice].map(each => this.get(CamerasBloc).refreshItem(each)))
   }
 
-  /** Copies a part and stores the result on the server, where the user's other phones see it. */
+  /** Copies the settings or the location. Stores the result on the server for the user's other phones. */
   async #copyOnce(part: CopiedDeviceData, id: number, pair: ReplacementPair, copy: () => Promise<void>): Promise<void> {
     const key = `${part} ${id}`
     if (this.#copying.has(key)) return
@@ -180,7 +183,10 @@ export class ReplacementTransfers {
     await this.get(DeviceRecordUseCase).save(newDevice, { coordinates, angle: oldCamera.rotateAngle })
   }
 
-  /** Doesn't overwrite settings that the user has changed on the new device, even if these changes are still unsent. */
+  /**
+   * Copies the settings, except those that the user has changed on the new device. This includes changes that haven't
+   * been sent to the server yet.
+   */
   async #copySettings({ newDevice, oldDevice }: ReplacementPair, id: number | undefined): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     const settings = this.get(SettingsUseCase)
@@ -203,7 +209,10 @@ export class ReplacementTransfers {
     return device
   }
 
-  /** Tells the server about dismissed replacements, so that the user's other phones don't copy anything either. */
+  /**
+   * Tells the server which replacement notices the user has dismissed. Then the user's other phones don't copy any data
+   * for these replacements either.
+   */
   #sendDismissals(): void {
     const choices = this.get(Choices)
     for (const { id, newDevice, oldDevice, isTold } of choices.of(dismissedReplacements).value) {

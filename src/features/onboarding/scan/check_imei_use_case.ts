@@ -29,14 +29,15 @@ export function codeProblemOf(error: unknown): CodeProblem {
   // A check that the user has canceled also counts as unanswered.
   if (kind === 'unreachable' || kind === 'timedOut' || kind === 'cancelled') return 'noAnswer'
   if (kind !== 'refused' || code === undefined) return 'cloudFailed'
-  // With these statuses, the server refuses the user's session or too many requests, not the IMEI.
+  // These HTTP statuses mean that the server refuses the user's session or that there were too many requests. They say
+  // nothing about the IMEI.
   const isAboutRequest = status === 401 || status === 403 || status === 429
   return problems[code] ?? (isAboutRequest ? 'cloudFailed' : 'invalidImei')
 }
 
 const typedEvent = 'Manual Device Onboarding - Next'
 
-/** Whether to offer support. Not for temporary problems, where trying again is enough. */
+/** Whether to offer help from the support team. For temporary problems, trying again is enough. */
 export const needsSupport = (problem: CodeProblem | undefined): boolean =>
   problem !== undefined && problem !== 'noAnswer' && problem !== 'cloudFailed'
 
@@ -61,7 +62,7 @@ export class CheckImeiUseCase {
         const { code = 'error' } = AppFailure.from(error)
         if (isManualEntry) this.#report(typedEvent, { Action: 'Failed' })
         else this.#report('Device Onboarding_Scan QR_Failed', { 'Failure Reason': code })
-        // The code `UnableToVerifyDevice` means that the server has also asked the one of the other region.
+        // `UnableToVerifyDevice` means that this server has also asked the server of the other region.
         const otherRegion = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
         const details = { region_called: otherRegion, error_type: code, IMEI: imei }
         if (code === 'UnableToVerifyDevice') this.#reportTimed('device_onboarding_failed_due_to_api_error', details)

@@ -6,7 +6,8 @@ export type QrRequest = VideoFrame | ImageData
 export type QrResponse = { readonly isReady: true } | { readonly text: string | undefined }
 
 /**
- * Decoder settings that take turns from frame to frame: in twilight or glare, one may find a code that the other doesn't.
+ * Settings for the decoder. They alternate from frame to frame, because in twilight or glare, some settings find a code
+ * that others miss.
  */
 const attempts: readonly { readonly widthPx: number; readonly options: ReaderOptions }[] = [
   { widthPx: 600, options: {} },
@@ -23,7 +24,7 @@ let isReady = false
 /** Loads the decoder. It has 300 kB, which may take a few attempts with a bad connection. */
 async function prepare(): Promise<void> {
   try {
-    // By default, the decoder would load its WebAssembly file from a public host.
+    // Load the WebAssembly file from the app's own files. By default, the decoder would load it from a public server.
     await prepareZXingModule({ overrides: { locateFile: () => wasmUrl }, fireImmediately: true })
     isReady = true
     respond({ isReady })
@@ -54,7 +55,7 @@ function toImage(frame: VideoFrame, widthPx: number): ImageData | undefined {
   const [width, height] = [Math.round(frame.displayWidth * scale), Math.round(frame.displayHeight * scale)]
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })
   context?.drawImage(frame, 0, 0, width, height)
-  // The camera provides only a few frames at a time, and no new ones until they are closed.
+  // Release the frame. The camera only provides a few frames at a time, and stops until they are closed.
   frame.close()
   return context?.getImageData(0, 0, width, height)
 }

@@ -68,15 +68,15 @@ export class ScanBloc {
         else this.#stop()
       }),
     )
-    // If the user has just answered the permission prompt, the camera is starting already.
+    // Start when the user allows access to the camera. After the permission prompt, the camera is already starting.
     opened.add(whenCameraIsAllowed(() => this.#state.value.camera !== 'starting' && start()))
     opened.add(() => this.#stop())
     return () => opened.dispose()
   }
 
   /**
-   * Pauses the search for codes while the user reads something: a code would open another page. Returns a function that
-   * resumes it.
+   * Pauses the search for codes while the user is reading something, because finding a code opens another page. Returns
+   * a function that resumes the search.
    */
   pauseScanning(): () => void {
     this.#isPaused = true
@@ -139,7 +139,8 @@ export class ScanBloc {
     if (wasJustRejected) return
     const imei = imeiInCode(text)
     if (!imei) return this.#rejectCode(text, 'notADevice')
-    // When the same code is checked again, keep the message. Otherwise it would flicker with a bad connection.
+    // When the same code is checked again, keep showing the error message until there is a result. Otherwise the
+    // message would flicker with a bad connection.
     const isSameCode = rejectedCode?.text === text
     this.#update({ isChecking: true, ...(!isSameCode && { problem: undefined }) })
     const stream = this.#stream
@@ -152,7 +153,8 @@ export class ScanBloc {
       await this.onFound(device)
     } catch (error) {
       const problem = codeProblemOf(error)
-      // If the device was found, its code is fine and only the next step has failed.
+      // If the server has found the device, the code is valid and opening the next page has failed. So don't tell the
+      // user that the code is invalid.
       this.#rejectCode(text, device && problem !== 'noAnswer' ? 'cloudFailed' : problem)
     } finally {
       this.#update({ isChecking: false })

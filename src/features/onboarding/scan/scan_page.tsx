@@ -75,7 +75,7 @@ export default function ScanPage(_: PageProps) {
   const problemText = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
   const statusText = problemText ?? (isChecking ? texts.checking : texts.scanHint)
   const switchLight = () => {
-    // The user has found the light, so the tour needn't explain it.
+    // The user has found the button for the light, so the guided tour doesn't need to explain it.
     tour.finish('qr')
     analytics.track('light', { State: isLightOn ? 'Off' : 'On' })
     void bloc.toggleLight()

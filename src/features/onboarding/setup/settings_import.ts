@@ -24,7 +24,7 @@ export class SettingsImport {
       new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceRecordUseCase), get(MulticamUseCase)),
   )
 
-  /** Settings that were replaced by copied ones, by device ID. */
+  /** The previous values of settings that were overwritten by copying, by device ID. */
   readonly #previousSettings = new Map<string, CameraSettingsModel>()
 
   constructor(
@@ -53,8 +53,9 @@ export class SettingsImport {
   }
 
   /**
-   * Copies the settings. Rejects if the camera refuses them or the server can't be reached. If `initial` is given, doesn't
-   * overwrite what the user has changed on the target since then.
+   * Copies settings from `source` to `target`. Rejects if the camera refuses them or the server can't be reached.
+   * `initial`: the first settings of the target camera. If given, settings that the user has changed since then aren't
+   * overwritten.
    */
   async copySettings(
     source: CameraSettingsModel,

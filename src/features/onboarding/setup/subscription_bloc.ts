@@ -14,18 +14,18 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { monthsOfDuration, type PlanCardModel } from '../../../models/plans/plan_card'
 
 interface PlanProposal {
-  /** Undefined if there is no plan for the device. */
+  /** The proposed plan. Undefined if no plan is available for the device. */
   readonly card: PlanCardModel | undefined
   /** `present`: the device has this plan now. `paused`: the device has a paused plan. */
   readonly kind: 'new' | 'present' | 'paused'
-  /** Whether other plans aren't offered: the device has this one already, or came with a promotion for it. */
+  /** Whether to offer no other plans, because the device already has this plan or a promotion for it. */
   readonly hasNoAlternative: boolean
 }
 
 /** There are no promotions for models from this number on. */
 const firstModelWithoutPromotions = 300
 
-/** Finds the plan to propose for a new device, or the one that it has. */
+/** Finds the plan to propose for a new device. If the device already has a plan, finds that one. */
 export class SubscriptionBloc {
   readonly #state = new BehaviorSubject<Loadable<PlanProposal>>({ status: 'loading' })
 

@@ -30,7 +30,8 @@ import { SubscriptionBloc } from './subscription_bloc'
 const texts = onboardingTexts.subscription
 
 /**
- * Proposes one plan that suits most users, with a button for the others. The purchase itself belongs to the plans feature.
+ * Proposes one plan that suits most users, with a button to see the other plans. The pages for the purchase itself are
+ * in the plans feature.
  */
 export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
   return (

@@ -40,7 +40,8 @@ export default function SimPage({
     else {
       analytics.track('simInserted', { Carrier: carrierNames[carrier] })
       const chosen = { ...activation, carrier }
-      // If the device had a SIM card before, the user has already decided whether it replaces another device.
+      // If the device already had a SIM card, don't ask whether the device replaces another one: the user has decided
+      // that before.
       if (currentCarrier) return router.replace(activationRoute, { activation: chosen })
       feedback.clearMessage()
       setIsWorking(true)

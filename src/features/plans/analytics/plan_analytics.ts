@@ -38,7 +38,7 @@ interface TrackedAction {
 
 export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
-/** Tracks what users do with plans and payments, under the event names that are in use. */
+/** Tracks what users do with plans and payments. */
 export class PlanAnalytics {
   static readonly provided = inHome(
     get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReporters)),
@@ -89,11 +89,12 @@ export class PlanAnalytics {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
     const group = planEventGroupOf(action)
-    // Actions without event names of their own track a promo code like one that is redeemed for the current plan.
+    // Some actions have no event names of their own. For their promo codes, use the event names for redeeming a code
+    // for the current plan.
     if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
       this.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step.slice('Promocode_'.length)}`)
     if (!group) return
-    // For a plan change, the choice of live view was tracked before.
+    // When the user changes a plan, an earlier event has already tracked whether they want live view.
     if (step === 'Offer' && (group === 'update' || group === 'upgrade')) return
     // Other actions don't track the result of a promo code.
     const isCodeResult = step === 'Promocode_Success' || step === 'Promocode_Failed'
@@ -143,7 +144,7 @@ export class PlanAnalytics {
     }
   }
 
-  /** Tracks purchases of photos and videos beyond the plan. */
+  /** Tracks purchases of photos and videos that the plan doesn't include. */
   trackPurchase(
     name: string,
     {
@@ -187,7 +188,10 @@ export class PlanAnalytics {
     this.purchases.reporter?.reportStep(step, { card })
   }
 
-  /** Tracks the choice after a refused card. Only flows with their own events track this. */
+  /**
+   * Tracks what the user does after the bank has refused a payment card. Only tracked in flows that have their own
+   * purchase events, such as onboarding.
+   */
   trackRefusedCard(args: ReceiptArgumentsModel, choice: PaymentErrorPageResult): void {
     const plan = args.kind === 'plan' ? { card: args.plan, hasLiveView: includesLiveView(args) } : { hasLiveView: true }
     this.purchases.reporter?.reportStep(choice === 'tryAgain' ? 'Failed_Try Again' : 'Failed_Update Card', plan)

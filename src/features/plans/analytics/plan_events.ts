@@ -2,9 +2,13 @@ import type { PurchaseStep, PurchaseStepDetails } from '../../../domain/plans/pu
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
 
-// Names of the analytics events of a purchase. They are compared over the years, so irregular names have to stay.
+// Names of the analytics events of a purchase. Don't correct irregular names: reports compare the events of several
+// years by name.
 
-/** Prefixes by where the purchase started: for a plan without live view, with live view deselected, and with live view. */
+/**
+ * The beginnings of event names, by the action that has started the purchase. Each list has three: for plans without
+ * live view, for live view deselected, and for live view selected.
+ */
 const eventPrefixes = {
   subscribe: [
     'Subscribe to Plan_Subscription',

@@ -12,8 +12,8 @@ class AbandonmentTracker {
 }
 
 /**
- * Calls `onLeft` when the page is closed without completing its task. A page that is only covered by another one isn't
- * closed.
+ * Calls `onLeft` when the user closes the page without completing its task. Opening another page on top doesn't count
+ * as closing.
  */
 export const useOnAbandoned = (onLeft: () => void): AbandonmentTracker =>
   useDisposable(() => new AbandonmentTracker(onLeft))

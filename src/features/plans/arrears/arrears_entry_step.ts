@@ -2,7 +2,7 @@ import { type EntryStep, prepareEntryPage } from '../../../domain/home/entry_ste
 import { Debts } from '../../../domain/plans/debts'
 import { billingBannerRoute } from '../plans_routes'
 
-/** Opens the billing page at start if an unpaid bill has stopped all devices. */
+/** When the app starts, opens the billing page if an unpaid bill has stopped all devices. */
 export const entryStep: EntryStep = {
   place: 'owed',
   find: async get => {

@@ -19,20 +19,20 @@ import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
 const maxPolls = 20
 const pollIntervalMs = 1500
-/** Time limit for polling until the new card is listed. Without it, slow requests could keep the user waiting for long. */
+/** The app polls until the server lists the new card, but no longer than this, even if requests are slow. */
 const pollLimitMs = 60_000
-/** Time for the server to save a card from the legacy forms, which isn't polled. */
+/** With the old card forms, the app doesn't poll. It waits this long for the server to save the card. */
 const legacyFormDelayMs = 5000
 
 /**
- * `form`: the page loads the form itself. `missing`: the form didn't load. `ready`: the form can be used. `saving`: the
- * server is saving the card. `failed`: the card was rejected.
+ * `form`: the page is loading the form in an iframe. `missing`: the form didn't load. `ready`: the form can be used.
+ * `saving`: the server is saving the card. `failed`: the card was rejected.
  */
 type AddCardState = 'loading' | 'form' | 'missing' | 'ready' | 'saving' | 'failed'
 
 /**
- * Adds a payment card with the server's own web form. The app never sees the card's number, and passes on the session
- * without storing it. When the form is done, the server takes a moment to list the card.
+ * Adds a payment card with a web form from the server, so the app never sees the card's number. After the user has
+ * submitted the form, waits until the server lists the new card.
  */
 export class AddCardBloc {
   readonly #state = new BehaviorSubject<AddCardState>('loading')
@@ -63,7 +63,7 @@ export class AddCardBloc {
     return `${(hostUrl || cloudHost).replace(/\/$/, '')}/${page}`
   }
 
-  /** Session data for the form. Read when the form asks for it, since any request may renew the token. */
+  /** Returns the session data for the form. Call this only when the form needs it: the token may change. */
   readonly entries = (): Readonly<Record<string, string>> => ({
     accessToken: this.get(SessionUseCase).accessToken ?? '',
     cardId: this.args.cardId ?? '',
@@ -123,7 +123,10 @@ export class AddCardBloc {
     return this.get(Gatekeeper).isOn('cybersourceMigration')
   }
 
-  /** Waits until the server lists the new card, but always ends successfully: the form has accepted the card. */
+  /**
+   * Waits until the server lists the new card, then closes the page. If that takes too long, reports success anyway,
+   * because the form has already accepted the card.
+   */
   async #finish(): Promise<void> {
     this.#state.next('saving')
     if (this.#isUnified) await Promise.race([this.#waitForNewCard(), pause(pollLimitMs)])
@@ -141,7 +144,7 @@ export class AddCardBloc {
     AppLogger.i('The server didn’t list the new card within the time limit')
   }
 
-  /** Retries until it succeeds: without this list, any existing card would look new. */
+  /** Loads the cards that existed before. Retries until that works: otherwise an old card would look new. */
   async #loadPreviousCards(): Promise<ReadonlySet<string>> {
     for (;;) {
       const cards = await this.#getCardIds()

@@ -67,7 +67,10 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
 
 const formLoadLimitMs = 20_000
 
-/** The sandbox lets the form navigate within its frame, such as to the user's bank, but not replace the app. */
+/**
+ * Shows the server's card form in an iframe. The sandbox lets the form open other pages within the iframe, such as the
+ * user's bank, but not replace the app.
+ */
 function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
   const frame = useRef<HTMLIFrameElement>(null)
   const isOffline = useIsOffline()

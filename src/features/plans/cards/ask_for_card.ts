@@ -21,8 +21,8 @@ export async function askForCard(get: Get, purpose: CardPurpose, cardId: string 
 }
 
 /**
- * Runs a step that needs a valid payment card. If there is none, asks the user for one and runs the step again. Undefined
- * if they decline.
+ * Runs a step that needs a valid payment card. If there is none, asks the user for a card and runs the step again.
+ * Resolves to undefined if the user declines.
  */
 export async function withPaymentCard<T>(
   get: Get,

@@ -17,7 +17,7 @@ import { type AvailablePlansPageArguments, isPartOfOtherFlow } from '../plans_ro
 interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
   readonly shown: PlanDuration
-  /** The selection of each billing period. It is kept while the user looks at the other tab. */
+  /** The selected plan in each tab (monthly and yearly). Switching tabs keeps both selections. */
   readonly chosen: Readonly<Partial<Record<PlanDuration, PlanCardModel>>>
 }
 
@@ -40,7 +40,7 @@ export class AvailablePlansBloc {
     return this.#state
   }
 
-  /** The device's current plan, or the one that follows its pause. */
+  /** The device's current plan. If the plan is paused, the one that starts after the pause. */
   get currentPlan(): CameraPlanModel | undefined {
     const { activeCameraPlan, camera } = this.args
     return activeCameraPlan ?? this.get(DevicePlans).of(camera.id).data?.plan
@@ -82,7 +82,10 @@ export class AvailablePlansBloc {
     return this.#devices.flatMap(id => this.get(DevicePlans).of(id).data?.plan ?? [])
   }
 
-  /** Loads the plans of all devices, which determine the price tier. Never rejects: cached plans will do. */
+  /**
+   * Loads the plans of all the user's devices, since the price depends on how many there are. Never rejects: if loading
+   * fails, returns the cached plans.
+   */
   async #loadPlans(): Promise<readonly CameraPlanModel[]> {
     try {
       return await this.get(DevicePlans).loadAll(this.#devices, this.#abort.signal)
@@ -99,7 +102,8 @@ export class AvailablePlansBloc {
   ): void {
     const { activeCameraPlan: currentPlan, camera, action } = this.args
     const offered = offeredPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
-    // A bundle can't follow a pause, and onboarding sets up one device at a time.
+    // Don't offer bundles (plans for several devices) after a pause, where they aren't possible, or during onboarding,
+    // which sets up one device at a time.
     const offersBundles = action !== 'changeSuspendedPlan' && !isPartOfOtherFlow(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value

@@ -30,7 +30,7 @@ interface Candidate {
 
 const canJoin = ({ plan }: Candidate): boolean => plan?.cameraPlan?.status !== 'activeNotPaid'
 
-/** Chooses the other devices that share a bundle with the given one. */
+/** Lets the user choose which other devices share a bundle (a plan for several devices) with this one. */
 export default function BundleConfigPage({
   argument: { plan, camera: own },
 }: PageProps<BundleConfigPageArguments, PurchaseResult>) {
@@ -42,7 +42,7 @@ export default function BundleConfigPage({
   const offered = (candidates.data ?? []).filter(({ camera }) => camera.id !== own.id)
   const isOwnOffered = candidates.data?.some(({ camera }) => camera.id === own.id) ?? false
   const size = plan.plan.bundleInfo?.bundlePrice?.basicCountOfCameraSubscriptionInBundle ?? 0
-  // If the given device isn't available, at least one other is needed.
+  // If this device can't be part of the bundle, the user has to choose another one in its place.
   const requiredCount = isOwnOffered ? Math.max(0, size - 1) : Math.max(1, size)
   // Ignores selected devices that aren't available anymore.
   const members = offered.filter(candidate => canJoin(candidate) && chosen.has(candidate.camera.id))

@@ -19,7 +19,10 @@ import { type LiveViewActivationPageArgs, type PurchaseResult, subscriptionRecei
 import { plansTexts as texts } from '../plans_texts'
 import styles from './live_view_activation_page.module.css'
 
-/** Offers live view with a plan, or for a device that has a plan. It can be skipped with one tap. */
+/**
+ * Offers live view, either together with a new plan or for a device that already has a plan. The user can skip the
+ * offer with one tap.
+ */
 export default function LiveViewActivationPage({
   argument: { receipt },
   close,

@@ -93,7 +93,7 @@ function Facts({ title, rows, places, marked }: FactsProps) {
 
 const notOffered = -1
 
-/** A plan's limits, and its prices beyond them. */
+/** Returns the plan's limits and the prices of photos and videos that exceed them. */
 function allowances(
   { plan, entry }: PlanCardModel,
   hqVideos: 'hdVideos' | 'videos4K',

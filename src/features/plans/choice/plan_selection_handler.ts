@@ -32,8 +32,8 @@ const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numbe
 const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
 
 /**
- * Continues after a plan is selected: opens the devices of a bundle, the offer of live view, or the receipt. Changes that
- * cost nothing now are applied immediately.
+ * Decides what happens after the user has selected a plan: opens the page to choose the devices of a bundle, the offer
+ * of live view, or the receipt. Changes that cost nothing now need no receipt.
  */
 export class PlanSelectionHandler {
   /** Whether the user has continued to the next page, or is done. */
@@ -65,7 +65,7 @@ export class PlanSelectionHandler {
     if (prepare && !(await prepare())) return
     const analytics = this.#analytics
     const hasLiveView = hasLiveViewFeature(currentPlan)
-    // Analytics events don't distinguish a plan after a pause from a first plan.
+    // In analytics, choosing the plan that follows a pause has the same event names as choosing a first plan.
     const trackedAction = action === 'changeSuspendedPlan' ? 'profileCameraSubscription' : action
     analytics.trackStep({ camera, action: trackedAction }, 'Next', { card, hasLiveView: includesLiveView })
     if (action === 'changeSuspendedPlan') return this.#changePausedPlan(card)
@@ -89,7 +89,7 @@ export class PlanSelectionHandler {
     if (this.removesLiveView) this.#analytics.trackLiveView('Live View Suspend_back', camera)
   }
 
-  /** Whether upgrades also offer live view on a page of its own. */
+  /** Whether to offer live view on a separate page when the user upgrades to a larger plan. */
   get #hasLiveViewPage(): boolean {
     return this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
   }
@@ -113,7 +113,7 @@ export class PlanSelectionHandler {
     if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
-    // The user has come back without paying: after a payment, all pages would have closed.
+    // The user has come back to this page without paying. After a payment, this page would have been closed, too.
     this.#hasContinued = false
   }
 

@@ -25,7 +25,7 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   const planState = useValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
   useEffect(() => void plans.load(id), [plans, id])
-  // A device that is being activated can get a plan as soon as that is done.
+  // Watch running activations: as soon as the device is activated, the user can choose a plan for it.
   const activations = useInstance(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
   const Plan = useFlag('newSubscriptionOnboardingFlow') ? PlanCards : ClassicPlan

@@ -34,7 +34,10 @@ export function ClassicPlan(props: DevicePlanProps) {
   )
 }
 
-/** Pausing comes before removing: users shouldn't remove a camera just to save money in winter. */
+/**
+ * Rows with further actions for the plan. "Pause" comes before "Remove", so that users don't remove a camera just to
+ * save money in winter.
+ */
 function PlanActionRows({ camera, plan }: DevicePlanProps) {
   const router = useRouter()
   const actions = usePlanActions(camera, plan)

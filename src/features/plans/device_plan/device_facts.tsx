@@ -4,7 +4,7 @@ import { breakableNumber } from '../../../widgets/frames/breakable_text'
 import facts from '../choice/plan_info.module.css'
 import { plansTexts as texts } from '../plans_texts'
 
-/** IMEI and SIM card numbers, which support asks for. */
+/** Shows the IMEI and the SIM card numbers, which the support team may ask for. */
 export function DeviceFacts({ camera: { imei, simCards = [] } }: { readonly camera: AppCameraModel }) {
   const used = simCards.filter(({ isInUse }) => isInUse)
   return (

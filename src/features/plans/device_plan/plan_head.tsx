@@ -38,7 +38,10 @@ type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
 type ExhaustedLimit = 'photos' | 'videos'
 
-/** The limit that the camera has used up. Ignores the videos of plans without any: none are left from the start. */
+/**
+ * Returns which limit of the plan the camera has used up: photos or videos. Ignores videos if the camera hasn't sent
+ * any, since the plan may not include videos at all.
+ */
 function exhaustedLimitOf(plan: CameraPlanModel, { model }: AppCameraModel): ExhaustedLimit | undefined {
   if (deviceTypeOf(model) !== 'camera') return undefined
   if (transmissionFor(plan, 'image')?.leftLimit === 0) return 'photos'

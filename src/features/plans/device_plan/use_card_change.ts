@@ -42,7 +42,7 @@ export function useCardChange(camera: AppCameraModel, { cameraPlan }: CameraPlan
     const assigned = assignNewCard(card, previousCards)
     const messages = { done: texts.cardChanged, failed: texts.cardNotChanged }
     const isAssigned = await feedback.change(assigned, messages, { showsSuccess: !isUnpaid })
-    // The device is stopped until its bill is paid, so the new card pays it now.
+    // The device doesn't work until its bill is paid, so pay the bill with the new card immediately.
     if (isAssigned && isUnpaid) await pay(await assigned)
   }
 }

@@ -7,8 +7,8 @@ import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
 /**
- * Returns a function that shows a notice if photos are being moved to or from the device: until that is done, it can't be
- * removed or activated again. Resolves to whether the notice was shown.
+ * Returns a function that shows a notice if photos are being moved to or from the device. Until all photos are moved,
+ * the device can't be removed or activated again. The function resolves to whether the notice was shown.
  */
 export function useMovingNotice({ id }: AppCameraModel): () => Promise<boolean> {
   const cameras = useInstance(LocalCamerasUseCase)

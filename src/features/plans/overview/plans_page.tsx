@@ -144,7 +144,10 @@ export default function PlansPage() {
   )
 }
 
-/** "Unlimited + · $15 a month", or what will happen to the plan if it doesn't continue. */
+/**
+ * Returns a short description of a plan, such as "Unlimited + · $15 a month". If the plan doesn't continue, describes
+ * what will happen to it.
+ */
 function describePlan(planState: LoadablePlan | undefined, camera: AppCameraModel): string {
   const plan = planState?.data?.plan
   if (!plan) return planState?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)

@@ -15,7 +15,7 @@ export interface PlanPause {
 
 export function planPauseOf({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
-  // The remaining time of a current pause is counted from the next billing date.
+  // If the plan is already paused, a new length of the pause is counted from the next billing date.
   const from = isRunning ? (billingDay(cameraPlan.nextBillingDate) ?? today()) : billingDay(cameraPlan?.expirationDate)
   if (!from) return undefined
   if (isRunning) return { kind: 'running', from, until: billingDay(cameraPlan.subscriptionUnixDatetime) }
@@ -27,11 +27,17 @@ export function planPauseOf({ cameraPlan }: CameraPlanModel): PlanPause | undefi
   }
 }
 
-/** Adds calendar months: the last day of a long month becomes the last day of a short one. */
+/**
+ * Returns the date on which the plan resumes. Counts calendar months: one month after January 31 is the last day of
+ * February.
+ */
 export const resumeDay = ({ from }: PlanPause, months: SuspensionOption): Temporal.PlainDate | undefined =>
   months === 0 ? undefined : from.add({ months })
 
-/** The selected option of a pause that is already planned. The server's dates may differ from the phone's by two days. */
+/**
+ * Returns which option the user has selected for a planned pause. Allows a difference of two days, because the server
+ * may calculate dates slightly differently.
+ */
 export function currentPauseOption(pause: PlanPause): SuspensionOption | undefined {
   if (pause.kind !== 'planned') return undefined
   const { until } = pause

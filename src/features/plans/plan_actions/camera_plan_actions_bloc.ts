@@ -26,7 +26,10 @@ import {
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
-/** Finds a payment card for an action, then opens the page for it. Renews a plan directly. */
+/**
+ * Starts an action for a device's plan: finds a payment card, then opens the page for the action. Renewing a plan needs
+ * no page and is done immediately.
+ */
 export class CameraPlanActionsBloc {
   #isClosed = false
   #running: Promise<void> | undefined
@@ -126,7 +129,7 @@ export class CameraPlanActionsBloc {
     return { plan, card: choosesCardLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
   }
 
-  /** Continues the plan unchanged, with the valid payment card. */
+  /** Cancels the planned pause, so that the plan continues unchanged. Future charges go to the given payment card. */
   async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult | undefined> {
     const { id, name } = this.args.camera
     const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId

@@ -4,7 +4,7 @@ import type { PageProps } from '../../../kernel/route'
 import type { CameraPlanActionsPageArgs, PurchaseResult } from '../plans_routes'
 import { CameraPlanActionsBloc } from './camera_plan_actions_bloc'
 
-/** Only opens dialogs: the page below stays visible. */
+/** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
 export default function CameraPlanActionsPage({
   argument,
   close,

@@ -41,7 +41,10 @@ const eventNames = {
   },
 } as const
 
-/** Handles a request that has exceeded the plan: offers a larger plan for photos, additional videos for videos. */
+/**
+ * Handles a request for a photo or video that exceeds the plan's limit. For photos, offers a larger plan. For videos,
+ * offers to buy additional videos.
+ */
 export class PlanLimitBloc {
   #isClosed = false
   #running: Promise<void> | undefined
@@ -124,7 +127,7 @@ export class PlanLimitBloc {
     return 'forced'
   }
 
-  /** Never rejects: the offer can be made without this price. */
+  /** Loads the price of a package of videos. Never rejects, because the offer can also be shown without this price. */
   async #findPackagePrice(): Promise<number | undefined> {
     try {
       const request = this.get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(this.args.camera.id, undefined, 1)

@@ -4,7 +4,7 @@ import type { PageProps } from '../../../kernel/route'
 import type { PlanLimitPageArgs, PlanLimitResult } from '../plans_routes'
 import { PlanLimitBloc } from './plan_limit_bloc'
 
-/** Only opens dialogs: the page below stays visible. */
+/** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
 export default function PlanLimitPage({ argument, close }: PageProps<PlanLimitPageArgs, PlanLimitResult>) {
   const bloc = useDisposable(get => new PlanLimitBloc(get, argument, close))
   useEffect(() => bloc.begin(), [bloc])

@@ -19,7 +19,8 @@ import { PromoCodeDialog } from '../receipt/promo_code_dialog'
 export class PromoCodeFlowBloc {
   #running: Promise<void> | undefined
   /**
-   * Whether the response to an attempt was lost. If the code is already used at the next attempt, the first one has worked.
+   * Whether an earlier attempt got no response, so that it's unknown whether the code was redeemed. If the server then
+   * says that the code is already used, the earlier attempt was successful.
    */
   #mayBeRedeemed = false
 
@@ -71,7 +72,10 @@ export class PromoCodeFlowBloc {
     }
   }
 
-  /** Whether the flow ends here: the code is redeemed, or the user has stopped waiting. */
+  /**
+   * Redeems the code. Resolves to true if there is nothing left to do, because the code is redeemed or the user has
+   * stopped waiting.
+   */
   async #redeem(code: string, benefit: string, wasRedeemed: CheckApplied | undefined): Promise<boolean> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)

@@ -4,7 +4,7 @@ import type { PageProps } from '../../../kernel/route'
 import type { PromoCodeFlowPageArgs } from '../plans_routes'
 import { PromoCodeFlowBloc } from './promo_code_flow_bloc'
 
-/** Only opens dialogs: the page below stays visible. */
+/** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
 export default function PromoCodeFlowPage({ argument, close }: PageProps<PromoCodeFlowPageArgs>) {
   const bloc = useDisposable(get => new PromoCodeFlowBloc(get, argument, close))
   useEffect(() => bloc.begin(), [bloc])

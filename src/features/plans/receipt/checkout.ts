@@ -96,8 +96,8 @@ const codeTexts = (...codes: readonly (PromoCodeModel | undefined)[]): readonly 
   codes.flatMap(code => code?.code ?? [])
 
 /**
- * Ignores promo codes that the server refuses. Other errors are thrown: after a lost connection the user can try again
- * instead of losing the discount.
+ * Returns undefined if the server refuses a request for promo codes. Throws other errors, so that after a lost
+ * connection, the user can try again instead of losing the discount.
  */
 async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined> {
   try {

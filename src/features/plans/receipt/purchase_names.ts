@@ -3,7 +3,7 @@ import type { ReceiptData } from '../../../domain/plans/receipt'
 import type { LiveViewReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
-/** "Unlimited + for Creek Crossing" */
+/** Returns the name of a plan purchase for messages, such as "Unlimited + for Creek Crossing". */
 export const planPurchaseName = ({ plan, cameras }: SubscriptionReceiptArgumentsModel): string =>
   cameras.length === 1
     ? texts.planFor(plan.displayName, cameras[0]?.name ?? '')

@@ -7,7 +7,10 @@ import { billingDayOf, formatBillingDay } from '../../../utils/billing_days'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
-/** Shows important messages about payments, each only once: several pages may wait for the same purchase. */
+/**
+ * Shows important messages about payments. Several pages may wait for the same purchase, so a message that is already
+ * open isn't shown twice.
+ */
 export class PurchaseNotices {
   static readonly provided = inHome(get => new PurchaseNotices(get(Feedback)))
 

@@ -185,7 +185,10 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
   )
 }
 
-/** Bundles accept promo codes only while they have their basic size. */
+/**
+ * Whether the purchase accepts promo codes. Bundles (plans for several devices) only accept them without additional
+ * devices.
+ */
 export function acceptsPromoCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo
   if (!bundle) return true

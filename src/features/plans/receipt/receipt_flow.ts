@@ -114,7 +114,10 @@ export class ReceiptFlow {
     void this.bloc.load()
   }
 
-  /** Closes all pages of the purchase: the page below the receipt would offer again what may already be paid. */
+  /**
+   * Closes all pages of the purchase. Otherwise the user would return to the page below the receipt and could buy the
+   * same thing again, although it may already be paid.
+   */
   readonly leave = (): void => {
     this.#hasEnded = true
     this.#hasLeft = true
@@ -125,7 +128,8 @@ export class ReceiptFlow {
     if (!this.bloc.isEditable) return
     const cardId = this.bloc.state.value.card?.cardId
     const purpose = this.#cardNeed(cardId)
-    // Without a card, a button replaces the dialog that asks for one. Track the same events as for the dialog.
+    // If the user has no payment card, the receipt shows a button instead of a dialog that asks for a card. Track the
+    // same events as for the dialog.
     if (cardId === undefined)
       for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
     // Reload the cards even if the user went back: the new card may have been saved nevertheless.
@@ -191,7 +195,10 @@ export class ReceiptFlow {
     this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 
-  /** Adding a first card is tracked as a step of this purchase, replacing one isn't. */
+  /**
+   * Returns what the payment card is for, which determines the analytics events. Adding the first card is tracked as a
+   * step of this purchase, but replacing a card isn't.
+   */
   #cardNeed(cardId: string | undefined): CardPurpose {
     const { args } = this
     const isFirst = cardId === undefined
@@ -249,7 +256,7 @@ export class ReceiptFlow {
     if (await askForCard(this.get, this.#cardNeed(cardId), cardId)) await this.#payWithNewCard(cardId)
   }
 
-  /** Repeats the confirmed purchase with the card that has replaced the given one. */
+  /** Call this after the user has replaced the given card. Repeats the confirmed purchase with the new card. */
   async #payWithNewCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
@@ -276,7 +283,8 @@ export class ReceiptFlow {
       return this.get(Feedback).showMessage(texts.otherPayment, { type: 'error' })
     }
     AppLogger.w(`The purchase failed: ${error}`)
-    // An error that isn't a refusal can only come from before the order, so nothing was charged.
+    // If the server hasn't refused the payment, the error has happened before the order was sent. So nothing was
+    // charged.
     if (!isRefusedByServer(error))
       return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
@@ -332,7 +340,10 @@ export class ReceiptFlow {
     }
   }
 
-  /** Resolves to whether the price is unchanged. Undefined if loading fails. */
+  /**
+   * Reloads the payment cards and the price. Resolves to whether the price is unchanged, or to undefined if loading
+   * fails.
+   */
   async #reloadCards(): Promise<boolean | undefined> {
     try {
       return await this.get(Feedback).whileLoading(this.bloc.reloadCards())

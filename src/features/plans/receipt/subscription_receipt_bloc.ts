@@ -27,8 +27,8 @@ interface ReceiptState extends ReceiptChoices {
   readonly receipt: Loadable<ReceiptData>
   readonly hasAgreed: boolean
   /**
-   * `checking`: compares the price with the one shown. `asking`: a purchase was sent before, and its result isn't known
-   * yet.
+   * `checking`: the app checks whether the price is still the one that is shown. `asking`: the app waits for the result
+   * of an earlier purchase.
    */
   readonly phase: 'choosing' | 'checking' | 'paying' | 'asking' | 'confirmed'
 }
@@ -129,7 +129,7 @@ export class SubscriptionReceiptBloc {
     if (this.#state.value.planCode) void this.setCode(undefined)
   }
 
-  /** Updates the number immediately, but loads the price only after a pause in tapping. */
+  /** Changes the number of packages. Loads the new price only when the user has stopped tapping for a moment. */
   setPackageCount(packageCount: number): void {
     if (packageCount < 1 || packageCount > maxPackages || !this.isEditable) return
     this.#change({ packageCount, receipt: loading(this.#state.value.receipt) })
@@ -138,8 +138,8 @@ export class SubscriptionReceiptBloc {
   }
 
   /**
-   * Call this after a card was added: the newest card pays. Resolves to whether the price is still the one that was
-   * shown.
+   * Call this after the user has added a payment card. The newest card is then used for the purchase. Resolves to
+   * whether the price is still the one that was shown.
    */
   async reloadCards(): Promise<boolean> {
     const shown = this.#state.value.receipt.data
@@ -151,8 +151,8 @@ export class SubscriptionReceiptBloc {
   }
 
   /**
-   * Checks the conditions and the current price, then pays. Undefined if a purchase is already in progress, the price
-   * isn't loaded, or the user has gone back.
+   * Checks that the user has agreed to the terms and that the price is unchanged, then pays. Undefined if a purchase is
+   * already in progress, the price isn't loaded, or the user has gone back.
    */
   async confirm(): Promise<ConfirmationResult | undefined> {
     const { hasAgreed, card, receipt } = this.#state.value
@@ -216,7 +216,9 @@ export class SubscriptionReceiptBloc {
     return result
   }
 
-  /** Ignores responses to outdated requests: they would show a price that isn't charged. */
+  /**
+   * Loads the price of the current choices. Ignores responses to earlier requests, because their prices are outdated.
+   */
   async #loadPrice(): Promise<void> {
     const request = ++this.#lastRequest
     const isNewest = () => request === this.#lastRequest

@@ -30,7 +30,7 @@ export class MapObjectCategoriesUseCase {
     return value.length > 0 ? toCategoryTree(value) : undefined
   }
 
-  /** Loads the categories from the server. Returns the given tree itself if nothing has changed. */
+  /** Loads the categories from the server. If nothing has changed, returns `cachedTree` itself. */
   async load(cachedTree = this.cachedTree): Promise<CategoryNode> {
     const categories = await this.cloud.send(getMapObjectCategories())
     const tree = toCategoryTree(categories)

@@ -37,8 +37,9 @@ export function rememberSubtypes(
 }
 
 /**
- * The three kinds that are offered for a marker: a just chosen one first, then recent ones, then the first of the full list.
- * `allowed` are the types that a saved marker may change to.
+ * Returns the three kinds that the marker form suggests. A kind that the user has just chosen comes first, then
+ * recently used kinds, then the first kinds of the full list. `allowed` are the types that a saved marker may change
+ * to.
  */
 export function offeredSubtypes(
   recent: readonly RecentMarkerItem[],

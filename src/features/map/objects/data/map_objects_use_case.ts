@@ -58,8 +58,8 @@ const listTimeoutMs = 5000
 const box = 'MapObjectsDB'
 
 /**
- * The user's markers, lines and areas that match the filter. All of them are also stored on the phone, so that the map works
- * without a connection.
+ * The user's markers, lines and areas that match the filter. All of the user's objects are also stored on the phone, so
+ * that the map works without a connection.
  */
 export class MapObjectsUseCase {
   static readonly provided = inHome(
@@ -79,12 +79,12 @@ export class MapObjectsUseCase {
   readonly #filter = new BehaviorSubject<MapObjectsFilter>(allMapObjectsFilter)
   readonly filter: ReadonlyValue<MapObjectsFilter> = this.#filter
   readonly #failed = new Subject<AppFailure>()
-  /** Emits when the lists couldn't be loaded. The previous ones stay. */
+  /** Emits when the lists couldn't be loaded. The previous lists stay in use. */
   readonly failed: Observable<AppFailure> = this.#failed
   readonly #reloads = new Subject<MapObjectsFilter>()
   readonly #disposables = new Disposables()
   #loadedAt = Number.NEGATIVE_INFINITY
-  /** The filter with which the current lists were loaded. The user may have changed it since. */
+  /** The filter with which the current lists were loaded. The user may have changed the filter since. */
   #loadedFilter: MapObjectsFilter | undefined
 
   constructor(
@@ -139,7 +139,10 @@ export class MapObjectsUseCase {
     if (!sameValue(filter, this.#filter.value)) this.#filter.next(filter)
   }
 
-  /** Whether the lists match the current filter. They may still be outdated. */
+  /**
+   * Whether the lists were loaded with the current filter. Even then, they may be outdated, since other phones can
+   * change objects.
+   */
   get matchesFilter(): boolean {
     return sameValue(this.#loadedFilter, this.#filter.value)
   }

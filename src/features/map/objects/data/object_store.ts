@@ -72,8 +72,8 @@ export class ObjectStore<T extends MapObject> {
   }
 
   /**
-   * Creates an object. `attempts` are earlier versions of it that were sent with an unknown outcome: if the server has one
-   * of them, it's updated instead of creating a duplicate.
+   * Creates an object. `attempts` are earlier versions that were sent to the server without a clear response. If the
+   * server has saved one of them, that one is updated, to avoid a duplicate.
    */
   async create(object: T, attempts: readonly T[] = [], signal?: AbortSignal): Promise<T> {
     const savedAttempt = await this.#findAttempt(attempts)
@@ -129,7 +129,7 @@ export class ObjectStore<T extends MapObject> {
 
   /**
    * Returns a function that checks whether a listed object can be a newer version of the given one. Objects that were
-   * already listed beside it can't be.
+   * in the list together with the given one are different objects.
    */
   #mayBeNewerVersionOf({ markerId }: T): Matcher<T> {
     const lists = [this.list, this.all].filter(list => list.find(markerId))
@@ -148,7 +148,10 @@ export class ObjectStore<T extends MapObject> {
     }
   }
 
-  /** Rejects if another phone has changed the object: the user should see its new version before deleting it. */
+  /**
+   * Deletes an object. Rejects if another phone has changed the object, since the user should see the new version
+   * first.
+   */
   async delete(id: string, attempts: readonly T[] = []): Promise<void> {
     const savedAttempt = await this.#findAttempt(attempts)
     const deleted = savedAttempt ?? this.all.find(id) ?? this.list.find(id)
@@ -164,9 +167,9 @@ export class ObjectStore<T extends MapObject> {
   }
 
   /**
-   * Deletes duplicates of a new object. Browsers repeat a request by themselves if the connection breaks before the
-   * response, which creates the object twice. Objects with photos are left alone: both copies refer to the same photos,
-   * which might be deleted with either.
+   * Deletes duplicates of a new object. If the connection breaks before the response, browsers repeat the request by
+   * themselves, which creates the object twice. Duplicates with photos are kept: both objects refer to the same photos,
+   * which might be deleted together with one of them.
    */
   async #removeDuplicates(created: T, matches: Matcher<T>): Promise<void> {
     if (created.advancedInfo?.imageInfo.length) return

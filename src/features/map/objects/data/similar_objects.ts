@@ -37,8 +37,9 @@ export const traitsOfTool = (tool: MapToolModel): ObjectTraits => ({
 const leastLikeness = 3
 
 /**
- * Finds an object under its new ID: each change gives it one, and the server doesn't link the two. The result is the
- * candidate that has most in common with the previous version, or undefined if that isn't enough or if two match equally.
+ * Finds an object again after another phone has changed it. Each change gives the object a new ID, and the server
+ * doesn't tell which old ID it replaces. Returns the candidate that has most in common with the previous version.
+ * Returns undefined if they don't have enough in common, or if two candidates match equally well.
  */
 export function findMostSimilar<T>(
   previous: T,

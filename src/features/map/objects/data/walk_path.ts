@@ -8,12 +8,18 @@ export interface Walk {
   readonly points: readonly LocationCoordinates[]
   /** The latest position while recording was paused or the phone was still. After a pause, the path continues there. */
   readonly pending?: PhonePosition | undefined
-  /** A position far from the last point. It's only used if the next one confirms it. */
+  /**
+   * A position far from the last point, which may be wrong. It's only added to the path if the next position is close
+   * to it.
+   */
   readonly outlier?: PhonePosition | undefined
   readonly smallMoves: number
   readonly isPaused: boolean
   readonly isStill: boolean
-  /** Whether recording has just continued. The next position is then added at any distance. */
+  /**
+   * Whether recording has just continued after a pause. The next position is then added to the path, no matter how far
+   * away it is.
+   */
   readonly isContinuing: boolean
 }
 
@@ -90,7 +96,7 @@ function angleBetween(a: LocationCoordinates, b: LocationCoordinates): number {
 export const greatCircleMeters = (a: LocationCoordinates, b: LocationCoordinates): number =>
   angleBetween(a, b) * earthRadiusM
 
-/** The point at a fraction of the great circle from `a` to `b`. */
+/** Returns the point between `a` and `b` on the great circle: `a` for a `fraction` of 0, `b` for 1. */
 function between(a: LocationCoordinates, b: LocationCoordinates, fraction: number): LocationCoordinates {
   const angle = angleBetween(a, b)
   if (angle === 0) return a

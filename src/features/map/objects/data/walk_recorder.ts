@@ -19,7 +19,10 @@ interface WalkState {
 }
 
 const box = 'WalkDB'
-/** The path is stored in several records, so that a new point doesn't rewrite all of it. */
+/**
+ * Number of points in each stored record. The path is split into several records, so that a new point doesn't require
+ * storing the whole path again.
+ */
 const pointsInRecord = 50
 
 /**
@@ -111,7 +114,8 @@ export class WalkRecorder {
     this.#stopSensors()
     const sensors = this.#sensors
     this.#isBlocked = false
-    // The positions complete when the app may no longer access the location. Recording pauses, so that the user notices.
+    // The stream of positions ends when the app may no longer access the phone's location. Recording then pauses, so
+    // that the user notices.
     const block = () => {
       this.#isBlocked = true
       this.pause()

@@ -13,8 +13,8 @@ export const upcomingHours = (hours: Hours): Hours =>
   hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
 
 /**
- * The weather now. If the data is older than an hour, for example because there is no connection, this uses its forecast for
- * the current hour instead of what was measured then.
+ * Returns the current weather. Data that was loaded more than an hour ago, for example because there is no connection,
+ * also contains a forecast for the current hour. This is used instead of the old measurements.
  */
 export function currentConditions(weather: WeatherDataContainer): WeatherCurrentModel {
   const { current, loadedAt } = weather

@@ -44,12 +44,12 @@ interface Load {
 const maxHours = 192
 const forecastDays = 7
 const maxAgeMs = 10 * 60_000
-/** The weather service's resolution: closer places have the same weather. */
+/** Places that are closer together than this have the same weather in the weather service's data. */
 const resolutionM = 3000
 /** Within this distance (50 miles), the weather of another place can be shown until there is newer data. */
 export const usableWeatherRadiusM = 50 * 1609.344
 
-/** Loads all weather data: for a moment, for the next hours, or everything for a place. */
+/** Loads weather data: the conditions at a given time, the forecast for the next hours, or all data for a place. */
 export class WeatherUseCase {
   static readonly provided = inHome(get => new WeatherUseCase(get(CloudProvider), get(Choices)))
 
