@@ -1,6 +1,6 @@
 import { type Family, forUsers, ok, Refusal, type UserCall } from '../family'
 import { batteryBar, type Device, healthOf } from '../world/device'
-import { daysLeftOf, letDaysPass, throwFeed, updateFeeders, usageOf } from '../world/feeder'
+import { daysLeftOf, dispenseFeed, letDaysPass, updateFeeders, usageOf } from '../world/feeder'
 import { deviceOf, devicesNamed } from './devices'
 
 /** Returns the feeders listed in the request's query string, or all feeders of the user if there is no list. */
@@ -101,7 +101,7 @@ export default {
         feeder.state = 'Feeding'
       })
       call.cloud.later(() => {
-        feeder.lastFeedStatus = throwFeed(device, seconds, speed, { at: Date.now() })
+        feeder.lastFeedStatus = dispenseFeed(device, seconds, speed, { at: Date.now() })
         device.lastSyncAt = Date.now()
         feeder.state = 'GettingFeedLevel'
       }, 3)

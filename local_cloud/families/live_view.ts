@@ -1,7 +1,7 @@
 import { parseTimeSpan } from '../../src/models/camera/time_span'
 import { type Call, type Family, forUsers, ok, Refusal } from '../family'
 import { type LiveSwitches, liveViewsOf } from '../live/live_views'
-import { meetCamera } from '../live/signaling'
+import { handleSignalingSocket } from '../live/signaling'
 import type { Sockets } from '../sockets'
 import { deviceOf } from './devices'
 
@@ -109,4 +109,4 @@ export default {
   'GET /control/live-view': call => ok(liveViewsOf(call).account),
 } satisfies Family
 
-export const sockets: Sockets = { '/': meetCamera }
+export const sockets: Sockets = { '/': handleSignalingSocket }

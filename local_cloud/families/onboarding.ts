@@ -3,7 +3,7 @@ import { type Family, forUsers, ok, ownState, Refusal, type Reply, type UserCall
 import { type Device, isOwnedBy } from '../world/device'
 import { newSettings } from '../world/device_settings'
 import { modelOf } from '../world/models'
-import { type NewDevice, newDevices, unpack } from '../world/new_devices'
+import { type NewDevice, newDevices, registerNewDevice } from '../world/new_devices'
 import { settingsOf } from './device_settings'
 
 interface SetupRequest {
@@ -57,7 +57,7 @@ function activate(call: UserCall): Reply {
   }
   accepted(call).activations.push(sent)
   const device =
-    registered ?? unpack(newDeviceOf(newDevice?.imei), sent.deviceName, user, firstId + world.devices.length)
+    registered ?? registerNewDevice(newDeviceOf(newDevice?.imei), sent.deviceName, user, firstId + world.devices.length)
   const lifecycle = device.traits.has('not activated') ? 'Idle' : (device.setup?.lifecycle ?? 'Active')
   const setup = { sim: 'Activation', lifecycle, carrier: sent.carrier ?? 'Att' } as const
   device.setup = { ...setup, isDualSim: device.setup?.isDualSim ?? false }

@@ -1,6 +1,6 @@
 import { forUsers, ok, Refusal, type UserCall } from '../family'
 import { benefitOf, checkCode, codeToJson, freeLiveView } from '../money/promo_codes'
-import { type PlanChange, type Quote, quote, withVat, yearOrMonth } from '../money/quotes'
+import { type PlanChange, periodPriceWithVat, type Quote, quote, withVat } from '../money/quotes'
 import { marketFor, paymentsOf } from '../money/wallets'
 import { cents, type FeatureName, features, offerOf, vatOf } from '../world/plan_catalog'
 import { monthsLater } from '../world/plans'
@@ -36,7 +36,7 @@ function summary(call: UserCall, planChange: PlanChange, price: Quote) {
   const { feature, credit, promo, dueWithVat, kind, regular, nextAt } = price
   const isNow = kind === 'changes'
   const amount = cents(regular - promo - credit)
-  const regularWithVat = yearOrMonth(regular, planChange.duration, market)
+  const regularWithVat = periodPriceWithVat(regular, planChange.duration, market)
   const promoWithVat = gross(promo)
   // The plan's next charge includes live view only if both are due on the same day.
   const isContinued = kind === 'later' && planChange.device.plan?.hasLiveView

@@ -9,7 +9,7 @@ const socketsByViewer = ownState(() => new Map<string, WebSocket>())
  * Handles the signaling WebSocket, through which a viewer connects to a camera. Its URL is signed. When the WebSocket
  * closes, the viewer is disconnected from the camera.
  */
-export function meetCamera(call: SocketCall): (socket: WebSocket) => void {
+export function handleSignalingSocket(call: SocketCall): (socket: WebSocket) => void {
   const query = new Map(call.query)
   const signature = query.get('X-Amz-Signature') ?? ''
   query.delete('X-Amz-Signature')

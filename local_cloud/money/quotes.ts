@@ -72,7 +72,7 @@ export function quote(call: UserCall, { device, basicId, duration, feature, prom
   const due = isNow ? regular : 0
   // Promo codes are deducted first. The credit covers at most the remaining amount.
   const credit = isNow && plan && !isPaused(plan) ? cents(Math.min(due - promo, creditFor(call, plan))) : 0
-  const lines = [isNow ? yearOrMonth(regular, duration, market) : 0, withVat(featurePrice, market)]
+  const lines = [isNow ? periodPriceWithVat(regular, duration, market) : 0, withVat(featurePrice, market)]
   const discounts = [isNow ? withVat(promo, market) : 0, withVat(credit, market)]
   const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0)
   return {
@@ -94,7 +94,7 @@ export const withVat = (amount: number, market: Market): number => vatOf(amount,
  * Adds VAT to the price of a whole billing period. Rounds the price of each month, so that the total matches the
  * monthly prices that users see.
  */
-export const yearOrMonth = (price: number, duration: number, market: Market): number =>
+export const periodPriceWithVat = (price: number, duration: number, market: Market): number =>
   cents(withVat(price / duration, market) * duration)
 
 function creditFor(call: UserCall, plan: Plan): number {

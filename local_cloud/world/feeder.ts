@@ -106,7 +106,7 @@ function runDueFeedings(device: Device, programs: readonly FeederProgram[], now 
   const { feeder } = device
   if (feeder.state === 'Disconnected') return
   for (const { at, program, duration, speed } of dueBetween(device, programs, feeder.livedUntil, now)) {
-    const isFinished = throwFeed(device, duration, speed, { at, program }) === 'Success'
+    const isFinished = dispenseFeed(device, duration, speed, { at, program }) === 'Success'
     feeder.lastFeedStatus = isFinished ? 'Success' : 'Failed'
     device.lastSyncAt = at
   }
@@ -120,7 +120,7 @@ export function updateFeeders(devices: readonly Device[], programs: readonly Fee
 }
 
 /** Dispenses feed and returns the result. Fails if the motor is jammed or the hopper is empty. */
-export function throwFeed(
+export function dispenseFeed(
   { feeder, traits }: Device,
   seconds: number,
   speed: string,
@@ -149,7 +149,12 @@ function addToHistory(
 }
 
 /** Creates the feeding history of a feeder, as if its hopper had always been refilled in time. */
-export function rememberPast(device: Device, programs: readonly FeederProgram[], days: number, now: number): void {
+export function createFeedingHistory(
+  device: Device,
+  programs: readonly FeederProgram[],
+  days: number,
+  now: number,
+): void {
   const color = (program: FeederProgram) => program.feeders.get(device.id)?.color ?? ''
   device.feeder.feedings = dueBetween(device, programs, now - days * dayMs, now).map(
     ({ at, program, duration, speed }) => ({

@@ -1,5 +1,5 @@
 import type { Device } from './device'
-import { type FeederProgram, rememberPast, type TimeSlot } from './feeder'
+import { createFeedingHistory, type FeederProgram, type TimeSlot } from './feeder'
 
 const colors = ['0xFFEB3843', '0xFF48CAE4', '0xFFFFB020', '0xFF63ED00', '0xFFBF5AF2', '0xFF5083F7']
 export const colorOf = (programId: number): string => colors[programId % colors.length] ?? '0xFFEB3843'
@@ -48,6 +48,6 @@ export function firstPrograms(devices: readonly Device[], now: number): FeederPr
     ),
     program(62, 'Before the season', [first], [slot('62a', { hours: 18, minutes: 0, duration: 20 })], false),
   ]
-  for (const feeder of feeders) rememberPast(feeder, programs, 90, now)
+  for (const feeder of feeders) createFeedingHistory(feeder, programs, 90, now)
   return programs
 }

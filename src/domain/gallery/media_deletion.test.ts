@@ -12,8 +12,8 @@ import { choicesInMemory } from '../../storage/choices_in_memory'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { localCamerasIn } from '../../testing/local_cameras_in'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { BatchOperation } from './batch_operation'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
-import { ContinualOperation } from './continual_operation'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
@@ -125,7 +125,7 @@ async function openWith(loaded: number): Promise<GalleryBloc> {
 }
 
 const run = (gallery: GalleryBloc) => {
-  const operation = new ContinualOperation(gallery.selection.count)
+  const operation = new BatchOperation(gallery.selection.count)
   return { operation, ended: deletion.deleteChosen(gallery, operation) }
 }
 

@@ -9,8 +9,8 @@ import { type FilterModel, filterDeviceIds } from '../../models/gallery/filter_m
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
+import type { BatchOperation } from './batch_operation'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
-import type { ContinualOperation } from './continual_operation'
 import type { GalleryBloc } from './gallery_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
@@ -50,7 +50,7 @@ export class MediaDeletion {
   }
 
   /** Deletes the selected media of a gallery. Rejects if a batch fails. The batches before it stay deleted. */
-  async deleteChosen(gallery: GalleryBloc, operation: ContinualOperation): Promise<void> {
+  async deleteChosen(gallery: GalleryBloc, operation: BatchOperation): Promise<void> {
     const { allUploadedUntil } = gallery.selection.chosen.value ?? {}
     if (allUploadedUntil !== undefined && gallery.paging.value !== 'complete') {
       await this.#deleteAllBut(gallery, allUploadedUntil, operation)
@@ -102,7 +102,7 @@ export class MediaDeletion {
    * If there are too many GUIDs for one request, the app deletes the loaded items first. Then the items to keep are the
    * first ones in the server's list, and the server deletes everything after them.
    */
-  async #deleteAllBut(gallery: GalleryBloc, until: string, operation: ContinualOperation): Promise<void> {
+  async #deleteAllBut(gallery: GalleryBloc, until: string, operation: BatchOperation): Promise<void> {
     const { request, isListed } = this.#listed(gallery, until)
     const { signal } = operation
     const findKept = () => {

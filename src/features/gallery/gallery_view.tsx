@@ -33,7 +33,7 @@ import { LoadMoreError } from './load_more_error'
 import { NewImagesBubble } from './new_images_bubble'
 import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
-import { type GalleryViewMode, galleryViewMode } from './tile_sizes'
+import { type GalleryViewMode, galleryTileSize } from './tile_sizes'
 import { useLongPress } from './use_long_press'
 import { useSeenPhotos } from './use_seen_photos'
 
@@ -114,7 +114,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
 /** The tile size. The user's choice is saved for all galleries. */
 function useTileSize(beginsLarge = false) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [savedSize, saveSize] = useChoice(galleryViewMode)
+  const [savedSize, saveSize] = useChoice(galleryTileSize)
   const [isLarge, setIsLarge] = useState(beginsLarge)
   const choose = (size: GalleryViewMode) => {
     setIsLarge(false)

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { ContinualOperation } from '../../domain/gallery/continual_operation'
+import type { BatchOperation } from '../../domain/gallery/batch_operation'
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import { useValue } from '../../kernel/state'
@@ -10,7 +10,7 @@ import styles from './operation_progress.module.css'
 
 interface Processing {
   readonly title: string
-  readonly operation: ContinualOperation
+  readonly operation: BatchOperation
   /** Resolves when the operation has ended. Never rejects, even if the operation fails. */
   readonly ended: Promise<unknown>
 }
@@ -41,7 +41,7 @@ const progressDelayMs = 300
 export async function showOperationProgress(
   feedback: Feedback,
   title: string,
-  operation: ContinualOperation,
+  operation: BatchOperation,
   work: Promise<void>,
 ): Promise<AppFailure | undefined> {
   const ended = work.then(

@@ -5,8 +5,8 @@ import { type ImageIdModel, restoreAll, restoreImages, trashAll, trashImages } f
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import type { BatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
-import type { ContinualOperation } from '../../domain/gallery/continual_operation'
 import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
 import { GalleryList } from '../../domain/gallery/gallery_list'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
@@ -145,7 +145,7 @@ export class TrashBloc implements GridSource {
    * Restores the selected media or deletes them permanently. Items that are done leave the list at once, even if others
    * fail.
    */
-  async run(action: TrashAction, operation: ContinualOperation): Promise<void> {
+  async run(action: TrashAction, operation: BatchOperation): Promise<void> {
     const { allUploadedUntil, toggledGuids = new Set<string>() } = this.selection.chosen.value ?? {}
     try {
       if (allUploadedUntil !== undefined && this.#paging.value !== 'complete')
@@ -163,7 +163,7 @@ export class TrashBloc implements GridSource {
     if (hasMore || this.lists.value.status === 'failed') void this.load()
   }
 
-  async #runInBatches(action: TrashAction, operation: ContinualOperation): Promise<void> {
+  async #runInBatches(action: TrashAction, operation: BatchOperation): Promise<void> {
     await operation.inBatches(this.selection.items, async batch => {
       const images = batch.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
       await this.cloud.send(operations[action].some(images), { signal: operation.signal })
@@ -171,7 +171,7 @@ export class TrashBloc implements GridSource {
     })
   }
 
-  async #runAllBut(excluded: ReadonlySet<string>, action: TrashAction, operation: ContinualOperation): Promise<void> {
+  async #runAllBut(excluded: ReadonlySet<string>, action: TrashAction, operation: BatchOperation): Promise<void> {
     const { items } = this.selection
     try {
       await this.cloud.send(operations[action].allBut(excluded.size > 0 ? [...excluded] : null), {

@@ -2,8 +2,8 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { BatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
-import { ContinualOperation } from '../../domain/gallery/continual_operation'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { isItemPermitted } from '../../domain/gallery/gallery_selection'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
@@ -54,7 +54,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
   /** Deletes the selected photos. After a failure, the user can retry until all of them are deleted. */
   const deleteAll = async (count: number) => {
     for (let remaining = count; ; ) {
-      const operation = new ContinualOperation(remaining)
+      const operation = new BatchOperation(remaining)
       const goesBeyondList = selection.count > selection.items.length
       const work = deletion.deleteChosen(gallery, operation)
       const failure = await showOperationProgress(feedback, bulkTexts.deleting, operation, work)

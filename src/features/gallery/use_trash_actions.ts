@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ContinualOperation } from '../../domain/gallery/continual_operation'
+import { BatchOperation } from '../../domain/gallery/batch_operation'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
@@ -47,7 +47,7 @@ export function useTrashActions(trash: TrashBloc) {
       const { running, done, left } = actionTexts[action]
       const chosen = selection.countMedia()
       for (;;) {
-        const operation = new ContinualOperation(selection.count)
+        const operation = new BatchOperation(selection.count)
         const failure = await showOperationProgress(feedback, running, operation, trash.run(action, operation))
         const { isCancelled, total } = operation.status.value
         // Restored or deleted items are no longer selected, so this is the number of remaining ones.

@@ -17,7 +17,7 @@ import {
 import type { LocationUseCase } from '../../domain/location/location_use_case'
 import { Disposables } from '../../kernel/disposables'
 import { isShallowEqual, type ReadonlyValue } from '../../kernel/state'
-import { CameraFactory, type MapCameraModel } from '../../map_sdk/factories/camera_factory'
+import { CameraFactory, type MapDeviceModel } from '../../map_sdk/factories/camera_factory'
 import { CommonOverlaysFactory } from '../../map_sdk/factories/common_overlays_factory'
 import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import { LocationFactory } from '../../map_sdk/factories/location_factory'
@@ -269,7 +269,7 @@ const property = <T, K extends keyof T>(source: ReadonlyValue<T>, key: K): Obser
     distinctUntilChanged<T[K]>(isShallowEqual),
   )
 
-function toMapCamera(camera: AppCameraModel): MapCameraModel {
+function toMapCamera(camera: AppCameraModel): MapDeviceModel {
   const type = deviceTypeOf(camera.model)
   return {
     id: camera.id,

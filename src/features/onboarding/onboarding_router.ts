@@ -11,7 +11,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { activationRoute, onboardingFlow, simInformationRoute, simPageArgsOf, simRoute } from './onboarding_routes'
+import { activationRoute, newDeviceRoute, onboardingFlow, simPageArgsOf, simRoute } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 
 const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Model) =>
@@ -48,7 +48,7 @@ export class OnboardingRouter {
     if (choice) this.router.replace(simRoute, choice)
     else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
-      this.router.replace(simInformationRoute, { activation, replaceableDevices })
+      this.router.replace(newDeviceRoute, { activation, replaceableDevices })
     } else this.router.replace(activationRoute, { activation })
   }
 

@@ -41,7 +41,7 @@ export interface ReplaceableArgs extends ActivationArgs {
 }
 
 /** Shows details of the new device. The user chooses whether to add it or to replace another device with it. */
-export const simInformationRoute = route<ReplaceableArgs>(
+export const newDeviceRoute = route<ReplaceableArgs>(
   '/onboard/simInformation',
   () => import('./sim/sim_information_page'),
   flow,

@@ -110,7 +110,7 @@ export const paymentErrorRoute = route<PaymentErrorPageArgs, PaymentErrorPageRes
 )
 
 /** Blocks the app until an unpaid bill is paid. */
-export const billingBannerRoute = route('/billing_banner', () => import('./arrears/billing_banner_page'))
+export const unpaidBillRoute = route('/billing_banner', () => import('./arrears/billing_banner_page'))
 
 /** All devices with their plans and prices. */
 export const plansRoute = route('/plans', () => import('./overview/plans_page'))
@@ -126,7 +126,7 @@ export const cameraPlanInfoRoute = route<CameraPlanInfoPageArgs>(
 )
 
 /** Explains that a plan can't be changed until its last charge is paid. */
-export const processingPaymentErrorRoute = route<CameraPlanInfoPageArgs>(
+export const unpaidPlanRoute = route<CameraPlanInfoPageArgs>(
   '/processing-payment-error',
   () => import('./device_plan/processing_payment_error_page'),
 )

@@ -9,7 +9,7 @@ import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import styles from './operating_row.module.css'
 import { settingsTexts as texts } from './settings_texts'
-import { spokenTime, timeSettingText, useTimePicker } from './time_row'
+import { displayedTime, timeSettingText, useTimePicker } from './time_row'
 import { useSetting, useSettingsView } from './use_setting'
 
 interface Operating {
@@ -20,7 +20,7 @@ interface Operating {
 }
 
 const operatingText = ({ mode, start, end }: Operating): string =>
-  mode === 'scheduled' ? texts.scheduled(spokenTime(start), spokenTime(end)) : texts.values.operating[mode]
+  mode === 'scheduled' ? texts.scheduled(displayedTime(start), displayedTime(end)) : texts.values.operating[mode]
 
 /** The hours in which the camera takes photos. */
 export function OperatingRow() {
@@ -89,12 +89,12 @@ function OperatingModeDialog({ argument, close }: DialogProps<OperatingChoice, O
         <div className={styles.times}>
           <LinkRow
             name={texts.operatingStart}
-            value={spokenTime(chosen.start)}
+            value={displayedTime(chosen.start)}
             onOpen={() => void change('start', texts.operatingStart)}
           />
           <LinkRow
             name={texts.operatingEnd}
-            value={spokenTime(chosen.end)}
+            value={displayedTime(chosen.end)}
             onOpen={() => void change('end', texts.operatingEnd)}
           />
         </div>

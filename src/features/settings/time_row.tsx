@@ -22,7 +22,7 @@ interface TimeRowProps {
 
 /** Returns the time as "08:05". Unlike time objects, such texts can be compared with `===`. */
 export const timeSettingText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
-export const spokenTime = (text: string): string => formatShortTimeOfDay(parseTimeOfDay(text))
+export const displayedTime = (text: string): string => formatShortTimeOfDay(parseTimeOfDay(text))
 
 /** Returns a function that opens the time picker. */
 export function useTimePicker() {
@@ -43,7 +43,7 @@ export function TimeRow({ of, name, copiedAs, copiedWith, copyNote, testId }: Ti
     members: [of],
     read: settings => timeSettingText(settings[of]),
     write: (time): SettingsModel => ({ [of]: parseTimeOfDay(time) }),
-    textOf: spokenTime,
+    textOf: displayedTime,
     copiedAs,
     ...(copiedWith && { copiedWith }),
     copyNote,

@@ -8,7 +8,7 @@ import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import { EditRow } from '../../widgets/setting_rows/edit_row'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { settingsTexts as texts } from './settings_texts'
-import { spokenTime, useTimePicker } from './time_row'
+import { displayedTime, useTimePicker } from './time_row'
 import { formatTimeSlots, parseTimeSlots } from './time_slots'
 import styles from './transmission_row.module.css'
 import { useSetting, useSettingsView } from './use_setting'
@@ -45,7 +45,7 @@ export function TransmissionRow() {
     },
     textOf: ({ frequency, slots }) =>
       frequency === 'scheduledTimeSlots'
-        ? texts.values.transmissionAt(parseTimeSlots(slots).map(spokenTime))
+        ? texts.values.transmissionAt(parseTimeSlots(slots).map(displayedTime))
         : texts.values.transmission[frequency],
   })
   if (!shows('pgvUploadFrequency')) return null
@@ -98,12 +98,12 @@ function TimeSlotsSelector({ slots, onChange }: TimeSlotsProps) {
         // biome-ignore lint/suspicious/noArrayIndexKey: the same time may occur twice
         <div key={at} className={styles.slot}>
           <Button look="outlined" onClick={() => void change(at)}>
-            {spokenTime(slot)}
+            {displayedTime(slot)}
           </Button>
           {slots.length > 1 && (
             <IconButton
               icon={Trash2}
-              aria-label={texts.removeTime(spokenTime(slot))}
+              aria-label={texts.removeTime(displayedTime(slot))}
               onClick={() => onChange(slots.toSpliced(at, 1))}
             />
           )}

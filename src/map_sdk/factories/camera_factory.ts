@@ -10,14 +10,14 @@ import { registerCameraImages } from './camera_images'
 type DeviceType = 'camera' | 'rws' | 'feeder'
 
 /** A device that the map shows as a pin. */
-export interface MapCameraModel extends LocationCoordinates {
+export interface MapDeviceModel extends LocationCoordinates {
   readonly id: string
   readonly deviceType: DeviceType
   /** Direction of the lens in degrees clockwise from north. */
   readonly angle?: number | undefined
 }
 
-const pin = (camera: MapCameraModel) =>
+const pin = (camera: MapDeviceModel) =>
   toFeature(
     camera.id,
     { type: 'Point', coordinates: [camera.lon, camera.lat] },
@@ -33,7 +33,7 @@ export class CameraFactory extends MapFactory {
    * Called with the tapped device. If the user taps a pin that stands for several devices, called with the first of
    * them.
    */
-  onCameraTap: ((camera: MapCameraModel) => void) | undefined
+  onCameraTap: ((camera: MapDeviceModel) => void) | undefined
   readonly #isClustered = this.feature.properties?.areClustersEnabled !== false
   readonly #cameras = new FeatureSource(pin, this.#isClustered ? { cluster: true, clusterRadius: 44 } : {})
   readonly #selection = new FeatureSource(pin)
@@ -46,11 +46,11 @@ export class CameraFactory extends MapFactory {
     this.view.scene.draw('cameras', { level: 'cameras', sources, layers })
   }
 
-  get cameras(): readonly MapCameraModel[] {
+  get cameras(): readonly MapDeviceModel[] {
     return this.#cameras.items
   }
 
-  setCameras(cameras: readonly MapCameraModel[]): void {
+  setCameras(cameras: readonly MapDeviceModel[]): void {
     this.#cameras.show(cameras.filter(isOnEarth))
     this.select(this.#selectedId)
   }
@@ -62,7 +62,7 @@ export class CameraFactory extends MapFactory {
     this.#selection.show(camera ? [camera] : [])
   }
 
-  get selected(): MapCameraModel | undefined {
+  get selected(): MapDeviceModel | undefined {
     return this.#selectedId === undefined ? undefined : this.#cameras.find(this.#selectedId)
   }
 

@@ -15,15 +15,15 @@ import { Choices, userChoice } from '../../../storage/choices'
 import { FeederLevelWarningDialog } from './feeder_level_warning_dialog'
 import {
   dueAlertOf,
-  FeederDialogTimestamp,
   keyOfAlert,
   type LevelAlert,
   levelEvents,
   lowLevelsFingerprint,
   removeAlertsOfRefilledFeeders,
+  ShownLevelAlert,
 } from './level_alerts'
 
-const shownAlerts = userChoice('FeederShowedDialogKey', z.record(z.string(), FeederDialogTimestamp), {})
+const shownAlerts = userChoice('FeederShowedDialogKey', z.record(z.string(), ShownLevelAlert), {})
 
 const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 

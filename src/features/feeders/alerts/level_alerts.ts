@@ -23,23 +23,23 @@ export const levelEvents: readonly LevelEvent[] = ['emptyFeedLevel', 'lowFeedLev
  * The times of the feeder's last sync and last feeding when an alert was shown. The alert is only repeated after a
  * newer sync or feeding.
  */
-export const FeederDialogTimestamp = z.object({
+export const ShownLevelAlert = z.object({
   lastSyncedStatus: z.string(),
   executedTimeSlot: z.string(),
   /** The day on which the alert was shown, in the feeder's time zone. */
   shownOn: z.string(),
 })
-export type FeederDialogTimestamp = z.infer<typeof FeederDialogTimestamp>
+export type ShownLevelAlert = z.infer<typeof ShownLevelAlert>
 
 /** The alerts that the user has seen, by feeder ID and event. */
-export type ShownAlerts = Readonly<Record<string, FeederDialogTimestamp>>
+export type ShownAlerts = Readonly<Record<string, ShownLevelAlert>>
 
 export const keyOfAlert = (id: string, event: LevelEvent): string => `${id}_${event}`
 
 export interface LevelAlert {
   readonly feeder: AppCameraModel
   readonly event: LevelEvent
-  readonly timestamp: FeederDialogTimestamp
+  readonly timestamp: ShownLevelAlert
 }
 
 /**

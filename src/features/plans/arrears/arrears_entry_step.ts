@@ -1,6 +1,6 @@
 import { type EntryStep, prepareEntryPage } from '../../../domain/home/entry_step'
 import { Debts } from '../../../domain/plans/debts'
-import { billingBannerRoute } from '../plans_routes'
+import { unpaidBillRoute } from '../plans_routes'
 
 /** When the app starts, opens the billing page if an unpaid bill has stopped all devices. */
 export const entryStep: EntryStep = {
@@ -8,6 +8,6 @@ export const entryStep: EntryStep = {
   find: async get => {
     const debts = get(Debts)
     await debts.load()
-    return debts.state.value.data?.stopsAllDevices ? prepareEntryPage(get, billingBannerRoute, undefined) : undefined
+    return debts.state.value.data?.stopsAllDevices ? prepareEntryPage(get, unpaidBillRoute, undefined) : undefined
   },
 }

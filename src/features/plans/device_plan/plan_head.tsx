@@ -25,7 +25,7 @@ import { openPlanTransfer, openResumedActivation } from '../../onboarding/onboar
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { planRenewalAction } from '../plan_renewal_action'
 import { openPlanChange } from '../plans_api'
-import { type CameraPlanActions, processingPaymentErrorRoute } from '../plans_routes'
+import { type CameraPlanActions, unpaidPlanRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
@@ -137,7 +137,7 @@ export function PlanAction({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'p
       return (
         <>
           <PayPlan camera={camera} plan={plan} />
-          <Button onClick={() => void router.push(processingPaymentErrorRoute, { camera })}>{texts.changePlan}</Button>
+          <Button onClick={() => void router.push(unpaidPlanRoute, { camera })}>{texts.changePlan}</Button>
         </>
       )
   }

@@ -21,8 +21,8 @@ import {
   type CameraPlanActionsPageArgs,
   liveViewActivationRoute,
   type PurchaseResult,
-  processingPaymentErrorRoute,
   subscriptionReceiptRoute,
+  unpaidPlanRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
@@ -77,7 +77,7 @@ export class CameraPlanActionsBloc {
         return current.card && this.#renew(current.plan, current.card)
       default: {
         if (current.plan?.cameraPlan?.status === 'activeNotPaid') {
-          router.replace(processingPaymentErrorRoute, { camera })
+          router.replace(unpaidPlanRoute, { camera })
           return 'goesOn'
         }
         // After a pause, the user can choose any plan, as if the device had none.

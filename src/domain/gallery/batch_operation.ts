@@ -12,7 +12,7 @@ const batchSize = 100
 const cancelGraceMs = 5000
 
 /** A long operation on many media that reports its progress and can be canceled. */
-export class ContinualOperation {
+export class BatchOperation {
   readonly #status: BehaviorSubject<ContinualOperationStatus>
   readonly #abort = new AbortController()
 
