@@ -14,7 +14,7 @@ export class Cloud {
   readonly closeFunctions = new Set<() => void>()
   #timers = new Set<NodeJS.Timeout>()
 
-  /** Runs an action after the time that a device takes for this number of steps. */
+  /** Runs an action later, to simulate the time that a device takes. The delay is `steps` times `paceMs`. */
   later(action: () => void, steps = 1): void {
     const timer = setTimeout(() => {
       this.#timers.delete(timer)

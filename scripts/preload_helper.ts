@@ -1,6 +1,9 @@
 import type { Plugin } from 'vite'
 
-/** Replaces Vite's helper module. Vite calls the second function for imports of which only some exports are used. */
+/**
+ * Replaces the module that Vite calls for each dynamic `import()`. It calls the second function if the importing code uses
+ * only some of the module's exports.
+ */
 const helper = `
   import { loadCode } from '/src/platform/load_code.ts'
   export const __vitePreload = loadCode
@@ -13,7 +16,7 @@ const helper = `
  */
 export function preloadHelper(): Plugin {
   return {
-    name: 'bring-code',
+    name: 'load-code',
     apply: 'build',
     enforce: 'pre',
     load: { filter: { id: /^\0vite\/preload-helper\.js$/ }, handler: () => helper },

@@ -59,8 +59,8 @@ export interface Operation<T> extends Details<T> {
 }
 
 /**
- * Allows checks for lost responses only if the result type includes undefined: the check can find out that the change
- * was applied, but not what the response contained.
+ * After a lost response, an operation can check whether its change was applied anyway. The check can't restore the
+ * response's content, so it is only allowed if the result may be undefined.
  */
 type WithoutLostAnswer<T> = undefined extends T
   ? unknown

@@ -3,7 +3,10 @@ import type { ReadonlyValue } from './state'
 
 /** Applies the response to one request. Local changes since the request started are newer and stay. */
 interface ListRequest<T> {
-  /** Replaces the whole list, in this order. `toRecord` merges the response into the cached record. */
+  /**
+   * Replaces the list by one record for each key, in the order of `keys`. `toRecord` creates a record from the server's
+   * response and the cached record.
+   */
   replaceAll(keys: readonly string[], toRecord: (key: string, cached: T | undefined) => T): void
   /** Merges some fields into existing records. Ignores keys that aren't in the list. */
   mergeFields(fields: ReadonlyMap<string, Partial<T>>): void

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ReadonlyValue } from '../../kernel/state'
 
-interface ContinualOperationStatus {
+interface BatchOperationStatus {
   readonly total: number
   readonly processed: number
   readonly isCancelled: boolean
@@ -13,14 +13,14 @@ const cancelGraceMs = 5000
 
 /** A long operation on many media that reports its progress and can be canceled. */
 export class BatchOperation {
-  readonly #status: BehaviorSubject<ContinualOperationStatus>
+  readonly #status: BehaviorSubject<BatchOperationStatus>
   readonly #abort = new AbortController()
 
   constructor(total: number) {
-    this.#status = new BehaviorSubject<ContinualOperationStatus>({ total, processed: 0, isCancelled: false })
+    this.#status = new BehaviorSubject<BatchOperationStatus>({ total, processed: 0, isCancelled: false })
   }
 
-  get status(): ReadonlyValue<ContinualOperationStatus> {
+  get status(): ReadonlyValue<BatchOperationStatus> {
     return this.#status
   }
 

@@ -6,7 +6,7 @@ import type { ChatMessageModel } from './chat_message'
 import { type ChatSessionDbProvider, type ChatSessionModel, dayMs, type SupportChatDbProvider } from './chat_stores'
 import type { Conversation } from './conversation'
 
-export interface CurrentSessionParts {
+export interface CurrentSessionDependencies {
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'deleteAll'>
   readonly sessions: Pick<ChatSessionDbProvider, 'getAll' | 'save' | 'delete'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read'>
@@ -30,7 +30,7 @@ export class CurrentSession {
 
   constructor(
     private readonly conversation: Conversation,
-    private readonly parts: CurrentSessionParts,
+    private readonly parts: CurrentSessionDependencies,
   ) {}
 
   get value(): ChatSessionModel | undefined {

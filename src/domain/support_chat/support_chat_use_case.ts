@@ -29,7 +29,7 @@ import type { ChatMessageModel } from './chat_message'
 import { ChatProxy } from './chat_proxy'
 import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, sessionLifetimeMs } from './chat_stores'
 import { Conversation } from './conversation'
-import { CurrentSession, type CurrentSessionParts } from './current_session'
+import { CurrentSession, type CurrentSessionDependencies } from './current_session'
 import { historyToMessages } from './merge_history'
 import { SupportChatApiProvider } from './support_chat_api_provider'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
@@ -46,7 +46,7 @@ export type SupportChatErrorType =
   | 'cancelHandoverFailed'
   | 'openElsewhere'
 
-interface SupportChatParts extends TokenParts, Omit<CurrentSessionParts, 'lifetimeMs' | 'returnUnsentText'> {
+interface SupportChatParts extends TokenParts, Omit<CurrentSessionDependencies, 'lifetimeMs' | 'returnUnsentText'> {
   readonly openSocket: OpenSocket
   readonly send: SendOperation
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>

@@ -4,8 +4,8 @@ import {
   type MapLayers,
   offeredStyles,
   withContours,
+  withMapStyle,
   withoutPlan,
-  withStyle,
   withWeather,
 } from './map_layers'
 
@@ -24,7 +24,7 @@ describe('map layers', () => {
   test('never combines monthly satellite images with overlays', () => {
     const rainy = withWeather(withWeather(withContours(plain, true), 'radar', true), 'temperature', true)
     expect(rainy.weather).toEqual(['temperature', 'radar'])
-    const monthly = withStyle(rainy, 'monthlySatellite')
+    const monthly = withMapStyle(rainy, 'monthlySatellite')
     expect(monthly).toMatchObject({ hasContours: false, weather: [] })
     expect(withWeather(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
     expect(withContours(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })

@@ -53,14 +53,14 @@ export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Tempo
  * Changes the map style. The monthly satellite images can't be combined with overlays, so these are turned off. Any
  * other style resets the chosen month.
  */
-export function withStyle(layers: MapLayers, style: MapStyle): MapLayers {
+export function withMapStyle(layers: MapLayers, style: MapStyle): MapLayers {
   return style === 'monthlySatellite'
     ? { ...layers, style, hasContours: false, weather: [] }
     : { ...layers, style, month: latestSatelliteMonth() }
 }
 
 const withoutMonthlySatellite = (layers: MapLayers): MapLayers =>
-  layers.style === 'monthlySatellite' ? withStyle(layers, 'satellite') : layers
+  layers.style === 'monthlySatellite' ? withMapStyle(layers, 'satellite') : layers
 
 export const withContours = (layers: MapLayers, hasContours: boolean): MapLayers => ({
   ...(hasContours ? withoutMonthlySatellite(layers) : layers),
@@ -77,7 +77,7 @@ export function withWeather(layers: MapLayers, type: MapWeatherType, isOn: boole
 
 /** Returns the layers without those that need a plan. */
 export const withoutPlan = (layers: MapLayers): MapLayers => ({
-  ...(paidStyles.includes(layers.style) ? withStyle(layers, 'satellite') : layers),
+  ...(paidStyles.includes(layers.style) ? withMapStyle(layers, 'satellite') : layers),
   hasContours: false,
   weather: [],
 })

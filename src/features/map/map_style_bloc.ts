@@ -15,8 +15,8 @@ import {
   type MapWeatherType,
   mapStyles,
   withContours,
+  withMapStyle,
   withoutPlan,
-  withStyle,
   withWeather,
 } from './map_layers'
 
@@ -60,13 +60,13 @@ export class MapStyleBloc {
       // If the feature flag for monthly satellite images is off, the map shows the usual satellite images. The user's
       // choice stays stored, since the flag may be on at the next start.
       if (value.style === 'monthlySatellite' && !hasMonthlySatellite(gatekeeper))
-        this.#layers.next(withStyle(value, 'satellite'))
+        this.#layers.next(withMapStyle(value, 'satellite'))
     })
     this.#subscriptions.add(flags)
   }
 
   selectStyle(style: MapStyle): void {
-    this.#update(withStyle(this.#layers.value, style))
+    this.#update(withMapStyle(this.#layers.value, style))
   }
 
   selectMonth(month: Temporal.PlainYearMonth): void {

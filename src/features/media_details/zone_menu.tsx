@@ -61,7 +61,7 @@ function Requests({ item, id, seesAllAround }: RequestsProps) {
   useValue(view.zone)
   useEffect(() => onDemand.watch(), [onDemand])
 
-  // Hide the menu while the camera doesn't accept such requests. The user can turn them on in the list of cameras.
+  // Hide the menu while the camera accepts no requests for photos. The user can turn them on in the list of cameras.
   if (camera?.onDemandState === 'off') return null
   const zone = view.zoneOf(item)
   const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]

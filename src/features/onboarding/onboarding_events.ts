@@ -26,11 +26,14 @@ export interface OnboardingEventNames {
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
 
-export const newDeviceNames = (name: string) => ({
+export const newDeviceEventNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
-export const oldFlowNames = (name: string, resumed = name) => ({ ...newDeviceNames(name), resumed: `*_${resumed}` })
+export const oldFlowNames = (name: string, resumed = name) => ({
+  ...newDeviceEventNames(name),
+  resumed: `*_${resumed}`,
+})
 const skipDirection = (answer: string) => ({
   scanned: `Scan QR Device Onboarding_${withoutDirection}${answer}`,
   typed: `Manual Device Onboarding_${withoutDirection}${answer}`,
@@ -52,11 +55,11 @@ export const onboardingEvents = {
   deviceAdded: { now: 'Add New Device' },
 
   carrierActivation: { now: 'Carrier Activation' },
-  carrierActivated: { now: 'Carrier Activation Successful', ...newDeviceNames('Carrier Activation') },
-  carrierFailed: { now: 'Carrier Activation_Failed', ...newDeviceNames('Carrier Activation') },
+  carrierActivated: { now: 'Carrier Activation Successful', ...newDeviceEventNames('Carrier Activation') },
+  carrierFailed: { now: 'Carrier Activation_Failed', ...newDeviceEventNames('Carrier Activation') },
   carrierHidden: { now: 'Carrier Activation_Hide', ...oldFlowNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
-  activation: { now: 'Device Activation', ...newDeviceNames('Device Activation') },
+  activation: { now: 'Device Activation', ...newDeviceEventNames('Device Activation') },
   prepared: { now: 'Device Activation_Next', ...oldFlowNames('Device Activation_next', 'Device Activation_Next') },
   formatShown: { now: 'Device_Activation_FormatSD Card', ...oldFlowNames('Format SD Card') },
   formatConfirmed: {

@@ -1,7 +1,7 @@
 import type { PaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/activation_model'
 import { isResumeMode } from './card/resume_button_names'
-import { newDeviceNames, type OnboardingEventNames, oldFlowNames } from './onboarding_events'
+import { newDeviceEventNames, type OnboardingEventNames, oldFlowNames } from './onboarding_events'
 
 /**
  * The beginnings of purchase event names. In each pair, the first text is for the new onboarding flow, the second for
@@ -25,7 +25,7 @@ const irregularNames: Readonly<Record<string, string>> = {
 export const liveViewChoiceOf = ({ card, hasLiveView }: PurchaseStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
-const completed: OnboardingEventNames = { now: 'Onboarding_Completed', ...newDeviceNames('Completed') }
+const completed: OnboardingEventNames = { now: 'Onboarding_Completed', ...newDeviceEventNames('Completed') }
 const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNames>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
   without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
@@ -57,21 +57,25 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
     case 'Failed':
       return {
         ...newNames,
-        ...newDeviceNames(`Subscription_${step.toLowerCase()}`),
+        ...newDeviceEventNames(`Subscription_${step.toLowerCase()}`),
         resumed: `${resumed}_Confirm_${step}`,
       }
     case 'Failed_Try Again':
-      return { ...newNames, ...newDeviceNames(`Subscription_Setup Payment_Add Card_${step}`) }
+      return { ...newNames, ...newDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
     case 'Failed_Update Card':
-      return newDeviceNames(`Subscription_Setup Payment_Add Card_${step}`)
+      return newDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`)
     case 'Promocode_Apply':
       return {
         ...newNames,
-        ...newDeviceNames('Subscription_selected_promocode applied'),
+        ...newDeviceEventNames('Subscription_selected_promocode applied'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Cancel':
-      return { ...newNames, ...newDeviceNames('Subscription_selected_promocode cancel'), resumed: `${resumed}_${step}` }
+      return {
+        ...newNames,
+        ...newDeviceEventNames('Subscription_selected_promocode cancel'),
+        resumed: `${resumed}_${step}`,
+      }
     case 'Promocode_Success':
     case 'Promocode_Failed': {
       const isForAll = step === 'Promocode_Failed' && now === 'Subscription'
@@ -125,7 +129,7 @@ export function liveViewEventNames(step: PurchaseStep, choice: PurchaseStepDetai
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
-const newCardCancelled = newDeviceNames(`${payment}_Add Card_Cancel`)
+const newCardCancelled = newDeviceEventNames(`${payment}_Add Card_Cancel`)
 const saved: OnboardingEventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
@@ -136,8 +140,8 @@ const cardNames: Readonly<
   Record<PaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNames[]>>>
 > = {
   asked: {
-    first: [{ now: 'Setup Payment', ...newDeviceNames(payment) }],
-    other: [{ now: 'Update Payment Method', ...newDeviceNames(payment) }],
+    first: [{ now: 'Setup Payment', ...newDeviceEventNames(payment) }],
+    other: [{ now: 'Update Payment Method', ...newDeviceEventNames(payment) }],
   },
   agreed: { first: [], other: [{ now: 'Update Payment Method_Update' }] },
   declined: {
@@ -145,7 +149,7 @@ const cardNames: Readonly<
     other: [{ now: 'Update Payment Method_Cancel' }, newCardCancelled],
   },
   Back: {
-    first: [{ now: `${newCard}_Back`, ...newDeviceNames(`${payment}_Add Card_Back`) }, newCardCancelled],
+    first: [{ now: `${newCard}_Back`, ...newDeviceEventNames(`${payment}_Add Card_Back`) }, newCardCancelled],
     other: [{ now: 'Update Payment Method_Update_Back' }, newCardCancelled],
   },
   Cancel: {
@@ -153,12 +157,12 @@ const cardNames: Readonly<
     other: [{ now: 'Update Payment Method_Update_Cancel' }, newCardCancelled],
   },
   Success: {
-    first: [saved, { now: `${newCard}_Success`, ...newDeviceNames(`${payment}_Add Card_Successfully Added`) }],
-    other: [{ now: `${newCard}_Success`, ...newDeviceNames(`${payment}_Add Card_Successfully Added`) }],
+    first: [saved, { now: `${newCard}_Success`, ...newDeviceEventNames(`${payment}_Add Card_Successfully Added`) }],
+    other: [{ now: `${newCard}_Success`, ...newDeviceEventNames(`${payment}_Add Card_Successfully Added`) }],
   },
   Failed: {
-    first: [saved, newDeviceNames(`${payment}_Add Card_Failed`)],
-    other: [newDeviceNames(`${payment}_Add Card_Failed`)],
+    first: [saved, newDeviceEventNames(`${payment}_Add Card_Failed`)],
+    other: [newDeviceEventNames(`${payment}_Add Card_Failed`)],
   },
 }
 

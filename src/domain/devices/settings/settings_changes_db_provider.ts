@@ -18,7 +18,7 @@ export interface PendingChange {
    * values later, somebody else has changed the settings. Missing if the app didn't know the values.
    */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
-  /** A change of the devices' records. If there is one, `change` is empty. */
+  /** A change of other data of the devices, such as their name, instead of their settings. `change` is then empty. */
   readonly record?: PendingRecordChange | undefined
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean

@@ -45,8 +45,8 @@ export function KindPicker({ form }: { readonly form: MarkerFormBloc }) {
       trackMarkerFormStep(analytics, form, 'category', { Category: texts.types[type] })
     const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
-    // In the list of all types, each animal only has a default type. Choosing an animal there keeps the current type,
-    // so that a sighting remains a sighting.
+    // The list of all markers contains each animal only once, with one type. If the marker already shows an animal, only
+    // the animal changes, so that a sighting remains a sighting.
     const isAnimal = animalTypes.includes(type) && animalTypes.includes(chosen.type)
     choose(isAnimal && chosen.isFromAll ? type : chosen.type, chosen.subtype)
   }
