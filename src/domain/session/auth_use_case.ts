@@ -156,7 +156,15 @@ export class AuthUseCase {
         return false
       },
     )
-    return (await withTimeLimit(restored, sessionWaitMs)) ?? true
+    let hasEnded = false
+    const end = this.services.events.ended.subscribe(() => {
+      hasEnded = true
+    })
+    const isRestored = await withTimeLimit(restored, sessionWaitMs)
+    end.unsubscribe()
+    // If the server has refused the session, the launch page is already open while the user's data is being deleted. The
+    // home page must not open above it.
+    return isRestored ?? !hasEnded
   }
 
   /**

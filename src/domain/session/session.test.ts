@@ -405,6 +405,15 @@ describe('a restart of the app', () => {
     expect(onSignedOut.mock.calls).toEqual(refreshStatus === 401 ? [['deleted']] : [])
   })
 
+  it('doesn’t open the home page if deleting the data of a refused session takes long', async () => {
+    startApp()
+    Object.assign(fake, { token: 'changed', refreshStatus: 401, loginStatus: 401 })
+    expireIn(0)
+    clearUserData.mockClear().mockReturnValueOnce(new Promise(() => {}))
+    expect(await auth.tryRestoreSession()).toBe(false)
+    expect([onSignedOut.mock.calls, clearUserData.mock.calls.length]).toEqual([[['refused']], 1])
+  })
+
   it('keeps a locked session when the app was closed in the demo', async () => {
     await new TokenStorageUseCase(store).encryptWith(await deriveEncryptionKey(new TextEncoder().encode('secret')))
     startApp()
