@@ -20,7 +20,7 @@ const pagesByChunk = {
   home: ['app/home/home_page.tsx', 'features/cameras/cameras_page.tsx'],
   /** Pages that may open automatically after the home page. */
   openings: readdirSync('src/features', { recursive: true, encoding: 'utf8' })
-    .filter(file => file.endsWith('_entry_step.ts'))
+    .filter(file => file.endsWith('_startup_prompt.ts'))
     .map(file => `features/${file}`),
 }
 

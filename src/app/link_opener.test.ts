@@ -1,6 +1,6 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import { appLink } from '../domain/home/app_link'
+import { deepLink } from '../domain/home/deep_link'
 import { AppFailure } from '../kernel/failure'
 import { Scope } from '../kernel/scope'
 import type { SpecialModeTypeModel } from '../models/special_mode'
@@ -24,7 +24,7 @@ it('keeps the newest link until the home page is open and the app is in the fore
   const [showMessage, showFailure, opened] = [vi.fn(), vi.fn(), vi.fn()]
   const channel = { addHandler: vi.fn(), checkInitialDeepLink: async () => false, clearDeepLink: vi.fn(async () => {}) }
   const links = [
-    appLink({
+    deepLink({
       find: ({ hostname, pathname }) => (hostname === 'deer' ? pathname.slice(1) : undefined),
       open: (_, name, source) => {
         if (name === 'broken') throw new AppFailure('refused', 'on purpose')

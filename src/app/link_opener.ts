@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { type AppLink, LinkLaunchState, openAppPath } from '../domain/home/app_link'
+import { type DeepLink, LinkLaunchState, openAppPath } from '../domain/home/deep_link'
 import { NotificationPageOpener } from '../domain/home/notification_page_opener'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
 import { launchRoute } from '../features/sign_in/sign_in_routes'
@@ -9,7 +9,7 @@ import { AppFailure } from '../kernel/failure'
 import { Feedback } from '../kernel/feedback'
 import { route } from '../kernel/route'
 import { Router } from '../kernel/router'
-import { inApp, type Scope } from '../kernel/scope'
+import { appScoped, type Scope } from '../kernel/scope'
 import { buildSettings } from '../kernel/settings'
 import { defineTexts } from '../kernel/texts'
 import { ChannelProvider } from '../platform/channel_provider'
@@ -17,7 +17,7 @@ import { type IncomingLink, incomingLinks, type LinkSource } from '../platform/i
 import { LifeCycle } from '../platform/life_cycle'
 import { homeShell } from './home/home_shell'
 
-const files = import.meta.glob<readonly AppLink[]>('../features/*/app_links.ts', { import: 'appLinks' })
+const files = import.meta.glob<readonly DeepLink[]>('../features/*/deep_links.ts', { import: 'deepLinks' })
 
 const lateLinkRoute = route<() => void>('/home/late_link', () => import('./late_link_page'))
 
@@ -31,7 +31,7 @@ const texts = defineTexts({
  * app is in the foreground. Only the latest link is kept.
  */
 export class LinkOpener {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get =>
       new LinkOpener(get(Router), get(Feedback), get(LifeCycle), get(ChannelProvider), get(SpecialModeUseCase).mode),
   )
@@ -125,6 +125,6 @@ export class LinkOpener {
   }
 }
 
-async function loadAppLinks(): Promise<readonly AppLink[]> {
+async function loadAppLinks(): Promise<readonly DeepLink[]> {
   return (await Promise.all(Object.values(files).map(load => load()))).flat()
 }

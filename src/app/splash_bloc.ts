@@ -5,7 +5,7 @@ import { AppVersionUseCase } from '../domain/session/app_version_use_case'
 import { AuthUseCase } from '../domain/session/auth_use_case'
 import { ConfigurationUseCase } from '../domain/session/configuration_use_case'
 import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
-import { type Get, inApp } from '../kernel/scope'
+import { appScoped, type Get } from '../kernel/scope'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
 import { withTimeLimit } from '../utils/with_time_limit'
@@ -28,7 +28,7 @@ const versionCheckMs = 1000
 
 /** Restores the stored state and decides on the first page. */
 export class SplashBloc {
-  static readonly provided = inApp(get => new SplashBloc(collaboratorsOf(get)))
+  static readonly provided = appScoped(get => new SplashBloc(collaboratorsOf(get)))
 
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 

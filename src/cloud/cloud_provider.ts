@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { DeviceInfoManager } from '../platform/device_info'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
@@ -28,7 +28,7 @@ const steadyLine: Connection = {
  * sign-in for all regions, never gets the token.
  */
 export class CloudProvider {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get =>
       new CloudProvider(
         [new ErrorCaptureInterceptor(get(SentryErrorTrackingService)), new CustomLogInterceptor()],

@@ -2,7 +2,7 @@ import { BehaviorSubject, skip } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { ageMs } from '../kernel/clock'
 import { Disposables } from '../kernel/disposables'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import type { ReadonlyValue } from '../kernel/state'
 import { Network } from '../platform/network'
 import type { Connection } from './idle_timeout_fetch'
@@ -32,7 +32,7 @@ const doubtMs = 3000
  * request the app counts as offline until a ping succeeds.
  */
 export class ConnectivityUseCase implements Connection {
-  static readonly provided = inApp(get => new ConnectivityUseCase(get(Network)))
+  static readonly provided = appScoped(get => new ConnectivityUseCase(get(Network)))
 
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new Disposables()

@@ -1,5 +1,5 @@
 import { AppConfig, vendorPrefix } from '../kernel/app_config'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { PushService } from '../platform/push_service'
 import { textScale } from '../theme/text_scale'
 import { utcDateText } from '../utils/text'
@@ -15,7 +15,7 @@ const userStaysFreshMs = 300_000
  * on. Never throws and never delays the caller.
  */
 export class AnalyticsUseCase {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get =>
       new AnalyticsUseCase(
         get(ProductAnalytics),

@@ -1,7 +1,7 @@
 import { AppConfig, vendorPrefix } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { CrashReporter, type ErrorReportTags } from './crash_reporter'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './gatekeeper'
@@ -49,7 +49,7 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
  * harmless ones, and repeated ones only rarely.
  */
 export class SentryErrorTrackingService {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get =>
       new SentryErrorTrackingService(
         get(CrashReporter),

@@ -2,7 +2,7 @@ import { skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { buildSettings } from '../kernel/settings'
 import { DeviceInfoManager } from '../platform/device_info'
 import { LifeCycle } from '../platform/life_cycle'
@@ -29,7 +29,7 @@ const startLimitMs = 6000
 
 /** Loads the feature flags for the current user and device. */
 export class FlagDuzuvUseCase {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get =>
       new FlagDuzuvUseCase(
         get(Gatekeeper),

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppConfig } from '../kernel/app_config'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import type { ReadonlyValue } from '../kernel/state'
 import { Preferences } from '../platform/preferences'
 import { type FeatureFlag, FeatureFlags } from './feature_flags'
@@ -12,7 +12,7 @@ const storageKey = 'flags'
  * if there are none.
  */
 export class Gatekeeper {
-  static readonly provided = inApp(get => new Gatekeeper(get(Preferences)))
+  static readonly provided = appScoped(get => new Gatekeeper(get(Preferences)))
 
   readonly #flags: BehaviorSubject<ReadonlyMap<string, boolean>>
 

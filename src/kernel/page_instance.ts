@@ -14,7 +14,7 @@ type PageState =
 
 interface AnyPageModule {
   readonly default: AnyPage
-  readonly binds?: (scope: Scope, argument: unknown) => unknown
+  readonly bindPageInstances?: (scope: Scope, argument: unknown) => unknown
 }
 
 /** A flow that is open, with the scope shared by its pages. */
@@ -71,7 +71,8 @@ export class PageInstance {
     try {
       const [page, outer] = await Promise.all([this.#load(), this.outer])
       if (this.#isClosed) return
-      const scope = page.binds || this.route.kind === 'shell' ? this.#makeScope(page.binds, outer) : outer
+      const scope =
+        page.bindPageInstances || this.route.kind === 'shell' ? this.#makeScope(page.bindPageInstances, outer) : outer
       this.#hasScope(scope)
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
@@ -88,9 +89,9 @@ export class PageInstance {
     this.#own?.dispose()
   }
 
-  #makeScope(binds: AnyPageModule['binds'], outer: Scope): Scope {
+  #makeScope(bindPageInstances: AnyPageModule['bindPageInstances'], outer: Scope): Scope {
     this.#own = new Scope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
-    binds?.(this.#own, this.argument)
+    bindPageInstances?.(this.#own, this.argument)
     return this.#own
   }
 }

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { BackButton } from './back_button'
 import { route, shell } from './route'
 import { Router } from './router'
-import { inFlow, Scope } from './scope'
+import { flowScoped, Scope } from './scope'
 
 class Notes {
   readonly dispose = vi.fn()
@@ -11,13 +11,13 @@ class Notes {
 const Page = () => null
 const home = shell('/home', async () => ({
   default: Page,
-  binds: scope => scope.bind(Notes, () => new Notes()),
+  bindPageInstances: scope => scope.bind(Notes, () => new Notes()),
 }))
 const listRoute = route('/home/list/', async () => ({ default: Page }), { shellPath: '/home' })
 const otherTabRoute = route('/home/other', async () => ({ default: Page }), { shellPath: '/home' })
 const editRoute = route<{ name: string }, string>('./edit', async () => ({
   default: Page,
-  binds: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
+  bindPageInstances: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
 }))
 const confirmRoute = route<undefined, string>('/confirm', async () => ({ default: Page }))
 const signedOutRoute = route('/launch', async () => ({ default: Page }))
@@ -104,7 +104,7 @@ describe('Router', () => {
   it('keeps the instances of a flow while its pages replace each other, and disposes them with the last one', async () => {
     const adding = { name: 'adding' }
     class Draft {
-      static readonly provided = inFlow(adding, () => new Draft())
+      static readonly provided = flowScoped(adding, () => new Draft())
       readonly dispose = vi.fn()
     }
     const step = (name: string) => route(name, async () => ({ default: Page }), { flow: adding })
@@ -140,7 +140,7 @@ describe('Router', () => {
     const makeOther = vi.fn().mockImplementationOnce(() => {
       throw new Error('not yet')
     })
-    const binds = (scope: Scope) => {
+    const bindPageInstances = (scope: Scope) => {
       scope.bind(Notes, () => {
         made.push(new Notes())
         return made.at(-1) as Notes
@@ -149,7 +149,7 @@ describe('Router', () => {
       scope.get(Notes)
       scope.get(BackButton)
     }
-    void router.push(route('/fragile', async () => ({ default: Page, binds })))
+    void router.push(route('/fragile', async () => ({ default: Page, bindPageInstances })))
     const page = router.pages.value.at(-1)
     await vi.waitFor(() => expect(page?.state.value.status).toBe('failed'))
     expect(made[0]?.dispose).toHaveBeenCalledOnce()

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { inApp, inFlow, inHome, Scope } from './scope'
+import { appScoped, flowScoped, homeScoped, Scope } from './scope'
 
 class Store {}
 class Service {
@@ -18,11 +18,11 @@ it('never injects a dependency from an inner scope into a longer-lived instance'
 
 it('creates a provided class in its own scope, unless another binding exists', () => {
   class Settings {
-    static readonly provided = inApp(() => new Settings())
+    static readonly provided = appScoped(() => new Settings())
     readonly unit = 'metric'
   }
   class Cameras {
-    static readonly provided = inHome(get => new Cameras(get(Settings)))
+    static readonly provided = homeScoped(get => new Cameras(get(Settings)))
     constructor(readonly settings: Settings) {}
   }
   class DemoCameras extends Cameras {}
@@ -42,7 +42,7 @@ it('creates a provided class in its own scope, unless another binding exists', (
 it('shares instances between the pages of a flow', () => {
   const adding = { name: 'add device' }
   class Draft {
-    static readonly provided = inFlow(adding, () => new Draft())
+    static readonly provided = flowScoped(adding, () => new Draft())
     readonly name = ''
   }
   const home = new Scope('home', undefined, 'home')

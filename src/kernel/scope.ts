@@ -26,11 +26,11 @@ interface Provider<T> {
 
 /**
  * A class declares its own scope and its factory, which runs when the instance is first needed: `static readonly
- * provided = inHome(get => new CardsUseCase(get(CloudProvider)))`
+ * provided = homeScoped(get => new CardsUseCase(get(CloudProvider)))`
  */
-export const inApp = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'app', make })
-export const inHome = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'home', make })
-export const inFlow = <T>(lifetime: PageFlow, make: (get: Get) => T): Provider<T> => ({ lifetime, make })
+export const appScoped = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'app', make })
+export const homeScoped = <T>(make: (get: Get) => T): Provider<T> => ({ lifetime: 'home', make })
+export const flowScoped = <T>(lifetime: PageFlow, make: (get: Get) => T): Provider<T> => ({ lifetime, make })
 
 /**
  * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its own

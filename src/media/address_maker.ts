@@ -1,5 +1,5 @@
 import { reportError } from '../kernel/internal_errors'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import type { ObjectUrlMessage, ObjectUrlResponse } from './address_maker.worker'
 
 interface Waiting {
@@ -12,7 +12,7 @@ interface Waiting {
  * a list with hundreds of images scrolls.
  */
 export class ObjectUrlCreator {
-  static readonly provided = inApp(() => new ObjectUrlCreator())
+  static readonly provided = appScoped(() => new ObjectUrlCreator())
 
   readonly #waiting = new Map<number, Waiting>()
   #worker: Worker | undefined

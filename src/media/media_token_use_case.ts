@@ -2,7 +2,7 @@ import { Subject } from 'rxjs'
 import { CloudProvider } from '../cloud/cloud_provider'
 import { requestCloudFrontToken } from '../cloud/operations/media_token'
 import { AppLogger } from '../diagnostics/app_logger'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { isSealed } from '../platform/sealed_text'
 import { SecureStore, sessionKey } from '../platform/secure_store'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
@@ -21,7 +21,7 @@ const retryAfterMs = 120_000
  * once, and not again for five seconds.
  */
 export class MediaTokenUseCase {
-  static readonly provided = inApp(get => {
+  static readonly provided = appScoped(get => {
     const token = new MediaTokenUseCase(get(CloudProvider), get(SecureStore))
     get(ClearCacheUseCase).register('media token', () => token.clearToken())
     return token

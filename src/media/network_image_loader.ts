@@ -4,7 +4,7 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { AppFailure } from '../kernel/failure'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { pause } from '../utils/pause'
 import { cacheKey, isMediaHost } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
@@ -21,7 +21,7 @@ const mostRetries = 3
  * displays them.
  */
 export class NetworkImageLoader {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache), get(ConnectivityUseCase)),
   )
 

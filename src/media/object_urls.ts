@@ -1,4 +1,4 @@
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { ObjectUrlCreator } from './address_maker'
 
@@ -16,7 +16,7 @@ const mostUnusedBytes = 24 * 1024 * 1024
  * once when the user scrolls back, and then revoked to free their memory.
  */
 export class ObjectUrls {
-  static readonly provided = inApp(get => {
+  static readonly provided = appScoped(get => {
     const urls = new ObjectUrls(get(ObjectUrlCreator))
     get(ClearCacheUseCase).register('shown pictures', () => urls.clear())
     return urls

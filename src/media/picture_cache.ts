@@ -1,12 +1,12 @@
 import { reportError } from '../kernel/internal_errors'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { pictureCacheName } from './picture_cache_limits'
 import { ImageUsageLog } from './picture_ledger'
 
 /** Stores images in the browser's cache. If this fails, images are downloaded again when needed. */
 export class PictureCache {
-  static readonly provided = inApp(get => {
+  static readonly provided = appScoped(get => {
     const cache = new PictureCache()
     get(ClearCacheUseCase).register('pictures', () => cache.clear())
     return cache

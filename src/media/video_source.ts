@@ -3,7 +3,7 @@ import { type Connection, fetchWithIdleTimeout } from '../cloud/idle_timeout_fet
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
-import { inHome } from '../kernel/scope'
+import { homeScoped } from '../kernel/scope'
 import { AppWorker } from '../platform/app_worker'
 import { toFullImageUrl } from '../utils/full_image_url'
 import { isExpiredStatus, isMediaHost } from './media_host'
@@ -24,7 +24,7 @@ interface TokenQuestion {
  * worker, the whole video is downloaded first.
  */
 export class VideoSource {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new VideoSource(get(MediaTokenUseCase), get(Gatekeeper), get(AppWorker), get(ConnectivityUseCase)),
   )
 

@@ -1,5 +1,5 @@
 import { reportError } from '../kernel/internal_errors'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { withTimeLimit } from '../utils/with_time_limit'
 import { whenConnectionIsFast } from './connection_speed'
 
@@ -8,7 +8,7 @@ const takeOverLimitMs = 3000
 
 /** Registers the service worker, which caches the app's files and helps to play videos. Some web views don't have one. */
 export class AppWorker {
-  static readonly provided = inApp(() => new AppWorker())
+  static readonly provided = appScoped(() => new AppWorker())
 
   #started: Promise<boolean> | undefined
 

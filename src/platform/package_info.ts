@@ -1,11 +1,11 @@
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 
 /**
  * Name and version of the app. The version is read from the HTML page. If the code contained it, each release would
  * change that code file, even if nothing else in it is new.
  */
 export class PackageInfo {
-  static readonly provided = inApp(() => PackageInfo.read())
+  static readonly provided = appScoped(() => PackageInfo.read())
 
   constructor(
     readonly appName: string,

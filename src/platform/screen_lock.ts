@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { deriveEncryptionKey, fromBase64, toBase64 } from './sealed_text'
 
 /** Identifies a key of the phone's screen lock. Not secret. */
@@ -17,7 +17,7 @@ const random = (length: number) => crypto.getRandomValues(new Uint8Array(length)
 
 /** The phone's screen lock: fingerprint, face or PIN. Provides an encryption key that can only be read after unlocking. */
 export class ScreenLock {
-  static readonly provided = inApp(() => new ScreenLock())
+  static readonly provided = appScoped(() => new ScreenLock())
 
   /** Whether the phone seems to support this. `makeKey` may still fail with `missing`. */
   async isOffered(): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { pause } from '../utils/pause'
 
 /**
@@ -9,7 +9,7 @@ type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
 
 /** The phone's share sheet, which passes files to other apps. */
 export class ShareSheet {
-  static readonly provided = inApp(() => new ShareSheet())
+  static readonly provided = appScoped(() => new ShareSheet())
 
   share(files: File[]): Promise<ShareOutcome> {
     return this.#open({ files })

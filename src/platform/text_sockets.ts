@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { ChannelProvider, nativeCall } from './channel_provider'
 
 export interface SocketAddress {
@@ -45,7 +45,7 @@ const lostCode = 1006
 
 /** Opens WebSockets for text: through the native app, which can send headers, or else in the page. */
 export class TextSockets {
-  static readonly provided = inApp(get => new TextSockets(get(ChannelProvider)))
+  static readonly provided = appScoped(get => new TextSockets(get(ChannelProvider)))
 
   readonly #open = new Map<number, SocketEvents>()
   #lastId = 0

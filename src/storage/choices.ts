@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { useInstance } from '../kernel/page_context'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { type ReadonlyValue, useValue } from '../kernel/state'
 import { Preferences } from '../platform/preferences'
 import { ClearCacheUseCase } from './clear_cache_use_case'
@@ -37,7 +37,7 @@ export function choiceKeptAfterSignOut<T>(key: string, kind: z.ZodMiniType<T>, b
 
 /** Stores the user's choices. They are read synchronously. A stored value that can't be parsed counts as the default. */
 export class Choices {
-  static readonly provided = inApp(get => new Choices(get(Preferences), get(ClearCacheUseCase)))
+  static readonly provided = appScoped(get => new Choices(get(Preferences), get(ClearCacheUseCase)))
 
   /** The user to whom the stored lasting choices belong. Lasting choices survive sign-out. */
   #owner: string | undefined

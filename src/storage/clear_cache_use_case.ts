@@ -1,5 +1,5 @@
 import { AppLogger } from '../diagnostics/app_logger'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { Preferences } from '../platform/preferences'
 
 const dueKey = 'clear_due'
@@ -16,7 +16,7 @@ type DueReason = 'user' | 'demo' | 'guest'
  * are done, all steps run again at the next start.
  */
 export class ClearCacheUseCase {
-  static readonly provided = inApp(get => {
+  static readonly provided = appScoped(get => {
     const clearCache = new ClearCacheUseCase(get(Preferences))
     // Otherwise the next user's bug report would contain this user's log.
     clearCache.register('log', () => AppLogger.logsStorage.clear())

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from 'idb'
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { inApp } from '../kernel/scope'
+import { appScoped } from '../kernel/scope'
 import { sharedConnection } from '../platform/shared_connection'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
@@ -33,7 +33,7 @@ const unread = 'unread'
  * has cleared the database, it may contain another user's data: then this window reads no records and skips writes.
  */
 export class KeyValueStore {
-  static readonly provided = inApp(get => {
+  static readonly provided = appScoped(get => {
     const store = new KeyValueStore()
     get(ClearCacheUseCase).register('local database', () => store.clear())
     return store

@@ -5,7 +5,7 @@ import { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { Disposables } from '../../kernel/disposables'
-import { type Get, inHome } from '../../kernel/scope'
+import { type Get, homeScoped } from '../../kernel/scope'
 
 const collaboratorsOf = (get: Get) => ({
   flags: get(FlagDuzuvUseCase),
@@ -16,7 +16,7 @@ const collaboratorsOf = (get: Get) => ({
 
 /** Tasks that run once each time the home opens for a signed-in user. */
 export class HomeBloc {
-  static readonly provided = inHome(get => new HomeBloc(collaboratorsOf(get)))
+  static readonly provided = homeScoped(get => new HomeBloc(collaboratorsOf(get)))
 
   readonly #opened = new Disposables()
 

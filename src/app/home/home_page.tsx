@@ -21,7 +21,7 @@ import { useHomeTabs } from './home_tabs'
  * Creates the instances that have to run while a user is signed in. No component uses them, so nothing else would
  * create them.
  */
-export function binds(scope: Scope): void {
+export function bindPageInstances(scope: Scope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
   scope.get(OnDemandBloc)

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { getActiveChangedEvents, getChangedEvents } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import type { ReadonlyValue } from '../../kernel/state'
 import { ChangedEvent, type ChangedType, storageProblems } from '../../models/camera/changed_event'
@@ -51,7 +51,7 @@ export type EventsByDevice = ReadonlyMap<string, readonly ChangedEvent[]>
  * as the server reports them, one-time events until the user has seen them.
  */
 export class BreadCrumbProvider {
-  static readonly provided = inHome(get => {
+  static readonly provided = homeScoped(get => {
     const listed = get(CamerasBloc).container.pipe(
       map(({ status, data }) => (status === 'ready' ? data.cameras.map(({ id }) => id) : undefined)),
     )

@@ -12,7 +12,7 @@ import {
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -26,7 +26,7 @@ import { isSharingStateOf, sharingStates } from './sharing_states'
  * change, the method rejects and the data in the app stays as it is.
  */
 export class CameraSharingUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new CameraSharingUseCase(
         get(CloudProvider),

@@ -4,7 +4,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -24,7 +24,7 @@ const joinLimitMs = 15_000
 
 /** Loads the user's devices and groups, and publishes them to the whole app. */
 export class CamerasBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new CamerasBloc(
         get(CloudProvider),

@@ -1,4 +1,4 @@
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { AppCameraModel, cameraToStore } from '../../models/camera/app_camera_model'
 import { OrderedDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -6,7 +6,7 @@ import { camerasBox } from './device_boxes'
 
 /** The user's cached devices, in the order of the list. */
 export class CamerasDbProvider extends OrderedDbProvider<AppCameraModel> {
-  static readonly provided = inHome(get => new CamerasDbProvider(get(KeyValueStore)))
+  static readonly provided = homeScoped(get => new CamerasDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, camerasBox, AppCameraModel)

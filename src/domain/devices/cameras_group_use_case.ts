@@ -12,7 +12,7 @@ import {
 } from '../../cloud/operations/sharing'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
@@ -31,7 +31,7 @@ export async function loadGroups(
 
 /** Loads and changes the user's groups. Accepted changes show everywhere at once. */
 export class CamerasGroupUseCase {
-  static readonly provided = inHome(get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)))
+  static readonly provided = homeScoped(get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)))
 
   /** Names of the groups created since the groups were last loaded. */
   readonly #created = new Set<string>()

@@ -6,7 +6,7 @@ import { getCamerasPlan } from '../../cloud/operations/plans'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -37,7 +37,7 @@ const idOf = (device: CameraModel) => device.physicalDeviceIdentifier
  * arrive, and keep their previous values if a request fails.
  */
 export class CamerasUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new CamerasUseCase(
         get(CloudProvider),

@@ -5,7 +5,7 @@ import { getSomeCameras, syncDevice } from '../../cloud/operations/devices'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
 import { registrationFields } from '../../models/camera/from_camera_model'
@@ -50,7 +50,7 @@ interface LateRecordChange {
 
 /** Changes device records on the server, and then in the app. */
 export class DeviceRecordUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new DeviceRecordUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
   )
 

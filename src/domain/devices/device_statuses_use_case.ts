@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { getCameraStatuses } from '../../cloud/operations/devices'
 import { getFeederStatuses } from '../../cloud/operations/feeders'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera/device_status'
 import { Choices, userChoice } from '../../storage/choices'
 import { CameraStatusModelDbProvider } from './camera_status_db_provider'
@@ -18,7 +18,7 @@ type Kind = 'cameras' | 'feeders'
 
 /** Loads the statuses of devices, and caches the last one of each camera. */
 export class DeviceStatusesUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new DeviceStatusesUseCase(get(CloudProvider), get(CameraStatusModelDbProvider), get(Choices)),
   )
 

@@ -1,4 +1,4 @@
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { CameraGroupModel, cameraGroupToJson } from '../../models/camera/camera_group_model'
 import { OrderedDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -6,7 +6,7 @@ import { groupsBox } from './device_boxes'
 
 /** The user's groups of devices, in the user's order. */
 export class GroupsDbProvider extends OrderedDbProvider<CameraGroupModel> {
-  static readonly provided = inHome(get => new GroupsDbProvider(get(KeyValueStore)))
+  static readonly provided = homeScoped(get => new GroupsDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, groupsBox, CameraGroupModel)

@@ -1,7 +1,7 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { OptimisticList } from '../../kernel/optimistic_list'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import type { OrderedDbProvider } from '../../storage/db_provider'
@@ -14,7 +14,7 @@ import { GroupsDbProvider } from './groups_db_provider'
  * The app's lists of the user's devices and groups. All changes are made here, show everywhere, and are cached on the phone.
  */
 export class LocalCamerasUseCase {
-  static readonly provided = inHome(get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)))
+  static readonly provided = homeScoped(get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)))
 
   readonly cameras: OptimisticList<AppCameraModel>
   readonly groups: OptimisticList<CameraGroupModel>

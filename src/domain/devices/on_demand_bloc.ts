@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
@@ -51,7 +51,7 @@ const pendingRequests = userChoice(
  * restarted in the meantime, it detects the result by comparing the camera's state with the cached state.
  */
 export class OnDemandBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new OnDemandBloc(
         get(OnDemandUseCase),

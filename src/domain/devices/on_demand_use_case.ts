@@ -4,7 +4,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { deviceStateFields } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
 import { isMediaRequestPending, isStreaming, shouldPollDeviceState } from '../../models/camera/on_demand_rules'
@@ -40,7 +40,7 @@ const idleIntervalMs = 300_000
  * while a page shows them, and never in the background.
  */
 export class OnDemandUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 

@@ -1,11 +1,11 @@
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { SettingsChanges } from './settings/settings_changes'
 
 /** Turns on a device's on-demand setting, so that users can request photos at any time. */
 export class QuickConnectUseCase {
-  static readonly provided = inHome(get => new QuickConnectUseCase(get(SettingsChanges), get(LocalCamerasUseCase)))
+  static readonly provided = homeScoped(get => new QuickConnectUseCase(get(SettingsChanges), get(LocalCamerasUseCase)))
 
   constructor(
     private readonly settings: Pick<SettingsChanges, 'save'>,

@@ -1,6 +1,6 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
 import { Disposables } from '../../kernel/disposables'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { BreadCrumbProvider, type EventsByDevice } from './bread_crumb_provider'
@@ -12,7 +12,7 @@ import { CamerasBloc } from './cameras_bloc'
  * and when the server reports a newly shared device.
  */
 export class ShareInvitesBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new ShareInvitesBloc(get(CameraSharingUseCase), get(CamerasBloc), get(BreadCrumbProvider)),
   )
 

@@ -9,7 +9,7 @@ import { Disposables } from '../../kernel/disposables'
 import { AppFailure, type FailureKind } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
@@ -64,7 +64,7 @@ export type CalibrationStatus = FeederCalibrationStateModel | 'unknown'
  * measurement is finished.
  */
 export class CalibrationUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new CalibrationUseCase(
         get(CloudProvider),

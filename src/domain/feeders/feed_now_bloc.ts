@@ -5,7 +5,7 @@ import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
@@ -69,7 +69,7 @@ const detailsLimitMs = 5000
  * page, even after a restart of the app. Requests are never retried: the feeder could feed twice.
  */
 export class FeedNowBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new FeedNowBloc(
         get(FeedNowUseCase),

@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -26,7 +26,7 @@ const pollIntervalMs = 10_000
  * pauses while the app is in the background.
  */
 export class FeedNowUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new FeedNowUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 

@@ -6,7 +6,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { OptimisticList } from '../../kernel/optimistic_list'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import { FeederProgramModel, type FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
@@ -26,7 +26,7 @@ const joinLimitMs = 15_000
  * is reloaded, since it contains data that only the server knows, such as the ID of a new feeding time.
  */
 export class FeederProgramUseCase {
-  static readonly provided = inHome(get => new FeederProgramUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = homeScoped(get => new FeederProgramUseCase(get(CloudProvider), get(Choices)))
 
   readonly #list = new OptimisticList<FeederProgramModel>(({ id }) => String(id), sameValue)
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')

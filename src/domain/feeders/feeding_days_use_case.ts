@@ -5,7 +5,7 @@ import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/opera
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -34,7 +34,7 @@ const freshForMs = 60_000
  * The feedings of each day, past and planned, in each feeder's own time zone. Nothing is loaded until a calendar is shown.
  */
 export class FeedingDaysUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new FeedingDaysUseCase(
         get(CloudProvider),

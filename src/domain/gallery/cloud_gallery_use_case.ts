@@ -19,7 +19,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { type Device, deviceFromCamera } from '../../models/gallery/device'
 import { filterMatches } from '../../models/gallery/filter_matches'
@@ -45,7 +45,7 @@ type Devices = ReadonlyMap<number, Device>
 
 /** Loads, changes and deletes photos and videos on the server. Adds the camera's details to each loaded item. */
 export class CloudGalleryUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new CloudGalleryUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase)),
   )
 

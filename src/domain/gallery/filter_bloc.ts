@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { Disposables } from '../../kernel/disposables'
-import { type Get, inHome } from '../../kernel/scope'
+import { type Get, homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { datesOfToday } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
@@ -23,7 +23,7 @@ export interface AppliedFilter {
  * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
-  static readonly provided = inHome(get => FilterBloc.of(() => initialFilter)(get))
+  static readonly provided = homeScoped(get => FilterBloc.of(() => initialFilter)(get))
 
   static readonly of = (getUnfiltered: () => FilterModel) => (get: Get) =>
     new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)

@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { Disposables } from '../../kernel/disposables'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -23,7 +23,7 @@ export interface FilterOptions {
 
 /** Provides the cameras and groups that the user can filter by. */
 export class FilterUseCase {
-  static readonly provided = inHome(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
+  static readonly provided = homeScoped(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
 
   readonly #offer = new BehaviorSubject<FilterOptions>({ cameras: undefined, groups: undefined })
   readonly #opened = new Disposables()

@@ -5,7 +5,7 @@ import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { type Get, inHome } from '../../kernel/scope'
+import { type Get, homeScoped } from '../../kernel/scope'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import { filterMatches } from '../../models/gallery/filter_matches'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
@@ -42,7 +42,7 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** The list of the gallery tab. Other pages create their own list with `GalleryBloc.of(filter)`. */
-  static readonly provided = inHome(get => GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)))
+  static readonly provided = homeScoped(get => GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)))
 
   static readonly of = (filter: FilterModel) => (get: Get) =>
     new GalleryBloc(

@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { type Choice, Choices } from '../../storage/choices'
@@ -28,7 +28,7 @@ type Numbers = Readonly<Record<string, number>>
  * logged.
  */
 export class GalleryInitialPageCacheUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new GalleryInitialPageCacheUseCase(get(Choices), get(GalleryInitialPageDBProvider)),
   )
 

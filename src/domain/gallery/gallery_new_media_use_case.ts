@@ -1,5 +1,5 @@
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { Choices } from '../../storage/choices'
 import { cameraLastSeenDates, lastSeenDate, sessionLastSeenDate } from './gallery_choices'
@@ -43,7 +43,7 @@ export function markLatestUploadsAsNew(
 
 /** Stores when the user last saw the gallery, so that newer media can be marked as new. */
 export class GalleryNewMediaUseCase {
-  static readonly provided = inHome(get => new GalleryNewMediaUseCase(get(Choices), get(Gatekeeper)))
+  static readonly provided = homeScoped(get => new GalleryNewMediaUseCase(get(Choices), get(Gatekeeper)))
 
   readonly #sessionStart: number
   #readGuids: ReadonlySet<string> = new Set()

@@ -2,7 +2,7 @@ import { filter, firstValueFrom } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { Device } from '../../models/gallery/device'
 import { type FilterModel, filterDeviceIds } from '../../models/gallery/filter_model'
@@ -24,7 +24,7 @@ const maxExceptions = 100
  * still shown afterwards wasn't deleted.
  */
 export class MediaDeletion {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new MediaDeletion(get(CloudGalleryUseCase), get(GalleryInitialPageCacheUseCase), get(CamerasBloc), get(Feedback)),
   )

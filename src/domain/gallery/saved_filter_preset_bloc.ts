@@ -2,7 +2,7 @@ import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Disposables } from '../../kernel/disposables'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import {
@@ -25,7 +25,7 @@ const presetLimit = 15
 
 /** The user's saved filters, shared by all pages with a filter. */
 export class SavedFilterPresetBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new SavedFilterPresetBloc(get(Choices), get(FilterUseCase), get(TagsUseCase), get(AnalyticsUseCase)),
   )
 

@@ -1,6 +1,6 @@
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { makeGif } from '../../media/make_gif'
 import { isExpiredStatus } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
@@ -37,7 +37,7 @@ interface Part {
 
 /** Downloads media as complete, named files, for sharing and for saving to the phone. */
 export class ShareFilesUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new ShareFilesUseCase(get(CloudGalleryUseCase), get(NetworkImageLoader), get(Gatekeeper)),
   )
 

@@ -11,7 +11,7 @@ import {
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 
@@ -27,7 +27,7 @@ const freshForMs = 60_000
 
 /** Loads the available tags, and adds or removes tags of media. */
 export class TagsUseCase {
-  static readonly provided = inHome(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
+  static readonly provided = homeScoped(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
   readonly #tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
   readonly #load = new SharedRequest(signal => this.#loadAll(signal))

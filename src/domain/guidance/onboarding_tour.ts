@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { type Choice, Choices, phoneWideChoice } from '../../storage/choices'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
@@ -27,7 +27,7 @@ const devicesTimeoutMs = 3000
 
 /** The tour for new users: those who had no device when the app first checked. Each part is shown once per phone. */
 export class OnboardingCoachmarkTour {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new OnboardingCoachmarkTour(get(Gatekeeper), get(Choices), get(LocalCamerasUseCase), get(CloudProvider)),
   )
 

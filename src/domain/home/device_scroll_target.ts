@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 
 /** The device to which the list of cameras scrolls when the user next sees the list. */
 export class DeviceScrollTarget {
-  static readonly provided = inHome(() => new DeviceScrollTarget())
+  static readonly provided = homeScoped(() => new DeviceScrollTarget())
 
   readonly #deviceId = new BehaviorSubject<string | undefined>(undefined)
 

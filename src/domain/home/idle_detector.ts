@@ -15,7 +15,7 @@ import {
 } from 'rxjs'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 
 const quietMs = 700
 /** The path of the list of cameras. */
@@ -40,7 +40,7 @@ function touches(): Observable<boolean> {
  * covers it, and nobody touches it. At other moments, the user could accidentally tap the new page.
  */
 export class IdleDetector {
-  static readonly provided = inHome(get => new IdleDetector(get(Router), get(Feedback), touches()))
+  static readonly provided = homeScoped(get => new IdleDetector(get(Router), get(Feedback), touches()))
 
   readonly #isFree: Observable<boolean>
   readonly #closed = new ReplaySubject<void>(1)

@@ -2,14 +2,14 @@ import { Feedback } from '../../kernel/feedback'
 import type { PageInstance } from '../../kernel/page_instance'
 import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 
 /**
  * Opens the pages of notifications and links on top of the current page. If the top page was opened by the previous
  * notification, it's replaced. So after ten notifications, the user doesn't have to go back ten times.
  */
 export class NotificationPageOpener {
-  static readonly provided = inHome(get => new NotificationPageOpener(get(Router), get(Feedback)))
+  static readonly provided = homeScoped(get => new NotificationPageOpener(get(Router), get(Feedback)))
 
   #last: PageInstance | undefined
 

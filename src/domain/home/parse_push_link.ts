@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { Get } from '../../kernel/scope'
-import { notificationScheme } from './app_link'
+import { notificationScheme } from './deep_link'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
 export interface PushLink {
@@ -44,7 +44,7 @@ function decoded(part: string): string {
  */
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
-/** Returns the `find` function of an `AppLink` for one kind of notification link. */
+/** Returns the `find` function of an `DeepLink` for one kind of notification link. */
 export function readPushLinkTo(kind: PushLink['kind']): (url: URL) => PushLink | undefined {
   return url => {
     const link = readPushLink(url)

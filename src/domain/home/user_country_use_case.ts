@@ -1,7 +1,7 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { sendUserCountry } from '../../cloud/operations/account'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { isConnectionFast } from '../../platform/connection_speed'
 import { PositionSensor } from '../../platform/position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
@@ -17,7 +17,7 @@ const quietForMs = 10_000
  * position if the app already has the permission, else by its time zone.
  */
 export class UserCountryUseCase {
-  static readonly provided = inHome(get => {
+  static readonly provided = homeScoped(get => {
     const useCase = new UserCountryUseCase(get(CloudProvider), get(PositionSensor), phoneTimeZone)
     void get(IdleDetector)
       .whenIdle(quietForMs)

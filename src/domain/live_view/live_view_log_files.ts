@@ -1,6 +1,6 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { sharedConnection } from '../../platform/shared_connection'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
@@ -19,7 +19,7 @@ const maxFilesInReport = 3
 
 /** Logs of live views, stored for bug reports. */
 export class LiveViewLogFiles {
-  static readonly provided = inApp(get => {
+  static readonly provided = appScoped(get => {
     const files = new LiveViewLogFiles()
     get(ClearCacheUseCase).register('live-view logs', () => files.clear())
     return files

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
 import { whole, withDefault } from '../../models/json'
 import { DbProvider } from '../../storage/db_provider'
@@ -39,7 +39,7 @@ const flagOf = (type: LowMinutesPopupType, when: WarningTime) =>
  * after the number of minutes has increased.
  */
 export class LiveViewLowMinutesUseCase {
-  static readonly provided = inHome(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
+  static readonly provided = homeScoped(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
 
   readonly #records: RenewMinutesDbProvider
 

@@ -5,7 +5,7 @@ import { startLiveView, stopLiveView } from '../../cloud/operations/live_view'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
 /** Cameras end a live view by themselves after this time. Then the app needn't retry a failed request to stop it. */
@@ -34,7 +34,7 @@ interface Running {
  * minutes.
  */
 export class LiveViewUseCase {
-  static readonly provided = inHome(get => {
+  static readonly provided = homeScoped(get => {
     const liveViews = new LiveViewUseCase(get(CloudProvider), get(Choices))
     void liveViews.stopLeftovers()
     return liveViews

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { addPushEndpoint, removePushEndpoint } from '../../cloud/operations/notifications'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { PushService } from '../../platform/push_service'
 import { Choices, userChoice } from '../../storage/choices'
 
@@ -11,7 +11,7 @@ const registeredChannel = userChoice('push_channel', z.string(), '')
 
 /** Registers the phone's push channel with the server, so that the user is notified of events of their cameras. */
 export class AirshipUseCase {
-  static readonly provided = inApp(get => new AirshipUseCase(get(CloudProvider), get(PushService), get(Choices)))
+  static readonly provided = appScoped(get => new AirshipUseCase(get(CloudProvider), get(PushService), get(Choices)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'main' | 'session' | 'userSignal'>,

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { SessionEvents } from '../session/session_events'
@@ -13,7 +13,7 @@ export interface InAppMessage {
  * soon as it is.
  */
 export class InAppMessageBloc {
-  static readonly provided = inApp(get => new InAppMessageBloc(get(ChannelProvider), get(SessionEvents)))
+  static readonly provided = appScoped(get => new InAppMessageBloc(get(ChannelProvider), get(SessionEvents)))
 
   readonly #message = new BehaviorSubject<InAppMessage | undefined>(undefined)
 

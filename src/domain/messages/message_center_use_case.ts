@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Poller } from '../../kernel/poller'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
@@ -17,7 +17,7 @@ const maxPolls = 6
 
 /** The user's inbox. Updated by the push service while the home is open. */
 export class MessageCenterUseCase {
-  static readonly provided = inHome(get => {
+  static readonly provided = homeScoped(get => {
     const { container } = get(CamerasBloc)
     const firstList = container.pipe(
       filter(({ status }) => status !== 'loading'),

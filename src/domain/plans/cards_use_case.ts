@@ -1,7 +1,7 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/operations/payment_cards'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
 import type { PaymentStatusModel } from '../../models/plans/payment_models'
@@ -20,7 +20,7 @@ export class CardCheckError extends Error {
 
 /** Loads the user's payment cards. They aren't cached, since they may change on another phone. */
 export class CardsUseCase {
-  static readonly provided = inHome(get => new CardsUseCase(get(CloudProvider)))
+  static readonly provided = homeScoped(get => new CardsUseCase(get(CloudProvider)))
 
   constructor(private readonly cloud: Pick<CloudProvider, 'send'>) {}
 

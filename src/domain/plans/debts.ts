@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
@@ -42,7 +42,7 @@ const joinLimitMs = 15_000
 
 /** The user's unpaid bills. Always pay them through this class, which prevents double payments. */
 export class Debts {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new Debts(get(CardsUseCase), get(DevicePlans), get(CamerasBloc), get(Choices)),
   )
 

@@ -4,7 +4,7 @@ import type { Operation } from '../../cloud/operation'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
@@ -22,7 +22,7 @@ const notLoaded: LoadablePlan = { status: 'loading' }
  * the plan is updated. Plans that are stored on the phone are available immediately.
  */
 export class DevicePlans {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new DevicePlans(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
   )
 

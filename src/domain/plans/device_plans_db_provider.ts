@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { optional } from '../../models/json'
 import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
@@ -16,7 +16,7 @@ export type DevicePlan = z.infer<typeof DevicePlan>
 
 /** Stores the devices' plans on the phone, so that they can be shown without a connection. */
 export class DevicePlansDbProvider extends DbProvider<DevicePlan> {
-  static readonly provided = inHome(get => new DevicePlansDbProvider(get(KeyValueStore)))
+  static readonly provided = homeScoped(get => new DevicePlansDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'DevicePlansDb', DevicePlan)

@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DevicePlans } from './device_plans'
@@ -8,7 +8,7 @@ import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 /** Finds the next larger plan, to offer it by name when a device's plan is used up. */
 export class NextPlanUseCase {
-  static readonly provided = inHome(get => new NextPlanUseCase(get(SubscriptionsUseCase), get(DevicePlans)))
+  static readonly provided = homeScoped(get => new NextPlanUseCase(get(SubscriptionsUseCase), get(DevicePlans)))
 
   constructor(
     private readonly subscriptions: Pick<SubscriptionsUseCase, 'getBasicCameraPlans'>,

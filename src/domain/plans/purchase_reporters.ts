@@ -1,4 +1,4 @@
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** Steps of buying a plan, as named in analytics events. */
@@ -49,7 +49,7 @@ export interface PurchaseReporter {
 
 /** Lets a flow that includes buying a plan, such as onboarding, track the purchase with events of its own. */
 export class PurchaseReporters {
-  static readonly provided = inHome(() => new PurchaseReporters())
+  static readonly provided = homeScoped(() => new PurchaseReporters())
 
   #reporters: readonly PurchaseReporter[] = []
 

@@ -7,7 +7,7 @@ import { applyPromoCodes } from '../../cloud/operations/promo_codes'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { Choices, choiceKeptAfterSignOut } from '../../storage/choices'
@@ -95,7 +95,7 @@ const traceableMs = 24 * 60 * 60_000
  * further purchases for the device.
  */
 export class Purchases {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new Purchases(get(CloudProvider), get(DevicePlans), get(CamerasBloc), get(Choices)),
   )
 

@@ -11,7 +11,7 @@ import {
 } from '../../cloud/operations/plan_offers'
 import { getCameraPlanById, getCameraPlans } from '../../cloud/operations/plans'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import type { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
@@ -23,7 +23,7 @@ const noPlanErrors = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupport
 
 /** Loads the plans on offer, the devices' current plans, and the price of a change. */
 export class SubscriptionsUseCase {
-  static readonly provided = inHome(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
+  static readonly provided = homeScoped(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,

@@ -1,12 +1,12 @@
 import { AnalyticsUseCase, textProperties } from '../../diagnostics/analytics_use_case'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
 import { localTimeText } from '../../utils/text'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** Tracks how long signed-in users keep the app in the foreground. */
 export class AppLifeCycleTracker {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get => new AppLifeCycleTracker(get(LifeCycle), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 

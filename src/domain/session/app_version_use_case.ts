@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getAppVersions } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { PackageInfo } from '../../platform/package_info'
 import { Choices, phoneWideChoice } from '../../storage/choices'
 import { compareVersions } from '../../utils/versions'
@@ -11,7 +11,7 @@ const lowestVersion = phoneWideChoice('lowest_app_version', z.string(), '')
 
 /** Checks whether the server still supports this version of the app. */
 export class AppVersionUseCase {
-  static readonly provided = inApp(get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo), get(Choices)))
+  static readonly provided = appScoped(get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo), get(Choices)))
 
   constructor(
     private readonly cloud: CloudProvider,

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { mediaTokenKey } from '../../media/media_token_use_case'
 import { LockedKey, type LockRefusal, ScreenLock } from '../../platform/screen_lock'
@@ -33,7 +33,7 @@ interface BiometryModel {
  * can only be read after unlocking.
  */
 export class BiometryUseCase {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get =>
       new BiometryUseCase(
         get(ScreenLock),

@@ -1,11 +1,13 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { reportError } from '../../kernel/internal_errors'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { NotificationPermission } from '../../platform/notification_permission'
 
 /** Asks the user for permission to show notifications. */
 export class NotificationPrompt {
-  static readonly provided = inApp(get => new NotificationPrompt(get(NotificationPermission), get(AnalyticsUseCase)))
+  static readonly provided = appScoped(
+    get => new NotificationPrompt(get(NotificationPermission), get(AnalyticsUseCase)),
+  )
 
   constructor(
     private readonly permission: NotificationPermission,

@@ -1,4 +1,4 @@
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 
 const guestLock = 'guest'
 
@@ -7,7 +7,7 @@ const guestLock = 'guest'
  * data.
  */
 export class OtherWindows {
-  static readonly provided = inApp(() => new OtherWindows())
+  static readonly provided = appScoped(() => new OtherWindows())
 
   readonly #channel = new BroadcastChannel('user')
 

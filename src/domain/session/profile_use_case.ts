@@ -4,7 +4,7 @@ import { type UpdateProfileModel, updateProfile } from '../../cloud/operations/a
 import { getProfile } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { RequestCache } from '../../kernel/request_cache'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
 import { SecureStore } from '../../platform/secure_store'
@@ -14,7 +14,7 @@ const storedKey = 'profile_json'
 
 /** The signed-in user's profile. Loaded once, then stored until the user changes it or signs out. */
 export class ProfileUseCase {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get => new ProfileUseCase(get(CloudProvider), get(SecureStore), get(ClearCacheUseCase)),
   )
 

@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 
 /** Why a session ended: the user signed out or left the demo, the server refused it, or the account was deleted. */
 export type SessionEndReason = 'asked' | 'refused' | 'deleted'
@@ -8,7 +8,7 @@ export type SessionEndReason = 'asked' | 'refused' | 'deleted'
  * Emits when a session ends. In response, the app closes all pages that need a signed-in user, before `next` returns.
  */
 export class SessionEvents {
-  static readonly provided = inApp(() => new SessionEvents())
+  static readonly provided = appScoped(() => new SessionEvents())
 
   readonly ended = new Subject<SessionEndReason>()
 }

@@ -3,7 +3,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import type { CloudRequest, CloudResponse, Interceptor } from '../../cloud/http_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { AppFailure } from '../../kernel/failure'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { AuthUseCase } from './auth_use_case'
 import { isConnectionOrTimeoutError, isCredentialRefusal, SessionUseCase } from './session_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -17,7 +17,7 @@ const tokenStaysFreshMs = 60_000
  */
 export class SessionRenewal implements Interceptor {
   /** Get this instance once at start-up. It then registers itself with the main HTTP client. */
-  static readonly provided = inApp(get => {
+  static readonly provided = appScoped(get => {
     const interceptor = new SessionRenewal(
       get(CloudProvider),
       get(SessionUseCase),

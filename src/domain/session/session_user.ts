@@ -1,6 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { type AnalyticsUser, CurrentUser, type FlagUser } from '../../diagnostics/current_user'
-import { type Get, inApp } from '../../kernel/scope'
+import { appScoped, type Get } from '../../kernel/scope'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasBox } from '../devices/device_boxes'
 import { ProfileUseCase } from './profile_use_case'
@@ -12,7 +12,7 @@ import { TokenStorageUseCase } from './token_storage_use_case'
  * start before the session exists.
  */
 export class SessionUser extends CurrentUser {
-  static readonly provided = inApp(get => new SessionUser(get))
+  static readonly provided = appScoped(get => new SessionUser(get))
 
   constructor(private readonly get: Get) {
     super()

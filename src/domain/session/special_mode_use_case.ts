@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { SpecialModeTypeModel } from '../../models/special_mode'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -8,7 +8,7 @@ import { SessionEvents } from './session_events'
 
 /** Turns the demo on and off. */
 export class SpecialModeUseCase {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get => new SpecialModeUseCase(get(CloudProvider), get(ClearCacheUseCase), get(SessionEvents)),
   )
 

@@ -1,4 +1,4 @@
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { isSealed, seal, unseal } from '../../platform/sealed_text'
 import { SecureStore, sessionKey } from '../../platform/secure_store'
 import { unixMs } from '../../utils/unix_time'
@@ -26,7 +26,7 @@ const isCredential = (name: Name): boolean => (credentials as readonly Name[]).i
 
 /** Stores the session on the phone. `write` resolves when the values are stored or deleted. */
 export class TokenStorageUseCase {
-  static readonly provided = inApp(get => new TokenStorageUseCase(get(SecureStore)))
+  static readonly provided = appScoped(get => new TokenStorageUseCase(get(SecureStore)))
 
   /** The key from the screen lock. Kept after unlocking, so that the user is asked only once per start. */
   #key: CryptoKey | undefined

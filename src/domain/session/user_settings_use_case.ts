@@ -4,7 +4,7 @@ import { setUserNotificationSettings } from '../../cloud/operations/notification
 import { getUserSettings } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -15,7 +15,7 @@ const key = 'UserSettingsDBItemKey'
 
 /** The settings of the user's account. */
 export class UserSettingsUseCase {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get => new UserSettingsUseCase(get(CloudProvider), get(KeyValueStore), get(ClearCacheUseCase)),
   )
 

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { buildSettings } from '../../kernel/settings'
 import type { ReadonlyValue } from '../../kernel/state'
 import { ChannelProvider, nativeCall } from '../../platform/channel_provider'
@@ -20,7 +20,7 @@ const routeThrough = nativeCall<{ readonly url: string; readonly proxy: string }
 
 /** Routes the chat's traffic through a proxy, where developers can inspect it. */
 export class ChatProxy {
-  static readonly provided = inApp(get => new ChatProxy(get(ChannelProvider), get(Choices)))
+  static readonly provided = appScoped(get => new ChatProxy(get(ChannelProvider), get(Choices)))
 
   constructor(
     private readonly channel: Pick<ChannelProvider, 'call'>,

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { isoToEpochMs } from '../../cloud/operations/support_chat'
-import { inApp } from '../../kernel/scope'
+import { appScoped } from '../../kernel/scope'
 import { optional } from '../../models/json'
 import { phoneWideChoice } from '../../storage/choices'
 import { DbProvider } from '../../storage/db_provider'
@@ -16,7 +16,7 @@ const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.t
 
 /** Stores the messages of the support chat. */
 export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get => new SupportChatDbProvider(get(KeyValueStore), 'SupportChatDB', StoredChatMessage),
   )
 
@@ -76,7 +76,7 @@ const storedSession = (session: ChatSessionModel): JsonRecord => ({
 })
 
 export class ChatSessionDbProvider extends DbProvider<ChatSessionModel> {
-  static readonly provided = inApp(
+  static readonly provided = appScoped(
     get => new ChatSessionDbProvider(get(KeyValueStore), 'ChatSessionDB', StoredChatSession),
   )
 

@@ -3,7 +3,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
 import type { Connection } from '../../cloud/idle_timeout_fetch'
 import type { Operation, SendOperation } from '../../cloud/operation'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { buildSettings } from '../../kernel/settings'
 import { SessionUseCase } from '../session/session_use_case'
 
@@ -12,7 +12,7 @@ import { SessionUseCase } from '../session/session_use_case'
  * and a refused request doesn't sign the user out.
  */
 export class SupportChatApiProvider {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new SupportChatApiProvider(get(ConnectivityUseCase), () => get(SessionUseCase).accessToken),
   )
 

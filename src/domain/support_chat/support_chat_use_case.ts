@@ -13,7 +13,7 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import { type OpenSocket, type SocketAddress, TextSockets } from '../../platform/text_sockets'
@@ -71,7 +71,7 @@ const doubleTapMs = 500
  * delivered and answered.
  */
 export class SupportChatUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new SupportChatUseCase({
         openSocket: get(TextSockets).open,

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type Get, inHome } from '../../kernel/scope'
+import { type Get, homeScoped } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
 /** Whether the support service may not have received all of the user's messages. */
@@ -17,7 +17,7 @@ const startDelayMs = 3000
  * the chat's code only if there are any.
  */
 export class UnsentMessageSender {
-  static readonly provided = inHome(get => new UnsentMessageSender(get))
+  static readonly provided = homeScoped(get => new UnsentMessageSender(get))
 
   readonly #timer: ReturnType<typeof setTimeout> | undefined
 

@@ -16,7 +16,7 @@ import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { Choices } from '../../storage/choices'
 import text from '../../theme/text.module.css'
-import { type AccountEntry, accountEntryOrder } from '../../widgets/frames/account_entry'
+import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
@@ -32,12 +32,12 @@ import styles from './account_page.module.css'
 import { deletingAccountRoute, personalInfoRoute } from './account_routes'
 import { accountTexts as texts } from './account_texts'
 
-const files = import.meta.glob<readonly AccountEntry[]>('../*/account_entries.ts', {
+const files = import.meta.glob<readonly AccountMenuEntry[]>('../*/account_menu_entries.ts', {
   eager: true,
-  import: 'accountEntries',
+  import: 'accountMenuEntries',
 })
 const entries = Object.values(files).flat()
-const groups = accountEntryOrder.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
+const groups = accountMenuOrder.map(places => places.flatMap(place => entries.filter(entry => entry.place === place)))
 
 /** The account tab: links to everything about the user, as opposed to their cameras. */
 export default function AccountPage() {
@@ -51,7 +51,7 @@ export default function AccountPage() {
   const flags = useInstance(Gatekeeper)
   useValue(flags.told)
   const scope = use(ScopeContext)
-  const isOffered = (entry: AccountEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
+  const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
 
   const showAbout = async () => {
     if (await feedback.dialog(AboutDialog, undefined)) void router.push(softwareLicensesRoute)
@@ -130,7 +130,7 @@ function ProfileRow() {
 
 const useNoHint = () => undefined
 
-function Entry({ entry }: { readonly entry: AccountEntry }) {
+function Entry({ entry }: { readonly entry: AccountMenuEntry }) {
   const { name, icon, event, testId, useNote = useNoHint, open } = entry
   const analytics = useInstance(AnalyticsUseCase)
   const scope = use(ScopeContext)

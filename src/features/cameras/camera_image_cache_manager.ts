@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { RequestPriority } from '../../media/request_priority'
@@ -27,7 +27,7 @@ interface CardPictures {
  * scrolled yet. Loads one photo at a time, since the connection may be slow and the visible photos are more important.
  */
 export class CameraImageCacheManager {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new CameraImageCacheManager(get(CamerasBloc), get(Choices), get(NetworkImageLoader)),
   )
 

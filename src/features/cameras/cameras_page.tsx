@@ -7,7 +7,7 @@ import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics
 import { type CameraRow, type GroupContainer, toListRows } from '../../domain/devices/group_container'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
 import { DeviceScrollTarget } from '../../domain/home/device_scroll_target'
-import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
+import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
@@ -34,8 +34,6 @@ import { useAddDevice } from '../onboarding/onboarding_api'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
-import { EntrySequence } from './entry/entry_sequence'
-import { useEntrySequence } from './entry/use_entry_sequence'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { DeerProfilesSection } from './list/deer_profiles_section'
@@ -43,6 +41,8 @@ import { defaultExpandedCard } from './list/expanded_cards'
 import { ListScrollPosition } from './list/list_scroll_position'
 import { collapsedGroups, viewModeOf } from './list/view_modes'
 import { MessagesButton } from './messages_button'
+import { StartupPromptSequence } from './startup_prompts/startup_prompt_sequence'
+import { useStartupPrompts } from './startup_prompts/use_startup_prompts'
 import { SupportChatButton } from './support_chat_button'
 import { useDevicePolling } from './use_device_polling'
 
@@ -74,7 +74,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
   const news = useInstance(SharedDevicesPoller)
   useEffect(() => news.watch(sharingIntervalMs), [news])
   useDevicePolling()
-  useEntrySequence(status === 'ready', from)
+  useStartupPrompts(status === 'ready', from)
 
   const hasContent = data !== undefined || status === 'failed'
   useEffect(() => {
@@ -103,7 +103,7 @@ function CamerasAppBar() {
   const { mode, icon } = useViewMode()
   const addDevice = useTrackedAddDevice()
   const adding = useRef<HTMLButtonElement>(null)
-  const isEntryOver = useValue(useInstance(EntrySequence).isOver)
+  const isEntryOver = useValue(useInstance(StartupPromptSequence).isOver)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)

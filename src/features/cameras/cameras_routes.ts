@@ -1,6 +1,6 @@
 import type { LowRemainingPhotoModel } from '../../cloud/operations/low_photos'
-import type { CamerasPageCommandArg } from '../../domain/home/entry_step'
 import { camerasPath } from '../../domain/home/idle_detector'
+import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { route } from '../../kernel/route'
 
 /** The result of the feedback page. Undefined if the user has closed it without sending feedback. */
@@ -14,12 +14,15 @@ export const camerasRoute = route<CamerasPageCommandArg | undefined>(camerasPath
 /** These pages open by themselves once the list has been loaded. */
 export const photoLimitReachedRoute = route<LowRemainingPhotoModel>(
   '/photo_limit_reached',
-  () => import('./entry/photo_limit_reached_page'),
+  () => import('./startup_prompts/photo_limit_reached_page'),
 )
 export const weatherBannerRoute = route<CamerasPageCommandArg | undefined>(
   '/weather_banner',
-  () => import('./entry/weather_banner_page'),
+  () => import('./startup_prompts/weather_banner_page'),
 )
 
 /** The page for feedback about the app, for users who would rather report a problem than rate the app. */
-export const feedbackRoute = route<void, FeedBackPageResult>('/feedback', () => import('./entry/feedback_page'))
+export const feedbackRoute = route<void, FeedBackPageResult>(
+  '/feedback',
+  () => import('./startup_prompts/feedback_page'),
+)

@@ -3,11 +3,11 @@ import { firmwareUpdate } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 
 /** Requests firmware updates of devices. */
 export class FirmwareUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new FirmwareUseCase(get(CloudProvider), get(CamerasBloc), get(BreadCrumbProvider)),
   )
 

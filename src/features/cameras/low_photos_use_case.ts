@@ -7,7 +7,7 @@ import {
 } from '../../cloud/operations/low_photos'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { Choices, userChoice } from '../../storage/choices'
 
 /**
@@ -19,7 +19,7 @@ const repeatAfterMs = 48 * 3_600_000
 
 /** Finds cameras whose plan is running out of photos, so that the user is warned about each of them once. */
 export class LowPhotosUseCase {
-  static readonly provided = inHome(get => new LowPhotosUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = homeScoped(get => new LowPhotosUseCase(get(CloudProvider), get(Choices)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,

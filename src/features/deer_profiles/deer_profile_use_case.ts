@@ -12,7 +12,7 @@ import {
 } from '../../cloud/operations/deer_profiles'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import { cacheKey } from '../../media/media_host'
@@ -63,7 +63,7 @@ export class DeerProfileDraft {
 
 /** Loads, saves and deletes the user's deer profiles. */
 export class DeerProfileUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ObjectUrls)),
   )
 

@@ -8,7 +8,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { ageMs } from '../../kernel/clock'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { failed, isShallowEqual, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
@@ -30,7 +30,9 @@ const freshForMs = 30 * 60_000
 
 /** Loads the forecast of deer movement for the camera that the user has chosen last. */
 export class ForecastBloc {
-  static readonly provided = inHome(get => new ForecastBloc(get(CloudProvider), get(LocalCamerasUseCase), get(Choices)))
+  static readonly provided = homeScoped(
+    get => new ForecastBloc(get(CloudProvider), get(LocalCamerasUseCase), get(Choices)),
+  )
 
   readonly #cameras = new BehaviorSubject<ForecastCameras>({ offered: undefined, selected: undefined })
   readonly cameras: ReadonlyValue<ForecastCameras> = this.#cameras

@@ -13,7 +13,7 @@ import type { GalleryPickerArgument } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
 
-export function binds(scope: Scope): void {
+export function bindPageInstances(scope: Scope): void {
   scope.bind(
     FilterBloc,
     FilterBloc.of(() => initialFilter),

@@ -21,7 +21,10 @@ export default function InnerGalleryPage({ argument }: PageProps<InnerGalleryArg
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
 }
 
-export function binds(scope: Scope, { camera, filter = initialFilter, isPushed }: InnerGalleryArgument): void {
+export function bindPageInstances(
+  scope: Scope,
+  { camera, filter = initialFilter, isPushed }: InnerGalleryArgument,
+): void {
   const ofCamera = { ...initialFilter, cameras: [camera] }
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => ofCamera)(get)

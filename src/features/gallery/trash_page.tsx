@@ -26,7 +26,7 @@ import styles from './trash_page.module.css'
 import { trashTexts as texts } from './trash_texts'
 import { useTrashActions } from './use_trash_actions'
 
-export function binds(scope: Scope): void {
+export function bindPageInstances(scope: Scope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 

@@ -20,7 +20,7 @@ import { helpTexts } from './help_texts'
 const texts = helpTexts.bugReport
 const maxLength = 500
 
-export const binds = (scope: Scope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
+export const bindPageInstances = (scope: Scope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
 
 /** Lets the user send a bug report to the developers. Leaving the page cancels a report that is being sent. */
 export default function BugReportPage({ close }: PageProps) {

@@ -217,7 +217,7 @@ function uploadsFor(get: Get): LogUploadPolicy {
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }
 
-export function binds(scope: Scope, { camera, remainingSeconds, isBatteryTooLow }: LiveViewArgument): void {
+export function bindPageInstances(scope: Scope, { camera, remainingSeconds, isBatteryTooLow }: LiveViewArgument): void {
   scope
     .bind(LiveViewMetrics, () => new LiveViewMetrics())
     .bind(LiveViewLogger, get => {

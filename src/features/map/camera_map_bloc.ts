@@ -3,7 +3,7 @@ import { sortByGroup } from '../../domain/devices/group_container'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Disposables } from '../../kernel/disposables'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { MapCameraState } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -13,7 +13,7 @@ import type { FilterModel } from '../../models/gallery/filter_model'
 import { defaultPlace, isOnEarth, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
 import { Choices } from '../../storage/choices'
 import { camerasViewMode } from '../../storage/view_choices'
-import type { MapMode } from './map_part'
+import type { MapMode } from './map_page_part'
 
 /**
  * `currentLocation`: the map is centered on the user. `compass`: the map is centered on the user and also rotates with
@@ -44,7 +44,7 @@ const nothingOpen = {
 
 /** Manages the state of the map page, from which the map and its controls are updated. */
 export class CameraMapBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(Choices)),
   )
 

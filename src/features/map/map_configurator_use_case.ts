@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/operations/map_configuration'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { buildSettings } from '../../kernel/settings'
 import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_configuration'
 import { optional } from '../../models/json'
@@ -28,7 +28,7 @@ const mapParameters = userChoice('mapParameters', z.nullable(MapParameters), nul
 
 /** Configures the services and features of the app's maps. The server can change them without an app update. */
 export class MapConfiguratorUseCase {
-  static readonly provided = inHome(get => new MapConfiguratorUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = homeScoped(get => new MapConfiguratorUseCase(get(CloudProvider), get(Choices)))
   #loading: Promise<void> | undefined
 
   constructor(

@@ -29,17 +29,20 @@ import { RulerWidget } from './instruments/ruler_widget'
 import { LocationDialog } from './location_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
-import type { MapPart } from './map_part'
+import type { MapPagePart } from './map_page_part'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { useRememberMapPlace } from './use_remember_map_place'
 
-const files = import.meta.glob<readonly MapPart[]>('./*/map_parts.tsx', { eager: true, import: 'mapParts' })
-const mapParts = Object.values(files).flat()
-const partsAt = (place: MapPart['place'], map: MapController, isTurning = false) =>
-  mapParts
+const files = import.meta.glob<readonly MapPagePart[]>('./*/map_page_parts.tsx', {
+  eager: true,
+  import: 'mapPageParts',
+})
+const mapPageParts = Object.values(files).flat()
+const partsAt = (place: MapPagePart['place'], map: MapController, isTurning = false) =>
+  mapPageParts
     .filter(part => part.place === place && (!isTurning || part.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 

@@ -36,7 +36,7 @@ import { useLandTaps } from './use_land_taps'
 
 type Argument = { readonly cameraId: string } | undefined
 
-export function binds(scope: Scope, argument: Argument): void {
+export function bindPageInstances(scope: Scope, argument: Argument): void {
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Disposables } from '../../kernel/disposables'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Choices, userChoice } from '../../storage/choices'
@@ -24,7 +24,9 @@ const mapStyle = userChoice('mapStyle', z.enum(mapStyles), 'satellite')
 
 /** Manages the map style and overlays. Only the style is restored at the next start of the app. */
 export class MapStyleBloc {
-  static readonly provided = inHome(get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper)))
+  static readonly provided = homeScoped(
+    get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper)),
+  )
 
   readonly #layers: BehaviorSubject<MapLayers>
   readonly layers: ReadonlyValue<MapLayers>

@@ -7,7 +7,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { autoBuysMedia } from '../../domain/plans/additional_media'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import { modelFromCode } from '../../models/camera/camera_type'
 import { supportsHqRequest } from '../../models/camera/device_kind'
@@ -34,7 +34,7 @@ const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
  * only a small version.
  */
 export class HqUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new HqUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(AnalyticsUseCase), get(Choices)),
   )

@@ -1,6 +1,6 @@
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { Scope } from '../../kernel/scope'
-import { binds as bindDetails } from './media_details_page'
+import { bindPageInstances as bindDetails } from './media_details_page'
 import type { LinkedMediaArgs } from './media_details_routes'
 
 export { default } from './media_details_page'
@@ -9,7 +9,7 @@ export { default } from './media_details_page'
  * Sets up the page for a photo or video that was opened by a link. It's the same page as in a gallery, but its list
  * contains only this item.
  */
-export function binds(scope: Scope, argument: LinkedMediaArgs): void {
+export function bindPageInstances(scope: Scope, argument: LinkedMediaArgs): void {
   scope.bind(GalleryBloc, GalleryBloc.ofItem(argument.item))
   bindDetails(scope, argument)
 }

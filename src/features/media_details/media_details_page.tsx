@@ -49,7 +49,7 @@ import { OnDemandProgress } from './on_demand_progress'
 import { hasAnimalRecognition } from './recognition_boxes'
 import { ViewedPanoramaZone } from './viewed_panorama_zone'
 
-export function binds(scope: Scope, argument: MediaDetailsArgs): void {
+export function bindPageInstances(scope: Scope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)

@@ -7,7 +7,7 @@ import type {
   PurchaseStep,
   PurchaseStepDetails,
 } from '../../domain/plans/purchase_reporters'
-import { inFlow } from '../../kernel/scope'
+import { flowScoped } from '../../kernel/scope'
 import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
@@ -51,7 +51,7 @@ const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Fa
 
 /** Tracks the setup of a device. The event names depend on how the setup was started. */
 export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
-  static readonly provided = inFlow(
+  static readonly provided = flowScoped(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),
   )

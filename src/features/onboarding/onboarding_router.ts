@@ -4,7 +4,7 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { inFlow } from '../../kernel/scope'
+import { flowScoped } from '../../kernel/scope'
 import type { ActivationModel } from '../../models/camera/activation_model'
 import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -19,7 +19,7 @@ const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Mo
 
 /** Chooses the next page when a device is added. Depends on the device and on feature flags. */
 export class OnboardingRouter {
-  static readonly provided = inFlow(
+  static readonly provided = flowScoped(
     onboardingFlow,
     get =>
       new OnboardingRouter(get(Router), get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(Feedback)),

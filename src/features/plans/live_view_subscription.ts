@@ -3,7 +3,7 @@ import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/o
 import { getCameraPlanById } from '../../cloud/operations/plans'
 import { DevicePlans } from '../../domain/plans/device_plans'
 import { Feedback } from '../../kernel/feedback'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
@@ -15,7 +15,7 @@ import { plansTexts as texts } from './plans_texts'
  * was successful.
  */
 export class LiveViewSubscription {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new LiveViewSubscription(get(DevicePlans), get(Feedback), get(PlanAnalytics)),
   )
 

@@ -42,7 +42,7 @@ import { TimeAndLocationGroup } from './time_and_location_group'
 import { UploadGroup } from './upload_group'
 import { deviceWord, SettingsContext, useSettingsView } from './use_setting'
 
-export const binds = (scope: Scope, { camera }: SettingsPageArgs) =>
+export const bindPageInstances = (scope: Scope, { camera }: SettingsPageArgs) =>
   scope.bind(
     SettingsBloc,
     get =>

@@ -1,7 +1,7 @@
 import { CameraOff, ChevronDown, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { openAppPath } from '../../domain/home/app_link'
+import { openAppPath } from '../../domain/home/deep_link'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'

@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { isSharingStateOf, sharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
-import { inHome } from '../../kernel/scope'
+import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -81,7 +81,7 @@ export function filterPendingRights(
 
 /** Manages the people who can see the user's devices, and their rights. */
 export class SharedAccessBloc {
-  static readonly provided = inHome(get => new SharedAccessBloc(get(CameraSharingUseCase), get(Choices)))
+  static readonly provided = homeScoped(get => new SharedAccessBloc(get(CameraSharingUseCase), get(Choices)))
 
   readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
   #lastRequest = 0

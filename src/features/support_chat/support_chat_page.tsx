@@ -16,7 +16,8 @@ import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
-export const binds = (scope: Scope) => scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
+export const bindPageInstances = (scope: Scope) =>
+  scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
 
 /** The chat with the assistant and the agents of Support. */
 export default function SupportChatPage() {

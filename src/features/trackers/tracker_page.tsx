@@ -37,7 +37,7 @@ import { trackersTexts as texts } from './trackers_texts'
  * Creates the tracker's own filter. It starts as a copy of the heat map's filter if the tracker was opened there, otherwise
  * of the gallery's.
  */
-export function binds(scope: Scope, argument: TrackerArgument | undefined): void {
+export function bindPageInstances(scope: Scope, argument: TrackerArgument | undefined): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(GalleryFilter).applied
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => initialFilter)(get)

@@ -22,7 +22,7 @@ import type { StationSeries } from './station_series'
 import { WeatherStationBloc } from './weather_station_bloc'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
-export function binds(scope: Scope, station: AppCameraModel): void {
+export function bindPageInstances(scope: Scope, station: AppCameraModel): void {
   scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), get(CamerasUseCase), station))
 }
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { SettingsStatus } from '../../../models/camera/device_settings'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
@@ -14,7 +14,7 @@ const StoredSettings = z.object({
 
 /** The last known settings of each device, for use without a connection. */
 export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSettings>> {
-  static readonly provided = inHome(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
+  static readonly provided = homeScoped(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'DeviceSettingsDb', StoredSettings)

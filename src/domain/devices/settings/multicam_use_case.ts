@@ -1,7 +1,7 @@
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { getSettingsOfDevices } from '../../../cloud/operations/device_settings'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -32,7 +32,7 @@ const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
 
 /** Finds the cameras from which and to which settings can be copied. */
 export class MulticamUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new MulticamUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(Gatekeeper)),
   )
 

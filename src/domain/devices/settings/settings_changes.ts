@@ -4,7 +4,7 @@ import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import { Network } from '../../../platform/network'
 import { withTimeLimit } from '../../../utils/with_time_limit'
@@ -34,7 +34,7 @@ const flushTimeoutMs = 5000
  * contains only the changed fields. It's stored on the phone until the server has it, so it survives a restart.
  */
 export class SettingsChanges {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new SettingsChanges(
         get(SettingsUseCase),

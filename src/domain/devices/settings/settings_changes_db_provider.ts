@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { Model } from '../../../models/camera/camera_type'
 import { optional } from '../../../models/json'
 import { DbProvider } from '../../../storage/db_provider'
@@ -51,7 +51,7 @@ const StoredChange = z.object({
 
 /** Stores the user's changes until the server has them. */
 export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredChange>> {
-  static readonly provided = inHome(get => new SettingsChangesDbProvider(get(KeyValueStore)))
+  static readonly provided = homeScoped(get => new SettingsChangesDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'SettingsChangesDb', StoredChange)

@@ -8,7 +8,7 @@ import {
 } from '../../../cloud/operations/device_settings'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceValues } from '../../../models/camera/device_settings'
 import { sameValue } from '../../../utils/same_value'
@@ -30,7 +30,7 @@ import { settingsOfDevice } from './settings_validation'
 
 /** Loads and changes the settings of devices. */
 export class SettingsUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new SettingsUseCase(get(CloudProvider), get(DeviceSettingsDbProvider), get(LocalCamerasUseCase)),
   )
 

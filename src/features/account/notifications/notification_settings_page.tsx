@@ -32,7 +32,7 @@ import {
 } from './notification_settings_bloc'
 import styles from './notification_settings_page.module.css'
 
-export const binds = (scope: Scope) => scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
+export const bindPageInstances = (scope: Scope) => scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
 
 /** Turns notifications on or off for each camera or group. */
 export default function NotificationSettingsPage() {

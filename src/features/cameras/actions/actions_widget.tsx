@@ -1,10 +1,10 @@
-import type { CardActionPart } from '../../../domain/home/card_part'
+import type { DeviceCardAction } from '../../../domain/home/device_card_part'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import styles from './card_actions.module.css'
 
 interface ActionsProps {
   readonly camera: AppCameraModel
-  readonly actions: readonly CardActionPart[]
+  readonly actions: readonly DeviceCardAction[]
 }
 
 /** The actions of an expanded card, two in a row. */

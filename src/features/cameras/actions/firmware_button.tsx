@@ -1,6 +1,6 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import type { CardContext } from '../../../domain/home/card_part'
+import type { DeviceCardContext } from '../../../domain/home/device_card_part'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
@@ -13,7 +13,7 @@ import { Button } from '../../../widgets/touch/button'
 import { FirmwareUseCase } from '../firmware_use_case'
 import { cardActionsTexts as texts } from './card_actions_texts'
 
-export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<CardContext, 'events'>): boolean =>
+export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<DeviceCardContext, 'events'>): boolean =>
   events.includes('newFW') &&
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&

@@ -10,7 +10,7 @@ import { LiveViewLowMinutesUseCase, type WarningTime } from '../../../domain/liv
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { type AppCameraModel, deviceStateFields } from '../../../models/camera/app_camera_model'
 import { hasBatteryForUpdate } from '../../../models/camera/battery'
@@ -50,7 +50,7 @@ const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? live
  * The whole course of a live view: checks and offers after the tap on a card, the live view itself, and messages at its end.
  */
 export class LiveViewFlow {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new LiveViewFlow(
         get(CloudProvider),

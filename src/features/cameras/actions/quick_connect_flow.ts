@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { QuickConnectUseCase } from '../../../domain/devices/quick_connect_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -15,7 +15,7 @@ import { cardActionsTexts as texts } from './card_actions_texts'
  * they are turned on.
  */
 export class QuickConnectFlow {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new QuickConnectFlow(get(CloudProvider), get(QuickConnectUseCase), get(Feedback), get(AnalyticsUseCase)),
   )
 

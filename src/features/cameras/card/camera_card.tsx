@@ -23,8 +23,8 @@ import { camerasTexts as texts } from '../cameras_texts'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
 import { CardDetailsWidget, type CardLayout, cardDetailsOf, visibleCardDetails } from './card_details'
-import { CardPartsBloc } from './card_parts_bloc'
-import { CardButton, CardStrip } from './card_parts_widget'
+import { DeviceCardPartsBloc } from './device_card_parts_bloc'
+import { CardButton, CardStrip } from './device_card_parts_widget'
 import { activationNotice, deviceNotice, lastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
@@ -50,7 +50,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useChangedEvents(id)
-  const parts = useInstance(CardPartsBloc)
+  const parts = useInstance(DeviceCardPartsBloc)
   useValue(parts.version)
   const { above, below, button, tap, actions } = parts.of(camera, { events, view, isOpen: isExpanded })
   const details = cardDetailsOf(camera, actions)

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { cardParts } from '../card_parts'
+import { deviceCardParts } from '../device_card_parts'
 import { cardDetailsOf } from './card_details'
-import { CardPartsBloc } from './card_parts_bloc'
+import { DeviceCardPartsBloc } from './device_card_parts_bloc'
 
 const never = () => {
   throw new Error('not needed')
 }
-const parts = new CardPartsBloc(never, cardParts)
+const parts = new DeviceCardPartsBloc(never, deviceCardParts)
 const detailsFor = (more: object) => {
   const device = { id: '608_1', model: 608, cloudId: 1, imei: '1', name: 'a', email: '' }
   const working = { activationState: 'active', simState: 'activated', isPlanKnown: true, hasSubscription: true }

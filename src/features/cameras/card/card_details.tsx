@@ -1,4 +1,4 @@
-import type { CardActionPart } from '../../../domain/home/card_part'
+import type { DeviceCardAction } from '../../../domain/home/device_card_part'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
@@ -9,7 +9,7 @@ import { activationNotice } from './device_status_texts'
 /** The details of an expanded card. */
 interface CardDetails {
   readonly weather: AppDeviceWeatherModel | undefined
-  readonly actions: readonly CardActionPart[]
+  readonly actions: readonly DeviceCardAction[]
 }
 
 const noReadings = AppDeviceWeatherModel.parse({})
@@ -18,7 +18,7 @@ const noReadings = AppDeviceWeatherModel.parse({})
  * The details that a device's card shows when it's expanded. Undefined if there are none, so that the card can't be
  * expanded.
  */
-export function cardDetailsOf(camera: AppCameraModel, offered: readonly CardActionPart[]): CardDetails | undefined {
+export function cardDetailsOf(camera: AppCameraModel, offered: readonly DeviceCardAction[]): CardDetails | undefined {
   const isAtWork = !activationNotice(camera)
   // Reserve space for weather readings that are still missing, so that the card doesn't grow when they arrive.
   const weather =

@@ -17,8 +17,8 @@ import { dropPositionOf, shiftOf } from '../../../widgets/sorting/sort_positions
 import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
 import { CameraCard } from '../card/camera_card'
 import { type CardLayout, cardDetailsHeight, cardDetailsOf, visibleCardDetails } from '../card/card_details'
-import { CardPartsBloc } from '../card/card_parts_bloc'
-import { cardPartsHeight } from '../card/card_parts_widget'
+import { DeviceCardPartsBloc } from '../card/device_card_parts_bloc'
+import { cardPartsHeight } from '../card/device_card_parts_widget'
 import { activationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
@@ -71,7 +71,7 @@ export function CameraList(props: CameraListProps) {
     [openedByUser, isFolded, openId],
   )
   const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
-  const parts = useInstance(CardPartsBloc)
+  const parts = useInstance(DeviceCardPartsBloc)
   const partsVersion = useValue(parts.version)
   const list = useRef<HTMLDivElement>(null)
   const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })

@@ -6,7 +6,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Feedback } from '../../../kernel/feedback'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { storageProblems } from '../../../models/camera/changed_event'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
@@ -17,7 +17,7 @@ type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
  * again if it was solved and then returns. Meanwhile, the camera's card shows the problem.
  */
 export class CameraSdIssueController {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new CameraSdIssueController(
         get(BreadCrumbProvider),

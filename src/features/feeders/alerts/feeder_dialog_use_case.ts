@@ -8,7 +8,7 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import { Disposables } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Choices, userChoice } from '../../../storage/choices'
@@ -32,7 +32,7 @@ const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel
  * while the list is shown.
  */
 export class FeederDialogUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new FeederDialogUseCase(
         get(BreadCrumbProvider),

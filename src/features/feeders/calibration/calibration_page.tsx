@@ -33,7 +33,7 @@ import { supportMail } from './support_mail'
 import { toNoticeArgs, useCalibrationEffects } from './use_calibration_effects'
 import { useReachableFeeder } from './use_reachable_feeder'
 
-export const binds = (scope: Scope, { camera, isRecalibration = false }: CalibrationArgs) =>
+export const bindPageInstances = (scope: Scope, { camera, isRecalibration = false }: CalibrationArgs) =>
   scope.bind(
     CalibrationBloc,
     get => new CalibrationBloc(camera, isRecalibration, get(CalibrationUseCase), get(Choices)),

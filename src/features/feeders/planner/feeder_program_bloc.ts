@@ -5,7 +5,7 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -35,7 +35,7 @@ interface FailureDetails {
  * change was made, and never reject.
  */
 export class FeederProgramBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new FeederProgramBloc(get(FeederProgramUseCase), get(LocalCamerasUseCase), get(Feedback), get(Router)),
   )
 

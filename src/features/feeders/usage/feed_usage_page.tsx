@@ -25,7 +25,8 @@ import styles from './feed_usage_page.module.css'
 
 const texts = feedersTexts.usage
 
-export const binds = (scope: Scope, { camera }: FeederArgs) => scope.bind(FeedUsageBloc, FeedUsageBloc.make(camera))
+export const bindPageInstances = (scope: Scope, { camera }: FeederArgs) =>
+  scope.bind(FeedUsageBloc, FeedUsageBloc.make(camera))
 
 const ranges: Readonly<Record<TrackerType, string>> = {
   day: 'Day',

@@ -2,7 +2,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { uploadSharedMarkerImages } from '../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppFailure } from '../../../kernel/failure'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { kindOfTool, type MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
@@ -13,7 +13,7 @@ type Outcome = 'copied' | 'copiedWithoutPhotos'
 
 /** Saves a copy of another user's marker, line or area as the user's own. */
 export class CopySharedUseCase {
-  static readonly provided = inHome(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
+  static readonly provided = homeScoped(get => new CopySharedUseCase(get(CloudProvider), get(MapObjectsUseCase)))
 
   /**
    * Whether it's unknown if the server has saved the last copy. The next attempt then first checks for that copy, to

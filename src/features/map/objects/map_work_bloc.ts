@@ -13,14 +13,14 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { withTimeLimit } from '../../../utils/with_time_limit'
 import { CameraMapBloc } from '../camera_map_bloc'
-import type { MapMode } from '../map_part'
+import type { MapMode } from '../map_page_part'
 import { WeatherUseCase } from '../weather/data/weather_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { ObjectStore } from './data/object_store'
@@ -99,7 +99,7 @@ const modes: Readonly<Record<MapWork['kind'], MapMode | undefined>> = {
  * another tab, which closes the map page.
  */
 export class MapWorkBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new MapWorkBloc(
         get(CameraMapBloc),

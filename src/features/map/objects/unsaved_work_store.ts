@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { listOf, optional, readRecord } from '../../../models/json'
 import { MapToolModel, type ToolSubtype } from '../../../models/map_objects/map_tool_model'
 import { MarkerImageModel, MarkerModel, MarkerWeapon } from '../../../models/map_objects/marker_model'
@@ -86,7 +86,7 @@ const workKey = 'work'
  * phone closes the app in the background, for example while the user takes a photo for a marker.
  */
 export class UnsavedWorkStore {
-  static readonly provided = inHome(get => new UnsavedWorkStore(get(KeyValueStore)))
+  static readonly provided = homeScoped(get => new UnsavedWorkStore(get(KeyValueStore)))
 
   #lastWrite = Promise.resolve()
   #isEmpty = false

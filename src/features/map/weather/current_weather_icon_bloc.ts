@@ -2,7 +2,7 @@ import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent,
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { ageMs } from '../../../kernel/clock'
 import { Disposables } from '../../../kernel/disposables'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { MapCameraState } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
@@ -23,7 +23,7 @@ export const mapCenterKey = 'map centre'
  * enough.
  */
 export class CurrentWeatherIconBloc {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(LifeCycle)),
   )
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subject } from 'rxjs'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import type { MapCameraState } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
@@ -44,7 +44,7 @@ export const reloadDistanceDegrees = (zoom: number): number => thresholds.find((
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {
-  static readonly provided = inHome(get => new MapWindBloc(get(WeatherUseCase)))
+  static readonly provided = homeScoped(get => new MapWindBloc(get(WeatherUseCase)))
 
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: loading(), selectedIndex: 0 })
   readonly state: ReadonlyValue<WindInfoUIState> = this.#state

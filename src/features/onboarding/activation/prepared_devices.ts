@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { ageMs } from '../../../kernel/clock'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import { Choices, userChoice } from '../../../storage/choices'
 
 /** After this time, the user has to prepare the device again, since it may contain another memory card by then. */
@@ -13,7 +13,7 @@ const preparedDevices = userChoice('prepared_devices', z.record(z.string(), z.nu
 
 /** Remembers which devices the user has prepared, including their consent to erase the storage. */
 export class PreparedDevices {
-  static readonly provided = inHome(get => new PreparedDevices(get(Choices)))
+  static readonly provided = homeScoped(get => new PreparedDevices(get(Choices)))
 
   constructor(private readonly choices: Choices) {}
 

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { Disposables } from '../../../kernel/disposables'
 import { reportError } from '../../../kernel/internal_errors'
-import { type Get, inHome } from '../../../kernel/scope'
+import { type Get, homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type DeviceReplacementRecord, replacementNotice } from '../../../models/camera/device_replacement'
@@ -29,7 +29,7 @@ const maxDismissed = 50
  * only loaded if there is a replacement.
  */
 export class ReplacementProgress {
-  static readonly provided = inHome(get => new ReplacementProgress(get))
+  static readonly provided = homeScoped(get => new ReplacementProgress(get))
 
   readonly #records = new BehaviorSubject<ReadonlyMap<number, DeviceReplacementRecord>>(new Map())
   readonly #disposables = new Disposables()

@@ -9,7 +9,7 @@ import { parseSettings, type SettingsModel, settingsToJson } from '../../../doma
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { phoneTimeZoneForDevices } from '../../../domain/devices/settings/time_zone'
 import { AppFailure } from '../../../kernel/failure'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceReplacementRecord } from '../../../models/camera/device_replacement'
 import { Choices, userChoice } from '../../../storage/choices'
@@ -39,7 +39,7 @@ export interface InitialSettingsSnapshot {
  * factory settings of most models.
  */
 export class InitialSettings {
-  static readonly provided = inHome(get => new InitialSettings(get(SettingsUseCase), get(Choices)))
+  static readonly provided = homeScoped(get => new InitialSettings(get(SettingsUseCase), get(Choices)))
 
   readonly #checked = new Set<number>()
 

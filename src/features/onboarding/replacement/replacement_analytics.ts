@@ -9,7 +9,7 @@ import type {
   PurchaseStep,
   PurchaseStepDetails,
 } from '../../../domain/plans/purchase_reporters'
-import { inFlow } from '../../../kernel/scope'
+import { flowScoped } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { isResumeMode } from '../card/resume_button_names'
 import { DeviceOnboardingAnalyticsUseCase, flowTypeOf } from '../onboarding_analytics'
@@ -97,7 +97,7 @@ const asWords = (name: string): string =>
 
 /** Tracks the replacement of a device. */
 export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
-  static readonly provided = inFlow(
+  static readonly provided = flowScoped(
     onboardingFlow,
     get =>
       new DeviceReplacementAnalyticsUseCase(

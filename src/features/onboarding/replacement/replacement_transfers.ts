@@ -14,7 +14,7 @@ import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_c
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
-import { type Get, inHome } from '../../../kernel/scope'
+import { type Get, homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   type DeviceReplacementRecord,
@@ -48,7 +48,7 @@ function isRefusedForGood(error: unknown): boolean {
  * change the names at the beginning of the log messages: the support team searches for them.
  */
 export class ReplacementTransfers {
-  static readonly provided = inHome(get => new ReplacementTransfers(get))
+  static readonly provided = homeScoped(get => new ReplacementTransfers(get))
 
   readonly #disposables = new Disposables()
   readonly #pollers = new Map<number, Poller>()

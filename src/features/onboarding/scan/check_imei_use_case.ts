@@ -8,7 +8,7 @@ import { settingFactoryOf } from '../../../domain/devices/settings/setting_facto
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
 import { AppFailure } from '../../../kernel/failure'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { modelFromCode } from '../../../models/camera/camera_type'
 import { deviceKindName } from '../../../models/camera/device_kind'
@@ -43,7 +43,7 @@ export const needsSupport = (problem: CodeProblem | undefined): boolean =>
 
 /** Asks the server which device an IMEI belongs to. */
 export class CheckImeiUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new CheckImeiUseCase(get(CloudProvider), get(Gatekeeper), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 

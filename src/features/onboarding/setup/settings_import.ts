@@ -6,7 +6,7 @@ import { SettingsChanges } from '../../../domain/devices/settings/settings_chang
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../../kernel/failure'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { InitialSettingsSnapshot } from '../replacement/initial_settings'
@@ -19,7 +19,7 @@ interface ImportChoice {
 
 /** Copies the settings of one camera to another, as far as both support them. */
 export class SettingsImport {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceRecordUseCase), get(MulticamUseCase)),
   )

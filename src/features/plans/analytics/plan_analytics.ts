@@ -7,7 +7,7 @@ import {
   type PurchaseStep,
   type PurchaseStepDetails,
 } from '../../../domain/plans/purchase_reporters'
-import { inHome } from '../../../kernel/scope'
+import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceBrandName, deviceKindName } from '../../../models/camera/device_kind'
 import type { PlanFeatureModel } from '../../../models/plans/basic_plan_model'
@@ -40,7 +40,7 @@ export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
 /** Tracks what users do with plans and payments. */
 export class PlanAnalytics {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReporters)),
   )
 

@@ -2,7 +2,7 @@ import { promoCodeErrorOf } from '../../../domain/plans/plan_errors'
 import type { FailedFollowUp, PendingPurchase, SettledPurchase } from '../../../domain/plans/purchases'
 import { ContactInfo } from '../../../domain/session/contact_info'
 import { Feedback } from '../../../kernel/feedback'
-import { type Get, inHome } from '../../../kernel/scope'
+import { type Get, homeScoped } from '../../../kernel/scope'
 import { billingDayOf, formatBillingDay } from '../../../utils/billing_days'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { plansTexts as texts } from '../plans_texts'
@@ -12,7 +12,7 @@ import { plansTexts as texts } from '../plans_texts'
  * open isn't shown twice.
  */
 export class PurchaseNotices {
-  static readonly provided = inHome(get => new PurchaseNotices(get(Feedback)))
+  static readonly provided = homeScoped(get => new PurchaseNotices(get(Feedback)))
 
   readonly #openDialogs = new Map<string, Promise<unknown>>()
 

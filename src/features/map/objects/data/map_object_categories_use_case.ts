@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { getMapObjectCategories, getMapObjectsStats } from '../../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { inHome } from '../../../../kernel/scope'
+import { homeScoped } from '../../../../kernel/scope'
 import {
   type CategoryNode,
   MapObjectCategoryModel,
@@ -17,7 +17,7 @@ const earliestObject = userChoice('EarliestMapObjectDate', z.nullable(z.string()
 
 /** Loads the categories of map objects. They seldom change, so cached ones are used first. */
 export class MapObjectCategoriesUseCase {
-  static readonly provided = inHome(get => new MapObjectCategoriesUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = homeScoped(get => new MapObjectCategoriesUseCase(get(CloudProvider), get(Choices)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,

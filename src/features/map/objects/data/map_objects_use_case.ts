@@ -32,7 +32,7 @@ import { Gatekeeper } from '../../../../diagnostics/gatekeeper'
 import { ageMs } from '../../../../kernel/clock'
 import { Disposables } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
-import { inHome } from '../../../../kernel/scope'
+import { homeScoped } from '../../../../kernel/scope'
 import type { ReadonlyValue } from '../../../../kernel/state'
 import {
   allMapObjectsFilter,
@@ -62,7 +62,7 @@ const box = 'MapObjectsDB'
  * that the map works without a connection.
  */
 export class MapObjectsUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new MapObjectsUseCase(
         get(CloudProvider),

@@ -4,12 +4,12 @@ import { AppLogger } from '../../../../diagnostics/app_logger'
 import { CurrentUser } from '../../../../diagnostics/current_user'
 import { ProfileUseCase } from '../../../../domain/session/profile_use_case'
 import { AppFailure } from '../../../../kernel/failure'
-import { inHome } from '../../../../kernel/scope'
+import { homeScoped } from '../../../../kernel/scope'
 import { buildSettings } from '../../../../kernel/settings'
 
 /** Shares a marker, line or area by link. */
 export class ShareObjectUseCase {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get => new ShareObjectUseCase(get(CloudProvider), get(CurrentUser), get(ProfileUseCase)),
   )
 

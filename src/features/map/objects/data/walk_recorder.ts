@@ -1,7 +1,7 @@
 import { BehaviorSubject, filter, skip } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
 import { Disposables } from '../../../../kernel/disposables'
-import { inHome } from '../../../../kernel/scope'
+import { homeScoped } from '../../../../kernel/scope'
 import type { ReadonlyValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { LifeCycle } from '../../../../platform/life_cycle'
@@ -30,7 +30,7 @@ const pointsInRecord = 50
  * app was closed in the meantime, the recording is paused when it opens again.
  */
 export class WalkRecorder {
-  static readonly provided = inHome(
+  static readonly provided = homeScoped(
     get =>
       new WalkRecorder(
         get(LocationUseCase),

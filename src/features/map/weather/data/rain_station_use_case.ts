@@ -5,7 +5,7 @@ import {
   type RainStationResponseModel,
 } from '../../../../cloud/operations/rain_station'
 import { PageLoader } from '../../../../kernel/page_loader'
-import { inHome } from '../../../../kernel/scope'
+import { homeScoped } from '../../../../kernel/scope'
 import type { Loadable, ReadonlyValue } from '../../../../kernel/state'
 
 const hourMs = 3_600_000
@@ -21,7 +21,7 @@ type KeyedQuery = ReturnType<typeof keyedRainQuery>
 
 /** Loads the rainfall for the user's rain stations. */
 export class RainStationUseCase {
-  static readonly provided = inHome(get => new RainStationUseCase(get(CloudProvider)))
+  static readonly provided = homeScoped(get => new RainStationUseCase(get(CloudProvider)))
   readonly #loader: PageLoader<KeyedQuery, RainStationResponseModel>
 
   constructor(cloud: Pick<CloudProvider, 'send'>) {

@@ -10,7 +10,7 @@ import {
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { ageMs } from '../../../../kernel/clock'
 import { AppFailure } from '../../../../kernel/failure'
-import { inHome } from '../../../../kernel/scope'
+import { homeScoped } from '../../../../kernel/scope'
 import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../../kernel/state'
 import { isSameAs, type LocationCoordinates, metersBetween } from '../../../../models/location_coordinates'
 import type {
@@ -51,7 +51,7 @@ export const usableWeatherRadiusM = 50 * 1609.344
 
 /** Loads weather data: the conditions at a given time, the forecast for the next hours, or all data for a place. */
 export class WeatherUseCase {
-  static readonly provided = inHome(get => new WeatherUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = homeScoped(get => new WeatherUseCase(get(CloudProvider), get(Choices)))
 
   readonly #byKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
   /** Weather by a key that the caller chooses, such as a device's ID. Each entry has its own loading state and error. */

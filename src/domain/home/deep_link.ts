@@ -1,0 +1,64 @@
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import { type Get, homeScoped } from '../../kernel/scope'
+import { buildSettings } from '../../kernel/settings'
+import type { LinkSource } from '../../platform/incoming_links'
+
+/**
+ * A kind of link into the app, for example from a message, an email or a scanned code. A feature exports its own as
+ * `deepLinks` from its `deep_links.ts`, which is loaded when a link arrives: `deepLink({ find, open })`.
+ */
+export interface DeepLink<Found = unknown> {
+  /** Parses the link. Returns undefined if the link is of another kind. */
+  find(url: URL): Found | undefined
+  /**
+   * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on top.
+   * If the link comes from `outside`, the user has to confirm whatever costs or changes something.
+   */
+  open(get: Get, found: Found, source: LinkSource): void | Promise<void>
+}
+
+export const deepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
+
+/**
+ * Whether other apps and web pages use this link to open the app: it has the app's own scheme, or it's `/open-app` on the
+ * web host of any environment or on the current one.
+ */
+export function isOpenAppLink({ href }: URL): boolean {
+  const hosts = [...Object.values(buildSettings.webHosts), globalThis.location?.origin]
+  return (
+    href.startsWith(`${buildSettings.appId}:`) || hosts.some(host => host && href.startsWith(`${host}${openAppPath}`))
+  )
+}
+
+export const openAppPath = '/open-app'
+
+/** The scheme of links in notifications from the server. */
+export const notificationScheme = 'quarrowcam:'
+
+/** Whether the app was opened by a link. If so, no other page opens by itself. */
+export class LinkLaunchState {
+  static readonly provided = homeScoped(() => new LinkLaunchState())
+  hasOpenedApp = false
+}
+
+/** Whether a page or dialog is open on top of the main tab, so that the user is in the middle of something. */
+export const hasOpenPageOrDialog = (get: Get): boolean =>
+  get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
+
+/**
+ * Closes the open pages one by one like the back button, so that each can save or ask first. Resolves to true if all of
+ * them are closed and only a main tab is left. A dialog that doesn't close on an outside tap stays open, with the pages
+ * below it.
+ */
+export async function closeOpenPages(get: Get): Promise<boolean> {
+  const [router, { overlays }] = [get(Router), get(Feedback)]
+  for (;;) {
+    if (overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) return false
+    const top = router.pages.value.at(-1)
+    if (!top || router.isLowest(top)) return true
+    await router.maybePop()
+    // A page that saves first stays open for now, and closes itself later.
+    if (router.pages.value.includes(top)) return false
+  }
+}

@@ -1,0 +1,80 @@
+import type { ComponentType } from 'react'
+import type { Observable } from 'rxjs'
+import type { Get } from '../../kernel/scope'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { ChangedEvent } from '../../models/camera/changed_event'
+
+/** Data that determines, together with the device's record, which parts its card has. */
+export interface DeviceCardContext {
+  readonly get: Get
+  /** The device's current events. */
+  readonly events: readonly ChangedEvent[]
+  /** The view of the list: compact rows, or large photos. */
+  readonly view: 'list' | 'item'
+  /** Whether the card is expanded. */
+  readonly isOpen: boolean
+}
+
+interface Part {
+  /** Identifies the part. Has to be unique within the feature. */
+  readonly key: string
+  /**
+   * Whether the device's card has this part. Called for every device in the list, since the heights of the cards depend on
+   * it. So it has to be fast, and can't load anything.
+   */
+  readonly isShown: (camera: AppCameraModel, moment: DeviceCardContext) => boolean
+  /** Emits when `isShown` may return another result for the same device and events. */
+  readonly changes?: (get: Get) => Observable<unknown>
+}
+
+interface DrawnPart extends Part {
+  readonly Content: ComponentType<{ readonly camera: AppCameraModel }>
+}
+
+/** A strip above or below the main part of a card, for example a replacement in progress or a feeder's week. */
+export interface DeviceCardStrip extends DrawnPart {
+  readonly place: 'above' | 'below'
+  /** The exact height of the strip. `textScale` is 1 for normal text and 1.9 for the largest. */
+  readonly heightPx: (textScale: number, widthPx: number) => number
+}
+
+/**
+ * A `Button` on the card of a device that doesn't work, or only partly. The button leads to the next step, such as
+ * finishing the setup. If several features offer a button, the card only shows the first.
+ */
+export interface DeviceCardButton extends DrawnPart {
+  readonly place: 'button'
+  /**
+   * Replaces the card's `DeviceCardTapTarget`, so that a tap on the card does the same as the button. For devices that have nothing else
+   * to open.
+   */
+  readonly tap?: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'>
+}
+
+export const actionRanks = ['first', 'usual', 'last'] as const
+
+/** A `Button` in an expanded card. */
+export interface DeviceCardAction extends DrawnPart {
+  readonly place: 'action'
+  /** The position among the other actions. The main functions of the device come first. */
+  readonly rank: (typeof actionRanks)[number]
+  /** Whether the action is also shown if the device is out of service. */
+  readonly isShownOutOfService?: true
+}
+
+/** Opens a page when the user taps the card. */
+export interface DeviceCardTapTarget extends Part {
+  readonly place: 'tap'
+  /** The accessible name of the card's tap target. */
+  readonly label: (name: string) => string
+  readonly open: (get: Get, camera: AppCameraModel) => void
+  /** Preloads the page as soon as the user touches the card. */
+  readonly load?: () => Promise<unknown>
+}
+
+/**
+ * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardParts` from the feature's
+ * `device_card_parts.ts`, where the list finds it. That file is loaded together with the list, so large components should be loaded
+ * on demand.
+ */
+export type DeviceCardPart = DeviceCardStrip | DeviceCardButton | DeviceCardAction | DeviceCardTapTarget

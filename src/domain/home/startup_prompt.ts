@@ -1,0 +1,41 @@
+import type { Route } from '../../kernel/route'
+import { Router } from '../../kernel/router'
+import type { Get } from '../../kernel/scope'
+
+/** How the user got to the list of cameras. This decides which pages and dialogs open there by themselves. */
+export type CamerasPageCommandArg =
+  'fromLoginPage' | 'fromRegistrationPage' | 'showAfterWizardBannerPage' | 'showAfterLiveViewActivationPage'
+
+/**
+ * The order in which pages and dialogs open by themselves when the home page opens: unpaid bills, dialogs about signing
+ * in, problems of devices, and whatever is running out. News and questions to the user can wait, so at most one of them
+ * is shown a day.
+ */
+export const startupPromptOrder = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
+
+/** Opens the page or dialog that `StartupPrompt.find` has found. Resolves when the user has closed it. */
+export type ShowStartupPrompt = () => Promise<unknown>
+
+/**
+ * A page or dialog of a feature that opens by itself when the home page opens. Export it as `startupPrompt` from a file
+ * whose name ends with `startup_prompt.ts`, anywhere in the feature's folder. The home page finds these files
+ * automatically.
+ */
+export interface StartupPrompt {
+  readonly place: (typeof startupPromptOrder)[number]
+  /** Checks whether there is something to show, and loads it. Resolves to a function that opens it, or undefined. */
+  readonly find: (get: Get, from: CamerasPageCommandArg | undefined) => Promise<ShowStartupPrompt | undefined>
+}
+
+/**
+ * Loads the code of a page, and returns a function that opens the page. Loading the code first means that the user
+ * never waits for a page that they haven't requested.
+ */
+export async function prepareStartupPage<Argument>(
+  get: Get,
+  route: Route<Argument>,
+  argument: Argument,
+): Promise<ShowStartupPrompt> {
+  await route.load()
+  return () => get(Router).push(route as Route<unknown>, argument)
+}

@@ -1,0 +1,41 @@
+import { findLinkedCamera } from '../../domain/devices/linked_camera'
+import { closeOpenPages, deepLink, isOpenAppLink } from '../../domain/home/deep_link'
+import { readPushLinkTo } from '../../domain/home/parse_push_link'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { type LiveViewArgument, liveViewRoute } from '../live_view/live_view_routes'
+import { LiveViewFlow } from './actions/live_view_flow'
+import { liveViewFlowTexts as texts } from './actions/live_view_flow_texts'
+import { camerasRoute } from './cameras_routes'
+
+export const deepLinks = [
+  deepLink({
+    find: url => (isOpenAppLink(url) && (url.pathname.endsWith('/home') || url.search === '') ? 'home' : undefined),
+    async open(get) {
+      const router = get(Router)
+      if ((await closeOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
+    },
+  }),
+  deepLink({
+    find: readPushLinkTo('liveView'),
+    async open(get, link, source) {
+      const camera = await findLinkedCamera(get, link.deviceId)
+      if (!camera) return
+      const top = get(Router).pages.value.at(-1)
+      const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewArgument).camera.id === camera.id
+      if (isWatched) return
+      if (source === 'outside') {
+        const question = {
+          title: texts.watchQuestion(camera.name),
+          message: texts.watchCosts,
+          action: texts.startLiveView,
+        }
+        if (!(await get(Feedback).dialog(ConfirmationDialog, question))) return
+      }
+      // Don't wait for `start`: it resolves only when the live view has ended, and the next link has to be handled
+      // before that.
+      void get(LiveViewFlow).start(camera)
+    },
+  }),
+]

@@ -1,0 +1,59 @@
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { DeviceCardPart } from '../../domain/home/device_card_part'
+import { Router } from '../../kernel/router'
+import { hasPermission } from '../../models/camera/access_rights'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
+import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
+import { canRequestPhotos } from '../../models/camera/on_demand_rules'
+import { Choices } from '../../storage/choices'
+import { camerasViewMode } from '../../storage/view_choices'
+import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { canUpdateFirmware, FirmwareButton } from './actions/firmware_button'
+import { LiveViewButton } from './actions/live_view_button'
+import { OnDemandButton } from './actions/on_demand_button'
+import { RemoveSharedButton } from './actions/remove_shared_button'
+import { SettingsButton } from './actions/settings_button'
+import { camerasTexts } from './cameras_texts'
+import { viewModeOf } from './list/view_modes'
+
+/**
+ * Whether to show the live view button. It's also shown until the camera's plan is loaded. Otherwise, an expanded card
+ * could change its height while the user is about to tap something.
+ */
+const mayHaveLiveView = (camera: AppCameraModel) =>
+  isLiveViewAvailable(camera) || (!camera.isPlanKnown && !camera.isForeign && supportsLiveView(camera.model))
+
+const place = 'action'
+
+export const deviceCardParts: readonly DeviceCardPart[] = [
+  { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
+  { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: OnDemandButton },
+  {
+    place,
+    key: 'settings',
+    rank: 'usual',
+    isShown: camera => hasPermission(camera, 'changeSettings'),
+    Content: SettingsButton,
+  },
+  { place, key: 'firmware', rank: 'last', isShown: canUpdateFirmware, Content: FirmwareButton },
+  {
+    place,
+    key: 'removeShared',
+    rank: 'last',
+    isShown: ({ isForeign }) => isForeign,
+    Content: RemoveSharedButton,
+    isShownOutOfService: true,
+  },
+  {
+    place: 'tap',
+    key: 'photos',
+    isShown: ({ model }) => deviceTypeOf(model) === 'camera',
+    label: camerasTexts.openGallery,
+    open: (get, camera) => {
+      const count = get(LocalCamerasUseCase).cameras.records.value?.length ?? 0
+      const startsWithLargeTiles = viewModeOf(get(Choices).of(camerasViewMode).value, count).layout === 'item'
+      void get(Router).push(innerGalleryRoute, { camera, startsWithLargeTiles })
+    },
+  },
+]

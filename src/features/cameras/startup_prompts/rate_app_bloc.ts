@@ -1,0 +1,66 @@
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { getActiveChangedEvents } from '../../../cloud/operations/devices'
+import { sendUserFeedback, type UserAction } from '../../../cloud/operations/user_feedback'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import { homeScoped } from '../../../kernel/scope'
+import { buildSettings } from '../../../kernel/settings'
+import { openLink } from '../../../platform/links'
+import { feedbackRoute } from '../cameras_routes'
+import type { RateAppAnswer } from './rate_app_dialog'
+import { rateAppTexts as texts } from './rate_app_texts'
+
+/** Asks the user to rate the app when the server requests it, and sends their choice to the server. */
+export class RateAppBloc {
+  static readonly provided = homeScoped(get => new RateAppBloc(get(CloudProvider), get(Router), get(Feedback)))
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly router: Pick<Router, 'push'>,
+    private readonly feedback: Pick<Feedback, 'dialog' | 'showMessage'>,
+  ) {}
+
+  /**
+   * Checks whether the user should be asked to rate the app now. Resolves to a function that asks them, or to
+   * undefined. The function resolves when the user has made a choice.
+   */
+  async findIfDue(): Promise<(() => Promise<void>) | undefined> {
+    const active = await this.cloud.send(getActiveChangedEvents())
+    if (!active.some(({ events }) => events.includes('feedbackRequired'))) return undefined
+    const { RateAppDialog } = await import('./rate_app_dialog')
+    return async () =>
+      this.#handleAnswer(await this.feedback.dialog(RateAppDialog, undefined, { closesOnOutsideTap: false }))
+  }
+
+  /** Sends the user's feedback to the server. Rejects if the server hasn't received it. */
+  async leaveFeedback(text: string): Promise<void> {
+    try {
+      await this.cloud.send(sendUserFeedback('leaveFeedback', text))
+    } catch (error) {
+      // Ignore this error: the server has already received feedback from another phone.
+      if (AppFailure.from(error).code !== 'UserFeedbackNotExpected') throw error
+    }
+  }
+
+  async #handleAnswer(answer: RateAppAnswer | undefined): Promise<void> {
+    if (answer === 'rate') {
+      openLink(buildSettings.storeWebUrl)
+      return this.#report('rateInStore')
+    }
+    if (answer !== 'feedback' || !(await this.router.push(feedbackRoute))) return this.#report('postpone')
+    this.feedback.showMessage(texts.sendFeedbackSuccess, { type: 'successful' })
+  }
+
+  /**
+   * Tells the server what the user has chosen. Never rejects: if the request fails, the server asks for the rating again.
+   */
+  async #report(action: UserAction): Promise<void> {
+    try {
+      await this.cloud.send(sendUserFeedback(action))
+    } catch (error) {
+      AppLogger.d(`Failed to send the response to the rating request: ${error}`)
+    }
+  }
+}

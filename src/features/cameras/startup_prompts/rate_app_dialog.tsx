@@ -1,0 +1,32 @@
+import { Dialog } from '@base-ui/react/dialog'
+import type { DialogProps } from '../../../kernel/feedback'
+import { testAttributes } from '../../../kernel/test_attributes'
+import text from '../../../theme/text.module.css'
+import { Button } from '../../../widgets/touch/button'
+import styles from './rate_app_dialog.module.css'
+import { rateAppTexts as texts } from './rate_app_texts'
+import { StarryWoodsIllustration } from './startup_prompt_illustrations'
+
+export type RateAppAnswer = 'rate' | 'feedback'
+
+/**
+ * Asks for a rating or for feedback. Closing the dialog without a choice means that the user doesn't want to be asked
+ * now.
+ */
+export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
+  return (
+    <div className={styles.card} {...testAttributes('rateApp_screen')}>
+      <StarryWoodsIllustration />
+      <div className={styles.answers}>
+        <Dialog.Title className={`${styles.title} ${text.titleLarge}`}>{texts.rateTitle}</Dialog.Title>
+        <Button look="filled" onClick={() => close('rate')}>
+          {texts.ratePositive}
+        </Button>
+        <Button look="outlined" onClick={() => close('feedback')}>
+          {texts.rateNegative}
+        </Button>
+        <Button onClick={() => close()}>{texts.rateIgnore}</Button>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,100 @@
+import { BehaviorSubject } from 'rxjs'
+import * as z from 'zod/mini'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { LinkLaunchState } from '../../../domain/home/deep_link'
+import { IdleDetector } from '../../../domain/home/idle_detector'
+import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
+import { type Get, homeScoped } from '../../../kernel/scope'
+import type { ReadonlyValue } from '../../../kernel/state'
+import { Choices, phoneWideChoice } from '../../../storage/choices'
+import { loadStartupPrompts } from './load_startup_prompts'
+
+/**
+ * The time that a prompt has to find out whether it has something to show. If it takes longer, it's skipped until the
+ * next start, since the user is busy with something else by then.
+ */
+const findTimeoutMs = 10_000
+/** Within this time after the previous page has closed, the next one opens at once, without showing the list in between. */
+const followsWithinMs = 100
+
+/**
+ * The last day on which the app showed news or asked a question. News and questions aren't urgent, so there is at most
+ * one a day.
+ */
+const lastNewsDay = phoneWideChoice('last_news_day', z.string(), '')
+const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
+
+/**
+ * Opens pages and dialogs after the app has started, such as warnings and news. First, all prompts check at the same time
+ * whether they have something to show. Then their pages open one after the other. Each prompt runs at most once until the
+ * app is started again or a user signs in.
+ */
+export class StartupPromptSequence {
+  static readonly provided = homeScoped(get => {
+    // In demo mode, nothing opens by itself.
+    if (get(CloudProvider).isDemoMode) return new StartupPromptSequence(get, async () => [])
+    const analytics = get(AnalyticsUseCase)
+    // The push service waits for this event to show its messages.
+    const callPush = () => analytics.trackForPush('home_event')
+    return new StartupPromptSequence(get, loadStartupPrompts, callPush)
+  })
+
+  readonly #isOver = new BehaviorSubject(false)
+  readonly #quiet: Pick<IdleDetector, 'whenIdle'>
+  readonly #choices: Choices
+  readonly #arrival: LinkLaunchState
+  #hasBegun = false
+
+  constructor(
+    private readonly get: Get,
+    private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
+    private readonly onOver: () => Promise<void> = async () => {},
+  ) {
+    this.#quiet = get(IdleDetector)
+    this.#choices = get(Choices)
+    this.#arrival = get(LinkLaunchState)
+  }
+
+  /** Whether the sequence has ended, so that other dialogs may open by themselves. */
+  get isOver(): ReadonlyValue<boolean> {
+    return this.#isOver
+  }
+
+  /** Call this as soon as the list is visible. Only the first call has an effect. */
+  async begin(from?: CamerasPageCommandArg): Promise<void> {
+    if (this.#hasBegun) return
+    this.#hasBegun = true
+    const timeout = new Promise<undefined>(resolve => setTimeout(resolve, findTimeoutMs))
+    const prompts = (await Promise.race([this.loadPrompts(), timeout])) ?? []
+    const found = prompts.map(prompt => ({
+      prompt,
+      whenKnown: this.#isDue(prompt) && Promise.race([prompt.find(this.get, from).catch(logFailure), timeout]),
+    }))
+    let closedAt = Number.NEGATIVE_INFINITY
+    for (const { prompt, whenKnown } of found) {
+      const open = await whenKnown
+      // Open nothing more if the user has followed a link: they want to see its target.
+      if (this.#arrival.hasOpenedApp) return
+      if (!open || !this.#isDue(prompt)) continue
+      const isFollowing = performance.now() - closedAt < followsWithinMs
+      if (!(await this.#quiet.whenIdle(isFollowing ? 0 : undefined)) || this.#arrival.hasOpenedApp) return
+      if (canWait(prompt)) this.#choices.set(lastNewsDay, today())
+      await open().catch(logFailure)
+      closedAt = performance.now()
+    }
+    this.#isOver.next(true)
+    await this.onOver().catch(logFailure)
+  }
+
+  #isDue(prompt: StartupPrompt): boolean {
+    return !canWait(prompt) || this.#choices.of(lastNewsDay).value !== today()
+  }
+}
+
+const today = () => Temporal.Now.plainDateISO().toString()
+
+function logFailure(error: unknown): undefined {
+  AppLogger.w(`Skipped a startup prompt: ${error}`)
+}

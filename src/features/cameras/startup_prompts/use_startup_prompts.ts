@@ -1,0 +1,20 @@
+import { useEffect } from 'react'
+import type { CamerasPageCommandArg } from '../../../domain/home/startup_prompt'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
+import { StartupPromptSequence } from './startup_prompt_sequence'
+
+/**
+ * Opens pages and dialogs that need the user's attention on top of the list: first the prompts of `StartupPromptSequence`, then
+ * dialogs about cameras with storage problems.
+ */
+export function useStartupPrompts(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
+  const sequence = useInstance(StartupPromptSequence)
+  const isOver = useValue(sequence.isOver)
+  const storageIssues = useInstance(CameraSdIssueController)
+  useEffect(() => {
+    if (isListThere) void sequence.begin(from)
+  }, [sequence, isListThere, from])
+  useEffect(() => (isOver ? storageIssues.start() : undefined), [storageIssues, isOver])
+}

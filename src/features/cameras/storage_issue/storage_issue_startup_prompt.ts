@@ -1,0 +1,11 @@
+import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
+import type { StartupPrompt } from '../../../domain/home/startup_prompt'
+import { CameraSdIssueController } from './camera_sd_issue_controller'
+
+export const startupPrompt: StartupPrompt = {
+  place: 'hindrance',
+  async find(get) {
+    await get(BreadCrumbProvider).refresh()
+    return get(CameraSdIssueController).findCurrentIssues()
+  },
+}

@@ -1,0 +1,14 @@
+import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
+import type { StartupPrompt } from '../../../domain/home/startup_prompt'
+import { FeederDialogUseCase } from './feeder_dialog_use_case'
+
+export const startupPrompt: StartupPrompt = {
+  place: 'runningOut',
+  async find(get) {
+    await get(BreadCrumbProvider).refresh()
+    const alerts = get(FeederDialogUseCase)
+    const showAlerts = await alerts.findDueAlerts()
+    if (!showAlerts) alerts.start()
+    return showAlerts && (() => showAlerts().then(() => alerts.start()))
+  },
+}

@@ -1,0 +1,75 @@
+import type { DeviceCardContext, DeviceCardPart } from '../../domain/home/device_card_part'
+import { Router } from '../../kernel/router'
+import { hasPermission } from '../../models/camera/access_rights'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import {
+  CalibrateButton,
+  FeedNowButton,
+  FeedUsageButton,
+  RefillButton,
+  UpdateFirmwareButton,
+} from './card/feeder_buttons'
+import { feederCardTexts as texts } from './card/feeder_card_texts'
+import { FeederWeek } from './card/feeder_week'
+import { hasPlanner } from './card/has_planner'
+import { feederPlannerRoute } from './feeders_routes'
+
+const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
+
+/** Whether the feeder is activated and, as far as known, calibrated. */
+const isReady = (camera: AppCameraModel): boolean =>
+  isFeeder(camera) && camera.simState === 'activated' && camera.isCalibrated !== false
+
+const acceptsRequests = (camera: AppCameraModel): boolean => isReady(camera) && hasPermission(camera, 'requestOnDemand')
+
+const isUncalibrated = (camera: AppCameraModel): boolean =>
+  isFeeder(camera) &&
+  !camera.isForeign &&
+  camera.simState === 'activated' &&
+  camera.hasSubscription &&
+  camera.isCalibrated === false
+
+/**
+ * Whether to offer the calibration. If there is a firmware update, it has to be installed first, since the new version
+ * may measure differently.
+ */
+const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardContext): boolean =>
+  isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
+
+const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardContext): boolean =>
+  isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
+
+const weekPx = 68
+const gapPx = 8
+
+export const deviceCardParts: readonly DeviceCardPart[] = [
+  {
+    place: 'below',
+    key: 'week',
+    // Cards with large photos have room for the calendar of the current week. Compact cards show the calendar only
+    // while they are expanded.
+    isShown: (camera, { view, isOpen }) => isReady(camera) && (view === 'item' || isOpen),
+    heightPx: textScale => weekPx * textScale + gapPx,
+    Content: FeederWeek,
+  },
+  {
+    place: 'action',
+    key: 'feedNow',
+    rank: 'first',
+    isShown: (camera, { events }) => acceptsRequests(camera) && !events.includes('emptyFeedLevel'),
+    Content: FeedNowButton,
+  },
+  { place: 'action', key: 'refill', rank: 'first', isShown: acceptsRequests, Content: RefillButton },
+  { place: 'action', key: 'usage', rank: 'usual', isShown: isReady, Content: FeedUsageButton },
+  { place: 'button', key: 'calibrate', isShown: needsCalibration, Content: CalibrateButton },
+  { place: 'button', key: 'update', isShown: needsUpdate, Content: UpdateFirmwareButton },
+  {
+    place: 'tap',
+    key: 'planner',
+    isShown: hasPlanner,
+    label: texts.openPlanner,
+    load: () => feederPlannerRoute.load(),
+    open: (get, camera) => void get(Router).push(feederPlannerRoute, { camera }),
+  },
+]

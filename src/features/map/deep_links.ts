@@ -1,0 +1,89 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { closeOpenPages, deepLink, isOpenAppLink } from '../../domain/home/deep_link'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import type { Get } from '../../kernel/scope'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
+import { mapRoute } from './map_routes'
+import { MapObjectsUseCase } from './objects/data/map_objects_use_case'
+import { explainRequirements } from './objects/map_requirements'
+import { MapWorkBloc, type SharedObject } from './objects/map_work_bloc'
+import { objectsTexts } from './objects/objects_texts'
+import { sharedObjectTexts as texts } from './objects/shared_object_texts'
+
+interface SharedLink {
+  readonly markerId: string
+  readonly ownerId: number
+}
+
+export const deepLinks = [
+  deepLink<SharedLink>({
+    find(url) {
+      const markerId = url.searchParams.get('markerId')
+      const ownerId = Number(url.searchParams.get('userId'))
+      const isMarkerLink = isOpenAppLink(url) && url.pathname.endsWith('/markers')
+      return isMarkerLink && markerId && ownerId > 0 ? { markerId, ownerId } : undefined
+    },
+    async open(get, link) {
+      const [feedback, analytics] = [get(Feedback), get(AnalyticsUseCase)]
+      const isTool = link.markerId.split('_')[0] === 'MapTools'
+      if (!get(Gatekeeper).isOn(isTool ? 'mapTools' : 'mapMarkers')) {
+        feedback.showMessage(isTool ? texts.toolsDisabled : texts.markerDisabled, { type: 'error' })
+        return
+      }
+      try {
+        const shared = await feedback.whileLoading(load(get, link, isTool))
+        if (shared) await show(get, shared)
+        else void explainRequirements(get(LocalCamerasUseCase).cameras.records.value ?? [], { feedback, analytics })
+      } catch (error) {
+        AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
+        if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
+          // Not awaited, so that the next link doesn't wait until the dialog is closed.
+          void feedback.dialog(NoticeDialog, objectsTexts.noPlan)
+        } else feedback.showFailure(error, isTool ? texts.sharedMapToolError : texts.sharedMarkerError)
+      }
+    },
+  }),
+]
+
+/** Loads a shared map object. Resolves to undefined if the user lacks the camera or plan that it requires. */
+async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean): Promise<SharedObject | undefined> {
+  // Reloads the cameras, since the user may have just bought the required plan.
+  await get(CamerasBloc).refresh()
+  const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
+  const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
+  // Lines and areas require a plan. Plans are loaded after the cameras. Until a camera's plan is known, the object is
+  // requested anyway, and the server decides whether the user may see it.
+  if (!trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool))
+    return undefined
+  const objects = get(MapObjectsUseCase)
+  // Loads the user's own objects, to find out whether they already have the shared one.
+  const ownObjects = objects.waitForLists()
+  const shared = isTool
+    ? { ownerId, tool: await objects.tools.load(markerId, ownerId) }
+    : { ownerId, marker: await objects.markers.load(markerId, ownerId) }
+  await ownObjects
+  return shared
+}
+
+async function show(get: Get, shared: SharedObject): Promise<void> {
+  const [router, work] = [get(Router), get(MapWorkBloc)]
+  if (!(await closeOpenPages(get))) return
+  await work.restored
+  // Asks the user before unsaved work is replaced. Doesn't ask while a path is being recorded, since the recording
+  // continues in the background.
+  const { value } = work.work
+  if (work.isBusy && value.kind !== 'walking') {
+    const { discardTitle: title, discardText, discardUnclear, discard: action } = objectsTexts
+    const message = 'form' in value && value.form.mayBeSaved ? discardUnclear : discardText
+    if (!(await get(Feedback).dialog(ConfirmationDialog, { title, message, action, tone: 'danger' }))) return
+  }
+  if (router.currentRoutePath !== mapRoute.path) router.navigate(mapRoute)
+  work.openShared(shared)
+}

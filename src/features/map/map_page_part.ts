@@ -1,0 +1,45 @@
+import type { ComponentType } from 'react'
+import type { MapController } from '../../map_sdk/map_controller'
+import type { LocationCoordinates } from '../../models/location_coordinates'
+
+/**
+ * A button or other content that a subfolder, such as the weather, adds to the map page. Listed in `mapPageParts` in the
+ * subfolder's `map_page_parts.tsx`, where the page finds it.
+ */
+export interface MapPagePart {
+  /**
+   * Where the page shows the content:
+   * - `button`: in the column of buttons. The content has to be an `IconButton`.
+   * - `over`: anywhere over the map. The content may also only draw on the map and render nothing.
+   * - `foot`: at the bottom of the map. Hidden while a card or a mode is open.
+   * - `always`: anywhere over the map. Never hidden by the page, not even in compass mode.
+   */
+  readonly place: 'button' | 'over' | 'foot' | 'always'
+  readonly key: string
+  readonly Content: ComponentType<{ readonly map: MapController }>
+  /** Whether a `button` is also shown in compass mode, while the map rotates with the phone. */
+  readonly staysInCompassMode?: boolean
+}
+
+/**
+ * Something that the user does on the map besides viewing devices, such as viewing the wind. Only one mode is active at
+ * a time. To start one, call `bloc.setMode(windMode)`. Its content covers the bottom of the map, up to the height of a
+ * device card.
+ */
+export interface MapMode {
+  readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
+  /**
+   * Handles all taps, including those on devices. If undefined, a tap on a device opens its card, and any other tap ends the
+   * mode.
+   */
+  readonly onTap?: (map: MapController, point: LocationCoordinates) => void
+  /**
+   * Whether the page hides its own controls. The page then doesn't set the map's padding either, so the mode has to do
+   * that.
+   */
+  readonly hidesControls?: boolean
+  /** Whether the mode stays active behind a device card. Otherwise, opening a card ends it. */
+  readonly staysBehindCards?: boolean
+  /** Whether the map's center is marked, because the user places something there. */
+  readonly hasCenterTarget?: boolean
+}

@@ -1,0 +1,4 @@
+import type { MapPagePart } from '../map_page_part'
+import { TrackerButton } from './tracker_button'
+
+export const mapPageParts: readonly MapPagePart[] = [{ place: 'button', key: 'photo tracker', Content: TrackerButton }]

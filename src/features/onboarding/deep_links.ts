@@ -1,0 +1,39 @@
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { closeOpenPages, deepLink, hasOpenPageOrDialog } from '../../domain/home/deep_link'
+import { Feedback } from '../../kernel/feedback'
+import { Router } from '../../kernel/router'
+import type { ActivationModel } from '../../models/camera/activation_model'
+import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { openActivation } from './onboarding_routes'
+import { onboardingTexts as texts } from './onboarding_texts'
+import { CheckImeiUseCase, codeProblemOf } from './scan/check_imei_use_case'
+import { imeiInCode } from './scan/device_code'
+
+/**
+ * Returns the question whether to add the device from a link. It contains the last digits of the IMEI, which the user
+ * can compare with the number on the device.
+ */
+const confirmationFor = ({ deviceName, imei }: ActivationModel) => ({
+  title: texts.addQuestion(deviceName, imei.slice(-4)),
+  message: texts.addHint,
+  action: texts.add,
+})
+
+export const deepLinks = [
+  /** Handles the link in a device's QR code if the user scans it with the phone's own camera app. */
+  deepLink({
+    find: ({ href }) => (/^\d+$/.test(href) ? undefined : imeiInCode(href)),
+    async open(get, imei, source) {
+      const feedback = get(Feedback)
+      try {
+        const activation = await feedback.whileLoading(get(CheckImeiUseCase).check(imei, false), texts.checking)
+        if (source === 'outside' && !(await feedback.dialog(ConfirmationDialog, confirmationFor(activation)))) return
+        if (hasOpenPageOrDialog(get) && !(await closeOpenPages(get))) return
+        const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
+        openActivation(get(Router), activation, listedDevice)
+      } catch (error) {
+        feedback.showFailure(error, texts.codeProblems[codeProblemOf(error)])
+      }
+    },
+  }),
+]

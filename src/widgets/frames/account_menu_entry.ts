@@ -1,0 +1,28 @@
+import type { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { Get } from '../../kernel/scope'
+import type { IconShape } from '../icons/icon'
+
+/** Order of the entries on the account page, in three groups: payments; cameras and people; the app and help. */
+export const accountMenuOrder = [
+  ['plans', 'billingInfo', 'billingHistory'],
+  ['groups', 'deerProfiles', 'sharedAccess', 'notifications'],
+  ['supportChat', 'deletedMedia', 'appSettings', 'support'],
+] as const
+
+/**
+ * Entry of the account page that opens a page of a feature. Defined in `accountMenuEntries` in the feature's
+ * `account_menu_entries.ts`, where the account page finds it.
+ */
+export interface AccountMenuEntry {
+  readonly place: (typeof accountMenuOrder)[number][number]
+  readonly name: string
+  readonly icon: IconShape
+  /** Analytics event for a tap on the entry. */
+  readonly event?: string
+  readonly testId: string
+  /** Whether the entry is shown, checked again whenever feature flags arrive. Without it, the entry is always shown. */
+  readonly isOffered?: (flags: Gatekeeper, get: Get) => boolean
+  /** Hook that returns a note for the entry, if there is one. */
+  readonly useNote?: () => string | undefined
+  readonly open: (get: Get) => void
+}
