@@ -1,44 +1,44 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { BehaviorSubject } from 'rxjs'
-import { BackButton } from '../src/kernel/back_button'
+import { BackButtonHandler } from '../src/kernel/back_button'
+import { DependencyScope } from '../src/kernel/dependency_injection'
 import { Feedback } from '../src/kernel/feedback'
-import { ScopeContext } from '../src/kernel/page_context'
+import { DependencyScopeContext } from '../src/kernel/page_context'
 import { Router } from '../src/kernel/router'
-import { Scope } from '../src/kernel/scope'
 import { BrowserLifeCycle, LifeCycle } from '../src/platform/life_cycle'
-import { Network } from '../src/platform/network'
-import { FeedbackHost } from '../src/widgets/feedback/feedback_host'
+import { NetworkStatus } from '../src/platform/network'
+import { DialogAndMessageLayer } from '../src/widgets/feedback/dialog_and_message_layer'
 
-class KitNetwork extends Network {
+class KitNetwork extends NetworkStatus {
   readonly isUp = new BehaviorSubject(true)
   ping(): Promise<boolean> {
     return Promise.resolve(this.isUp.value)
   }
 }
 
-function createKitScope(): Scope {
-  const scope = new Scope('kit')
-  const backButton = new BackButton()
+function createKitScope(): DependencyScope {
+  const scope = new DependencyScope('kit')
+  const backButton = new BackButtonHandler()
   backButton.connect(window)
   return scope
-    .bind(BackButton, () => backButton)
+    .bind(BackButtonHandler, () => backButton)
     .bind(LifeCycle, () => new BrowserLifeCycle())
-    .bind(Network, () => new KitNetwork())
-    .bind(Router, get => new Router(scope, get(BackButton)))
-    .bind(Feedback, get => new Feedback(get(BackButton), get(Router), () => 'usual'))
+    .bind(NetworkStatus, () => new KitNetwork())
+    .bind(Router, get => new Router(scope, get(BackButtonHandler)))
+    .bind(Feedback, get => new Feedback(get(BackButtonHandler), get(Router), () => 'usual'))
 }
 
 /** The environment that a sample needs: dialogs, sheets, messages, back button, and a phone with or without a connection. */
 export function KitScope({ isOnline = true, children }: { readonly isOnline?: boolean; readonly children: ReactNode }) {
   const [scope] = useState(createKitScope)
   useEffect(() => {
-    const network = scope.get(Network)
+    const network = scope.get(NetworkStatus)
     if (network instanceof KitNetwork) network.isUp.next(isOnline)
   }, [scope, isOnline])
   return (
-    <ScopeContext value={scope}>
+    <DependencyScopeContext value={scope}>
       {children}
-      <FeedbackHost />
-    </ScopeContext>
+      <DialogAndMessageLayer />
+    </DependencyScopeContext>
   )
 }

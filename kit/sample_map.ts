@@ -1,8 +1,8 @@
-import { buildSettings } from '../src/kernel/settings'
+import { buildTimeSettings } from '../src/kernel/build_time_settings'
 import { CameraFactory, type MapDeviceModel } from '../src/map_sdk/factories/camera_factory'
 import { HeatMapFactory, type HeatMapModel } from '../src/map_sdk/factories/heat_map_factory'
 import { LocationFactory } from '../src/map_sdk/factories/location_factory'
-import { circleIcon, type MapMarkerModel, MarkersFactory } from '../src/map_sdk/factories/markers_factory'
+import { createCircleMarkerIcon, type MapMarkerModel, MarkersFactory } from '../src/map_sdk/factories/markers_factory'
 import { PolygonFactory } from '../src/map_sdk/factories/polygon_factory'
 import { PolylineFactory } from '../src/map_sdk/factories/polyline_factory'
 import type { PolygonModel, PolylineModel } from '../src/map_sdk/factories/shape_models'
@@ -13,7 +13,7 @@ import type { LocationCoordinates } from '../src/models/location_coordinates'
 
 const camp = { lat: 34.65, lon: -94.18 }
 
-const host = buildSettings.cloudHosts.dev
+const host = buildTimeSettings.cloudHosts.dev
 
 /** Configuration of a map with all features, which gets its data from the local cloud. */
 export const configuration: ConfigModel = {
@@ -78,7 +78,7 @@ const cameras: readonly MapDeviceModel[] = [
 ]
 
 const markers: readonly MapMarkerModel[] = [
-  { id: 'stand', ...at(330, 100), icon: circleIcon('#63ed00', 12), iconAnchor: 'center' },
+  { id: 'stand', ...at(330, 100), icon: createCircleMarkerIcon('#63ed00', 12), iconAnchor: 'center' },
 ]
 
 const route = (north: number) => [at(-350, north), at(-200, north + 120), at(-150, north - 40), at(50, north - 80)]

@@ -1,11 +1,11 @@
 import { afterAll, beforeEach, describe, expect, it } from 'vitest'
+import { getCameras } from '../src/cloud/api_calls/devices'
+import * as programs from '../src/cloud/api_calls/feeder_programs'
+import { getFeederStates, getFeederStatuses } from '../src/cloud/api_calls/feeders'
+import * as feeding from '../src/cloud/api_calls/feeding'
+import { login } from '../src/cloud/api_calls/session'
 import { HttpClient } from '../src/cloud/http_client'
-import { getCameras } from '../src/cloud/operations/devices'
-import * as programs from '../src/cloud/operations/feeder_programs'
-import { getFeederStates, getFeederStatuses } from '../src/cloud/operations/feeders'
-import * as feeding from '../src/cloud/operations/feeding'
-import { login } from '../src/cloud/operations/session'
-import { type InternalError, internalErrors } from '../src/kernel/internal_errors'
+import { type ReportedError, reportedErrorStream } from '../src/kernel/error_reporting'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../src/models/feeders/feeder_program'
 import { startOfDayIn } from '../src/utils/camera_time'
 import { accounts, password } from './accounts'
@@ -23,7 +23,7 @@ const { control } = cloud
 const pass = (days: number) => control('POST', 'feeders/Oak%20Flat%20Feeder/days', days)
 const switchTo = (switches: FeederSwitches) => control('PUT', 'feeders/Oak%20Flat%20Feeder', switches)
 
-const unreadable: InternalError[] = []
+const unreadable: ReportedError[] = []
 let id = 0
 const zone = 'US/Central'
 const today = () => Temporal.Now.zonedDateTimeISO(zone).toPlainDate()
@@ -51,7 +51,7 @@ beforeEach(async () => {
   id = (await client.send(getCameras())).find(({ name }) => name === 'Oak Flat Feeder')?.deviceId ?? 0
   unreadable.length = 0
 })
-const subscription = internalErrors.subscribe(fault => unreadable.push(fault))
+const subscription = reportedErrorStream.subscribe(fault => unreadable.push(fault))
 afterAll(() => subscription.unsubscribe())
 
 describe('feeding programs', () => {

@@ -1,19 +1,19 @@
 import { afterAll, expect, it } from 'vitest'
+import { getCameras } from '../src/cloud/api_calls/devices'
+import { getBasicCameraPlans } from '../src/cloud/api_calls/plan_offers'
+import { getCameraPlans } from '../src/cloud/api_calls/plans'
+import { validatePromoCode } from '../src/cloud/api_calls/promo_codes'
+import { login } from '../src/cloud/api_calls/session'
 import { CloudProvider } from '../src/cloud/cloud_provider'
 import { HttpClient } from '../src/cloud/http_client'
-import { getCameras } from '../src/cloud/operations/devices'
-import { getBasicCameraPlans } from '../src/cloud/operations/plan_offers'
-import { getCameraPlans } from '../src/cloud/operations/plans'
-import { validatePromoCode } from '../src/cloud/operations/promo_codes'
-import { login } from '../src/cloud/operations/session'
 import { offeredPlans } from '../src/domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../src/domain/plans/subscriptions_use_case'
 import type { FeatureExtensionAction } from '../src/features/plans/plans_routes'
-import { checkoutOf } from '../src/features/plans/receipt/checkout'
-import type { Get } from '../src/kernel/scope'
+import { createCheckout } from '../src/features/plans/receipt/checkout'
+import type { GetInstance } from '../src/kernel/dependency_injection'
 import type { AppCameraModel } from '../src/models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
-import { displayPrice, featurePrice, monthsOfDuration, type PlanCardModel } from '../src/models/plans/plan_card'
+import { displayPrice, getPlanFeaturePrice, monthsOfDuration, type PlanCardModel } from '../src/models/plans/plan_card'
 import { isSameMoney } from '../src/utils/money'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
@@ -26,7 +26,7 @@ const instances = new Map<unknown, unknown>([
   [CloudProvider, { send }],
   [SubscriptionsUseCase, new SubscriptionsUseCase({ send } as never, { isOn: () => true } as never)],
 ])
-const get = (key => instances.get(key)) as Get
+const get = (key => instances.get(key)) as GetInstance
 
 /**
  * Returns all ways to buy a plan: with and without live view and promo codes. Keeping the current plan is free, so this
@@ -58,10 +58,10 @@ it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its
         const codeQuery = { code: code ?? '', planId: plan.id, duration: monthsOfDuration[plan.duration] }
         const planCode = code ? await send(validatePromoCode(codeQuery, id)) : undefined
         const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }
-        const receipt = await checkoutOf(get, { ...args, featureExtensionAction }).price(choice)
+        const receipt = await createCheckout(get, { ...args, featureExtensionAction }).price(choice)
         const { total, partialFeeDiscount = 0, promoCodeAmount = 0, scheduledFee } = receipt
         const isPaidNow = plan.currentPrice === undefined && scheduledFee === undefined
-        const liveView = featureExtensionAction === 'enable' && plan.liveView ? featurePrice(plan.liveView) : 0
+        const liveView = featureExtensionAction === 'enable' && plan.liveView ? getPlanFeaturePrice(plan.liveView) : 0
         const listed = liveView + (isPaidNow ? displayPrice(plan) - partialFeeDiscount - promoCodeAmount : 0)
         const description = `${plan.displayName} ${plan.duration} ${featureExtensionAction} ${code}`
         if (!isSameMoney(listed, total)) differences.push(`${description}: ${listed} isn't ${total}`)

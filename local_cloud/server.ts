@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { gzipSync } from 'node:zlib'
-import { pause } from '../src/utils/pause'
+import { waitMilliseconds } from '../src/utils/wait_milliseconds'
 import type { Cloud } from './cloud'
 import { type Call, Refusal, type Reply } from './family'
 import type { Route } from './routes'
@@ -32,7 +32,7 @@ async function handle(request: IncomingMessage, response: ServerResponse, routes
 
   const isControl = url.pathname.startsWith('/control/')
   const fault = isControl ? undefined : cloud.faults.recordRequest(method, url.pathname)
-  if (fault?.delayMs) await pause(fault.delayMs)
+  if (fault?.delayMs) await waitMilliseconds(fault.delayMs)
   const isClosed = request.socket.destroyed
   if (isClosed || fault?.line === 'hang') return
   if (fault?.line === 'wait') await cloud.faults.untilCleared()

@@ -1,17 +1,17 @@
 import { afterAll, beforeEach, describe, expect, it } from 'vitest'
+import * as devices from '../src/cloud/api_calls/devices'
+import * as feeders from '../src/cloud/api_calls/feeders'
+import * as gallery from '../src/cloud/api_calls/gallery'
+import { getMapConfiguration } from '../src/cloud/api_calls/map_configuration'
+import { requestCloudFrontToken } from '../src/cloud/api_calls/media_token'
+import { getCamerasPlan } from '../src/cloud/api_calls/plans'
+import { getRainStation } from '../src/cloud/api_calls/rain_station'
+import * as account from '../src/cloud/api_calls/session'
+import * as sharing from '../src/cloud/api_calls/sharing'
 import { HttpClient } from '../src/cloud/http_client'
-import * as devices from '../src/cloud/operations/devices'
-import * as feeders from '../src/cloud/operations/feeders'
-import * as gallery from '../src/cloud/operations/gallery'
-import { getMapConfiguration } from '../src/cloud/operations/map_configuration'
-import { requestCloudFrontToken } from '../src/cloud/operations/media_token'
-import { getCamerasPlan } from '../src/cloud/operations/plans'
-import { getRainStation } from '../src/cloud/operations/rain_station'
-import * as account from '../src/cloud/operations/session'
-import * as sharing from '../src/cloud/operations/sharing'
-import { type InternalError, internalErrors } from '../src/kernel/internal_errors'
+import { type ReportedError, reportedErrorStream } from '../src/kernel/error_reporting'
 import { initialFilter } from '../src/models/gallery/filter_model'
-import { type RequestedPage, toFilterRequest } from '../src/models/gallery/filter_request_model'
+import { type GalleryPagination, toFilterRequest } from '../src/models/gallery/filter_request_model'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
 
@@ -30,7 +30,7 @@ async function signIn({ email }: { email: string }) {
   return tokens
 }
 
-const page = (requested: RequestedPage) => toFilterRequest(initialFilter, requested)
+const page = (requested: GalleryPagination) => toFilterRequest(initialFilter, requested)
 
 beforeEach(async () => {
   await control('POST', 'reset')
@@ -38,8 +38,8 @@ beforeEach(async () => {
 })
 
 it('returns only data that the app can read', async () => {
-  const unreadable: InternalError[] = []
-  const listening = internalErrors.subscribe(fault => unreadable.push(fault))
+  const unreadable: ReportedError[] = []
+  const listening = reportedErrorStream.subscribe(fault => unreadable.push(fault))
   for (const who of [accounts.ranch, accounts.cabin, accounts.europe]) {
     await signIn(who)
     const all = await client.send(devices.getCameras())

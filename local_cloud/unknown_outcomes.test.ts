@@ -1,26 +1,26 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ApiCall } from '../src/cloud/api_call'
+import * as account from '../src/cloud/api_calls/account'
+import { estimateBuckScore } from '../src/cloud/api_calls/buck_scoring'
+import * as deer from '../src/cloud/api_calls/deer_profiles'
+import * as settings from '../src/cloud/api_calls/device_settings'
+import * as devices from '../src/cloud/api_calls/devices'
+import * as programs from '../src/cloud/api_calls/feeder_programs'
+import * as feeding from '../src/cloud/api_calls/feeding'
+import { setEstrousDate } from '../src/cloud/api_calls/forecast'
+import * as gallery from '../src/cloud/api_calls/gallery'
+import * as objects from '../src/cloud/api_calls/map_objects'
+import * as notifications from '../src/cloud/api_calls/notifications'
+import { activateDevice, setReplacementTransferFlags, startOnboarding } from '../src/cloud/api_calls/onboarding'
+import { checkPaymentStatus } from '../src/cloud/api_calls/payment_cards'
+import * as plans from '../src/cloud/api_calls/plan_changes'
+import { getCameraPlanById, getCamerasPlan } from '../src/cloud/api_calls/plans'
+import { applyPromoCodes } from '../src/cloud/api_calls/promo_codes'
+import { getProfile, getUserSettings, login } from '../src/cloud/api_calls/session'
+import * as sharing from '../src/cloud/api_calls/sharing'
+import { sendUserFeedback } from '../src/cloud/api_calls/user_feedback'
 import { CloudProvider } from '../src/cloud/cloud_provider'
-import type { Operation } from '../src/cloud/operation'
-import * as account from '../src/cloud/operations/account'
-import { estimateBuckScore } from '../src/cloud/operations/buck_scoring'
-import * as deer from '../src/cloud/operations/deer_profiles'
-import * as settings from '../src/cloud/operations/device_settings'
-import * as devices from '../src/cloud/operations/devices'
-import * as programs from '../src/cloud/operations/feeder_programs'
-import * as feeding from '../src/cloud/operations/feeding'
-import { setEstrousDate } from '../src/cloud/operations/forecast'
-import * as gallery from '../src/cloud/operations/gallery'
-import * as objects from '../src/cloud/operations/map_objects'
-import * as notifications from '../src/cloud/operations/notifications'
-import { activateDevice, setReplacementTransferFlags, startOnboarding } from '../src/cloud/operations/onboarding'
-import { checkPaymentStatus } from '../src/cloud/operations/payment_cards'
-import * as plans from '../src/cloud/operations/plan_changes'
-import { getCameraPlanById, getCamerasPlan } from '../src/cloud/operations/plans'
-import { applyPromoCodes } from '../src/cloud/operations/promo_codes'
-import { getProfile, getUserSettings, login } from '../src/cloud/operations/session'
-import * as sharing from '../src/cloud/operations/sharing'
-import { sendUserFeedback } from '../src/cloud/operations/user_feedback'
 import { CamerasDbProvider } from '../src/domain/devices/cameras_db_provider'
 import { CamerasGroupUseCase } from '../src/domain/devices/cameras_group_use_case'
 import { GroupsDbProvider } from '../src/domain/devices/groups_db_provider'
@@ -33,14 +33,14 @@ import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profi
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
 import { AppFailure } from '../src/kernel/failure'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
-import type { DeviceValues } from '../src/models/camera/device_settings'
+import type { DeviceSettingsWithStatus } from '../src/models/camera/device_settings'
 import { editableProfileOf } from '../src/models/deer/deer_profile'
 import { initialFilter } from '../src/models/gallery/filter_model'
 import { toFilterRequest } from '../src/models/gallery/filter_request_model'
-import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'
-import { MemoryPreferences } from '../src/platform/preferences'
-import { Choices } from '../src/storage/choices'
+import { mapObjectsFilterShowingAll } from '../src/models/map_objects/map_object_categories'
+import { InMemorySynchronousStorage } from '../src/platform/synchronous_storage'
 import { ClearCacheUseCase } from '../src/storage/clear_cache_use_case'
+import { PreferenceStore } from '../src/storage/preference_store'
 import { accounts, password } from './accounts'
 import { Cloud } from './cloud'
 import type { Reply } from './family'
@@ -61,8 +61,8 @@ type ResponseFault = (typeof responseFaults)[number]
 
 /** The parts of the app that the changes need, signed in, with some devices, photos and map objects to change. */
 type Phone = Awaited<ReturnType<typeof startPhone>>
-type Change = (phone: Phone) => Operation<unknown> | Promise<unknown>
-type Query = (phone: Phone) => Operation<unknown>
+type Change = (phone: Phone) => ApiCall<unknown> | Promise<unknown>
+type Query = (phone: Phone) => ApiCall<unknown>
 
 const slot = {
   id: undefined,
@@ -110,7 +110,7 @@ const getGroups = () => sharing.getGroups()
 const getShares = () => sharing.getSharingStates()
 const getCameras = () => devices.getCameras()
 const getPrograms = () => programs.getFeederPrograms()
-const getMapObjects = () => objects.filterMapObjects(allMapObjectsFilter)
+const getMapObjects = () => objects.filterMapObjects(mapObjectsFilterShowingAll)
 const getPlan = ({ camera }: Phone) => getCamerasPlan([camera.key], true)
 const getSettings = ({ camera }: Phone) => settings.getDeviceSettings(camera.key)
 const getPhotos = () => gallery.getImages(toFilterRequest(initialFilter, { takeCount: 100 }))
@@ -121,7 +121,7 @@ const [program, slotId] = [61, '61a']
 const weekend = { id: program, name: 'Weekend extra', timeSlots: [{ ...slot, id: slotId }], feeders: [] }
 const burst = {
   settings: { photoBurst: 3 },
-  isThere: (current: DeviceValues | undefined) => current?.values.get('photoBurst') === 3,
+  isThere: (current: DeviceSettingsWithStatus | undefined) => current?.values.get('photoBurst') === 3,
 }
 const newDevice = {
   originalDeviceIdentifier: '860000000000101',
@@ -383,8 +383,8 @@ async function startPhone(local: Cloud) {
       ['put', 'delete', 'deleteKeys', 'change', 'replaceAll'].map(each => [each, async () => true]),
     ),
   } as never
-  const preferences = new MemoryPreferences()
-  const choices = new Choices(preferences, new ClearCacheUseCase(preferences))
+  const preferences = new InMemorySynchronousStorage()
+  const choices = new PreferenceStore(preferences, new ClearCacheUseCase(preferences))
   const objects = new MapObjectsUseCase(
     cloud,
     emptyDatabase,

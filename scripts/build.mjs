@@ -7,7 +7,9 @@ endOnSignals()
 const { register } = await import('tsx/esm/api')
 register()
 const { build, loadEnv } = await import('vite')
-const { localCloudOf, readSettings } = await import('../src/kernel/settings.ts')
+const { getLocalServerUrls: localCloudOf, parseBuildTimeSettings: readSettings } = await import(
+  '../src/kernel/build_time_settings.ts'
+)
 
 const missing = []
 const env = loadEnv('production', process.cwd())
@@ -17,7 +19,7 @@ if (missing.length > 0 && !process.argv.includes('--local')) {
 
 ${missing.map(name => `  ${name}`).join('\n')}
 
-Set them in the environment or in a file “.env”; src/kernel/settings.ts explains each one.
+Set them in the environment or in a file “.env”; src/kernel/build_time_settings.ts explains each one.
 To try the app with the local cloud: npm run build -- --local`)
   process.exit(1)
 }

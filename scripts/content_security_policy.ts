@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto'
 import type { Plugin } from 'vite'
-import { localCloudOf, readSettings } from '../src/kernel/settings.ts'
+import { getLocalServerUrls, parseBuildTimeSettings } from '../src/kernel/build_time_settings.ts'
 
 /** `frame-ancestors` doesn't work in a `<meta>` tag, so the host has to send it as a header. */
 export const hostHeaders = { 'Content-Security-Policy': "frame-ancestors 'none'" }
 
 type Env = Readonly<Record<string, string>>
-type Settings = ReturnType<typeof readSettings>
+type Settings = ReturnType<typeof parseBuildTimeSettings>
 
 /** The analytics library has its own host names, which aren't among the settings. */
 const analyticsHosts = 'https://*.mixpanel.com'
@@ -23,7 +23,7 @@ function originsIn(value: unknown): readonly string[] {
  * run at the same time.
  */
 function hostsOf(settings: Settings, env: Env): readonly string[] {
-  const local = Object.values(localCloudOf(env))
+  const local = Object.values(getLocalServerUrls(env))
   const origins = originsIn(settings).map(origin => (local.includes(origin) ? origin.replace(/:\d+$/, ':*') : origin))
   const storageHost = env.VITE_SIGNED_STORAGE_HOST
   if (storageHost) origins.push(`https://${storageHost}`, `https://*.${storageHost}`)
@@ -36,7 +36,7 @@ function hostsOf(settings: Settings, env: Env): readonly string[] {
 const inlineScript = /<script(?![^>]*\ssrc=)[^>]*>([\s\S]*?)<\/script>/g
 
 function policyOf(page: string, env: Env): string {
-  const settings = readSettings(env, localCloudOf(env))
+  const settings = parseBuildTimeSettings(env, getLocalServerUrls(env))
   const scripts = [...page.matchAll(inlineScript)].map(([, code = '']) => {
     return `'sha256-${createHash('sha256').update(code).digest('base64')}'`
   })

@@ -5,9 +5,9 @@ import type { Plugin } from 'vite'
  * only some of the module's exports.
  */
 const helper = `
-  import { loadCode } from '/src/platform/load_code.ts'
-  export const __vitePreload = loadCode
-  export const __vitePreloadThunk = (load, files) => loadCode(load, files).then(use => use?.())
+  import { importModuleWithRecovery } from '/src/platform/load_code.ts'
+  export const __vitePreload = importModuleWithRecovery
+  export const __vitePreloadThunk = (load, files) => importModuleWithRecovery(load, files).then(use => use?.())
 `
 
 /**

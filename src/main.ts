@@ -3,13 +3,13 @@ import { createRoot } from 'react-dom/client'
 import './theme/fonts.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
-import { LinkOpener } from './app/link_opener'
-import { fetchFirstPage, openFirstPage } from './app/open_first_page'
+import { DeepLinkOpener } from './app/link_opener'
+import { openFirstPage, prefetchFirstPage } from './app/open_first_page'
 import { prefetchLikelyPages } from './app/prefetch_pages'
 import { createRootScope } from './app/root_module'
-import { watchSession } from './app/session_watcher'
+import { handleSessionExpiryAndLogout } from './app/session_watcher'
 import { startUp } from './app/start_up'
-import { BackButton } from './kernel/back_button'
+import { BackButtonHandler } from './kernel/back_button'
 import { ignoreAccidentalDoubleTaps } from './kernel/double_taps'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
@@ -19,12 +19,12 @@ import { applyColors } from './theme/colors'
 applyColors(document.documentElement)
 stayAboveKeyboard(document.documentElement)
 const root = createRootScope()
-fetchFirstPage(root)
+prefetchFirstPage(root)
 startUp(root)
-watchSession(root)
-// Before `BackButton` adds history entries, which keep the current URL.
-root.get(LinkOpener).start()
-root.get(BackButton).connect(window)
+handleSessionExpiryAndLogout(root)
+// Before `BackButtonHandler` adds history entries, which keep the current URL.
+root.get(DeepLinkOpener).start()
+root.get(BackButtonHandler).connect(window)
 const { pages } = root.get(Router)
 const { overlays, progress } = root.get(Feedback)
 ignoreAccidentalDoubleTaps(window, () => [pages.value, overlays.value, progress.value])

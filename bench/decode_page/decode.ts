@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { AppCameraModel, cameraToStore } from '../../src/models/camera/app_camera_model'
+import { AppCameraModel, removeUnstoredCameraFields } from '../../src/models/camera/app_camera_model'
 import { CameraModel } from '../../src/models/camera/camera_model'
 import { CameraPlanModel } from '../../src/models/camera/camera_plan_model'
 import { DeviceStatusesModel } from '../../src/models/camera/device_status'
 import { fromCameraModel } from '../../src/models/camera/from_camera_model'
-import { listOf } from '../../src/models/json'
+import { listSchema } from '../../src/models/json_schemas'
 
 export interface DecodeTimes {
   readonly fromCloudMs: number
@@ -20,7 +20,7 @@ function measure(): DecodeTimes {
   const startMs = performance.now()
   const cameras = decode(responses)
   const decodedMs = performance.now()
-  const stored = cameras.map(camera => JSON.stringify(cameraToStore(camera)))
+  const stored = cameras.map(camera => JSON.stringify(removeUnstoredCameraFields(camera)))
   const storedMs = performance.now()
   for (const text of stored) z.parse(AppCameraModel, JSON.parse(text))
   return { fromCloudMs: decodedMs - startMs, fromStoreMs: performance.now() - storedMs }
@@ -29,9 +29,9 @@ function measure(): DecodeTimes {
 Object.assign(globalThis, { measure })
 
 function decode(responses: ReturnType<typeof createCloudResponses>): AppCameraModel[] {
-  const devices = z.parse(listOf(CameraModel, 'device'), JSON.parse(responses.devices))
+  const devices = z.parse(listSchema(CameraModel, 'device'), JSON.parse(responses.devices))
   const { cameraStatuses } = z.parse(DeviceStatusesModel, JSON.parse(responses.statuses))
-  const plans = z.parse(listOf(CameraPlanModel, 'plan'), JSON.parse(responses.plans))
+  const plans = z.parse(listSchema(CameraPlanModel, 'plan'), JSON.parse(responses.plans))
   return devices.map((device, at) => fromCameraModel(device, { status: cameraStatuses[at], subscription: plans[at] }))
 }
 

@@ -1,6 +1,6 @@
 import '../../src/theme/base.css'
 import { createRoot } from 'react-dom/client'
-import { internalErrors } from '../../src/kernel/internal_errors'
+import { reportedErrorStream } from '../../src/kernel/error_reporting'
 import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
 import { DrawingFactory } from '../../src/map_sdk/factories/drawing_factory'
 import { HeatMapFactory } from '../../src/map_sdk/factories/heat_map_factory'
@@ -19,7 +19,7 @@ import { fillToTheBrim } from './many_map_objects'
 /** A page that only contains a map, for end-to-end tests and benchmarks. They access it through `window.page`. */
 const root = createRoot(document.getElementById('app') ?? document.body)
 const reportedErrors: string[] = []
-internalErrors.subscribe(({ where, error }) => reportedErrors.push(`${where}: ${error}`))
+reportedErrorStream.subscribe(({ where, error }) => reportedErrors.push(`${where}: ${error}`))
 applyColors(document.documentElement)
 
 const page = {

@@ -1,22 +1,22 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { splitIntoPeriods } from '../../src/utils/intervals'
-import { pause } from '../../src/utils/pause'
+import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
 import { type BoundedDateRange, phoneToday, type TrackerType } from '../../src/utils/periods'
+import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { CalendarBloc } from '../../src/widgets/charts/calendar_bloc'
 import { ChartCard } from '../../src/widgets/charts/chart_card'
 import { ChartPages } from '../../src/widgets/charts/chart_pages'
-import { type ChartPlace, chartPlaces } from '../../src/widgets/charts/chart_places'
-import { amountRange, percentRange, runningTotal } from '../../src/widgets/charts/chart_scale'
+import { getRainOrFeedAxisRange, percentAxisRange, runningTotal } from '../../src/widgets/charts/chart_scale'
 import { LineChart } from '../../src/widgets/charts/line_chart'
 import { PeriodHeader } from '../../src/widgets/charts/period_header'
+import { createXAxisPoints, type XAxisPoint } from '../../src/widgets/charts/x_axis_points'
 import { PageController } from '../../src/widgets/pager/page_controller'
 import { KitScope } from '../kit_scope'
 
 export const title = 'Pages of charts'
 
 interface Readings {
-  readonly places: readonly ChartPlace[]
+  readonly places: readonly XAxisPoint[]
   readonly values: readonly number[]
 }
 
@@ -24,8 +24,8 @@ const responseMs = 1200
 
 /** Simulates a server that takes a while for each period. */
 async function measure(range: BoundedDateRange, type: TrackerType): Promise<Readings> {
-  await pause(responseMs)
-  const places = chartPlaces(type, splitIntoPeriods(type, range.start, 'rws'), { isRws: true })
+  await waitMilliseconds(responseMs)
+  const places = createXAxisPoints(type, splitIntoPeriods(type, range.start, 'rws'), { isRws: true })
   const shift = range.start.month
   return { places, values: places.map((_, at) => 50 + 30 * Math.sin(at / 4 + shift) + 10 * Math.sin(at * 0.9)) }
 }
@@ -55,7 +55,7 @@ function drawCharts({ places, values }: Readings): ReactNode {
     <>
       {lines.map(name => (
         <ChartCard key={name} title={name}>
-          <LineChart {...axes} title={name} series={[{ name, values }]} range={percentRange} />
+          <LineChart {...axes} title={name} series={[{ name, values }]} range={percentAxisRange} />
         </ChartCard>
       ))}
       {bars.map(name => (
@@ -66,7 +66,7 @@ function drawCharts({ places, values }: Readings): ReactNode {
             name="Day"
             values={values}
             line={{ name: 'Total', values: runningTotal(values) }}
-            range={amountRange(runningTotal(values))}
+            range={getRainOrFeedAxisRange(runningTotal(values))}
           />
         </ChartCard>
       ))}

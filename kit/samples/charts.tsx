@@ -1,5 +1,5 @@
 import { type WindDirection, windDirectionValues } from '../../src/models/gallery/wind_direction'
-import { splitIntoPeriods } from '../../src/utils/intervals'
+import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
 import type { TrackerType } from '../../src/utils/periods'
 import {
   FeedFormatter,
@@ -10,23 +10,23 @@ import {
 } from '../../src/utils/units'
 import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { ChartCard } from '../../src/widgets/charts/chart_card'
-import { TrendMarks, WindMarks } from '../../src/widgets/charts/chart_marks'
-import { chartPlaces } from '../../src/widgets/charts/chart_places'
 import {
-  amountRange,
-  countAxisText,
-  countRange,
-  percentRange,
-  pressureAxisText,
-  pressureRange,
+  formatPhotoCountAxisLabel,
+  formatPressureAxisLabel,
+  getPhotoCountAxisRange,
+  getPressureAxisRange,
+  getRainOrFeedAxisRange,
+  getTemperatureAxisRange,
+  getWindSpeedAxisRange,
+  percentAxisRange,
   runningTotal,
-  temperatureRange,
-  windRange,
 } from '../../src/widgets/charts/chart_scale'
 import ring from '../../src/widgets/charts/gradient_ring.module.css'
 import { HighLowChart } from '../../src/widgets/charts/high_low_chart'
 import { LineChart } from '../../src/widgets/charts/line_chart'
+import { PressureTrendIcons, WindDirectionArrows } from '../../src/widgets/charts/wind_and_pressure_icons'
 import { WindRose } from '../../src/widgets/charts/wind_rose'
+import { createXAxisPoints } from '../../src/widgets/charts/x_axis_points'
 import { State } from '../state'
 
 export const title = 'Charts'
@@ -34,7 +34,7 @@ export const title = 'Charts'
 const monday = Temporal.PlainDate.from('2024-05-06')
 
 function placesOf(type: TrackerType, device: 'camera' | 'feeder' | 'rws', start = monday) {
-  return chartPlaces(type, splitIntoPeriods(type, start, device), { isRws: device === 'rws' })
+  return createXAxisPoints(type, splitIntoPeriods(type, start, device), { isRws: device === 'rws' })
 }
 
 /** Creates weather data that is the same each time the page is opened. */
@@ -87,11 +87,11 @@ export default function Charts() {
               { name: 'Average', values: speed },
               { name: 'Gust', values: gusts },
             ]}
-            range={windRange(gusts)}
+            range={getWindSpeedAxisRange(gusts)}
             format={value => wind.formatShown(Math.round(value))}
             unit={wind.unitLabel()}
             marks={
-              <WindMarks
+              <WindDirectionArrows
                 title="Wind came from"
                 degrees={[200, 210, 230, 250, undefined, 270, 300, 320, 0, 10, 30, 50]}
               />
@@ -107,7 +107,7 @@ export default function Charts() {
             values={hours}
             days={days}
             dayBefore={{ high: 66, low: 40 }}
-            range={temperatureRange(days.flatMap(({ high, low }) => [high, low]))}
+            range={getTemperatureAxisRange(days.flatMap(({ high, low }) => [high, low]))}
             format={formatDegrees}
             unit={fahrenheit.unitLabel()}
           />
@@ -121,7 +121,7 @@ export default function Charts() {
             places={month}
             values={rain}
             line={{ name: 'Total', values: runningTotal(rain) }}
-            range={amountRange(runningTotal(rain))}
+            range={getRainOrFeedAxisRange(runningTotal(rain))}
             format={value => millimeters.formatShown(value)}
             unit={millimeters.unitLabel()}
           />
@@ -131,7 +131,7 @@ export default function Charts() {
             title="Feed used"
             places={month}
             values={feedAmounts}
-            range={amountRange(feedAmounts)}
+            range={getRainOrFeedAxisRange(feedAmounts)}
             format={value => feed.formatShown(value)}
             unit={feed.unitLabel()}
             colors={{ low: '#bf5af2', high: '#bf5af2', line: '#6d3b88' }}
@@ -142,8 +142,8 @@ export default function Charts() {
             title="Photos by hour"
             places={placesOf('day', 'camera')}
             values={photos}
-            range={countRange(photos)}
-            axisText={countAxisText}
+            range={getPhotoCountAxisRange(photos)}
+            axisText={formatPhotoCountAxisLabel}
             format={String}
             unit=""
             colors={{ low: '#63ed00', high: '#ff3312', line: '#eeeeee' }}
@@ -156,12 +156,12 @@ export default function Charts() {
             title="Air pressure"
             places={quarter}
             series={[{ name: 'Air pressure', values: pressure }]}
-            range={pressureRange(pressure, 'imperial')}
-            axisText={pressureAxisText}
+            range={getPressureAxisRange(pressure, 'imperial')}
+            axisText={formatPressureAxisLabel}
             format={value => mercury.formatShown(value)}
             unit={mercury.unitLabel()}
             marks={
-              <TrendMarks
+              <PressureTrendIcons
                 title="Air pressure"
                 trends={['rising', 'rising', 'steady', 'falling', 'falling', undefined]}
               />
@@ -180,7 +180,7 @@ export default function Charts() {
             title="Temperature"
             places={weekdays}
             series={[{ name: 'Temperature', values: valuesWithGaps }]}
-            range={temperatureRange(valuesWithGaps)}
+            range={getTemperatureAxisRange(valuesWithGaps)}
             format={formatDegrees}
             unit="°F"
           />
@@ -200,7 +200,7 @@ export default function Charts() {
             title="Humidity"
             places={day}
             series={[{ name: 'Humidity', values: [] }]}
-            range={percentRange}
+            range={percentAxisRange}
             format={String}
             unit="%"
           />

@@ -6,7 +6,7 @@ import { CompassWidget } from '../../src/features/map/instruments/compass_widget
 import { RulerWidget } from '../../src/features/map/instruments/ruler_widget'
 import { CameraSeriesIconWidget } from '../../src/features/onboarding/camera_series_icon_widget'
 import { ChamomileWidget } from '../../src/widgets/graphical_controls/chamomile_widget'
-import { cornerTriangle, roundedPolygonPath } from '../../src/widgets/graphical_controls/geometry'
+import { roundedPolygonPath, upperRightTriangleClipPath } from '../../src/widgets/graphical_controls/geometry'
 import { TrailCamera } from '../../src/widgets/icons/device_icons'
 import { HorizontalDotsIndicatorWidget } from '../../src/widgets/pager/horizontal_dots_indicator_widget'
 import { PageController } from '../../src/widgets/pager/page_controller'
@@ -50,7 +50,7 @@ export default function Drawn() {
       </State>
       <State name="clip shapes">
         <Row>
-          <div style={{ width: 36, height: 36, background: 'var(--success)', clipPath: cornerTriangle }} />
+          <div style={{ width: 36, height: 36, background: 'var(--success)', clipPath: upperRightTriangleClipPath }} />
           <svg width={36} height={20} fill="var(--panel)" aria-hidden="true">
             <path
               d={roundedPolygonPath([

@@ -1,9 +1,9 @@
 import { Clock } from 'lucide-react'
 import { useState } from 'react'
 import { type FilterModel, initialFilter } from '../../src/models/gallery/filter_model'
-import { ChoiceChip, FilterChip, OpenerChip } from '../../src/widgets/filters/filter_chip'
+import { getActiveFilterConditions } from '../../src/widgets/filters/active_filter_conditions'
+import { ChoiceChip, DropdownChip, FilterChip } from '../../src/widgets/filters/filter_chip'
 import styles from '../../src/widgets/filters/filter_chip.module.css'
-import { listFilterRestrictions } from '../../src/widgets/filters/filter_restrictions'
 import { TagsWrapperWidget } from '../../src/widgets/filters/tag_chips'
 import { KitScope } from '../kit_scope'
 import { Bleed, State } from '../state'
@@ -25,7 +25,7 @@ export default function Filters() {
   const [filter, setFilter] = useState(sample)
   const [part, setPart] = useState('Morning')
   const [tags, setTags] = useState<readonly string[]>(animals)
-  const parts = listFilterRestrictions(filter, 'imperial')
+  const parts = getActiveFilterConditions(filter, 'imperial')
   return (
     <KitScope>
       <State name="restrictions of a filter">
@@ -40,7 +40,7 @@ export default function Filters() {
       <State name="over a map">
         <Bleed>
           <div className={styles.line} data-over="map" style={{ background: '#35402f' }}>
-            <OpenerChip label="Today" icon={Clock} onOpen={() => {}} />
+            <DropdownChip label="Today" icon={Clock} onOpen={() => {}} />
             <span className={styles.rule} />
             {parts.map(({ tag, ...each }) => (
               <FilterChip key={each.id} {...each} onRemove={() => setFilter(each.without)} />

@@ -1,9 +1,9 @@
 import { CardSim, CreditCard, Plus, Settings } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { AppFailure } from '../../src/kernel/failure'
-import { failed, type Loadable, loading, ready } from '../../src/kernel/state'
+import { createFailedState, createLoadingState, createReadyState, type Loadable } from '../../src/kernel/state'
 import text from '../../src/theme/text.module.css'
-import { BarAction } from '../../src/widgets/frames/app_bar'
+import { AppBarButton } from '../../src/widgets/frames/app_bar'
 import { InstructionContent, InstructionIcon } from '../../src/widgets/frames/instruction_content'
 import { PageFrame } from '../../src/widgets/frames/page_frame'
 import { StepperWidget } from '../../src/widgets/frames/stepper_widget'
@@ -16,7 +16,7 @@ import { Bleed, State } from '../state'
 
 export const title = 'Pages'
 
-const cards = ready<readonly string[]>(['Visa 4242', 'Mastercard 1881'])
+const cards = createReadyState<readonly string[]>(['Visa 4242', 'Mastercard 1881'])
 const broken = new AppFailure('refused', 'Simulated error')
 
 function Screen({ children }: { readonly children: ReactNode }) {
@@ -42,7 +42,7 @@ function Cards({ value }: { readonly value: Loadable<readonly string[]> }) {
       skeleton={<ThreeBlockLoadingWidget />}
       failed="Your cards didn’t load"
       failedIcon={CreditCard}
-      onRetry={() => setNow(loading(now))}
+      onRetry={() => setNow(createLoadingState(now))}
     >
       {names => names.map(name => <LinkRow key={name} name="Payment card" value={name} onOpen={() => {}} />)}
     </LoadableView>
@@ -50,7 +50,7 @@ function Cards({ value }: { readonly value: Loadable<readonly string[]> }) {
 }
 
 export default function Frames() {
-  const edit = <BarAction icon={Plus} label="Add card" onTap={() => {}} />
+  const edit = <AppBarButton icon={Plus} label="Add card" onTap={() => {}} />
   return (
     <KitScope>
       <State name="title, action, main button">
@@ -63,16 +63,16 @@ export default function Frames() {
       <State name="a long title hides the label of the button, then takes two lines">
         <Screen>
           <PageFrame title="Payment settings" hasBack={false} actions={edit}>
-            <Cards value={failed(broken, cards)} />
+            <Cards value={createFailedState(broken, cards)} />
           </PageFrame>
         </Screen>
         <Screen>
           <PageFrame
             title="The old oak at the far end of the meadow"
             isName
-            actions={<BarAction icon={Settings} label="Settings" onTap={() => {}} />}
+            actions={<AppBarButton icon={Settings} label="Settings" onTap={() => {}} />}
           >
-            <Cards value={failed(broken)} />
+            <Cards value={createFailedState(broken)} />
           </PageFrame>
         </Screen>
       </State>
@@ -97,7 +97,7 @@ export default function Frames() {
       <State name="loading">
         <Screen>
           <PageFrame title="Cards">
-            <Cards value={loading()} />
+            <Cards value={createLoadingState()} />
           </PageFrame>
         </Screen>
       </State>

@@ -1,10 +1,10 @@
 import text from '../../src/theme/text.module.css'
-import { Icon, type IconShape } from '../../src/widgets/icons/icon'
+import { Icon, type IconComponent } from '../../src/widgets/icons/icon'
 import { State } from '../state'
 
 export const title = 'Icons'
 
-type Family = Readonly<Record<string, IconShape>>
+type Family = Readonly<Record<string, IconComponent>>
 
 const files = import.meta.glob<Family>('../../src/widgets/icons/assets/*.ts', { eager: true })
 const families = Object.entries(files).map(([path, family]) => ({

@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { splitIntoPeriods } from '../../src/utils/intervals'
-import { periodLabel, periodTitle, selectionLabel } from '../../src/utils/period_labels'
-import { PeriodPages } from '../../src/utils/period_pages'
+import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
+import { formatCalendarPeriodWithYear, periodLabel, selectionLabel } from '../../src/utils/period_labels'
+import { PeriodPagination } from '../../src/utils/period_pagination'
 import { phoneToday, type TrackerType } from '../../src/utils/periods'
 import {
   DistanceMiAndKmFormatter,
@@ -51,7 +51,7 @@ export default function Periods() {
 }
 
 function Pager({ type }: { readonly type: TrackerType }) {
-  const [pages] = useState(() => PeriodPages.latest(type, phoneToday().subtract({ days: 100 })))
+  const [pages] = useState(() => PeriodPagination.latest(type, phoneToday().subtract({ days: 100 })))
   const [page, setPage] = useState(0)
   const range = pages.range(page)
   const rows = splitIntoPeriods(type, range.start, 'camera', { coarse: true })
@@ -66,7 +66,7 @@ function Pager({ type }: { readonly type: TrackerType }) {
         </Button>
         {page} of {pages.lastPage}
       </div>
-      <strong>{periodTitle(type, range)}</strong>
+      <strong>{formatCalendarPeriodWithYear(type, range)}</strong>
       <span>In a calendar: {selectionLabel(type, range)}</span>
       <span>In a table: {rows.map(row => periodLabel(row, type)).join(', ')}</span>
     </>

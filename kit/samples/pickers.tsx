@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Feedback } from '../../src/kernel/feedback'
 import { useInstance } from '../../src/kernel/page_context'
-import { formatDelay } from '../../src/utils/setting_texts'
+import { formatDelay } from '../../src/utils/setting_value_formats'
 import { capitalize } from '../../src/utils/text'
 import { showCustomDatePicker } from '../../src/widgets/pickers/custom_date_picker_dialog'
 import { InternalTimePickerDialog, TimeOfDayDialogPicker } from '../../src/widgets/pickers/time_dialogs'

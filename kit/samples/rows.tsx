@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { AppFailure } from '../../src/kernel/failure'
 import { Feedback } from '../../src/kernel/feedback'
 import { useInstance } from '../../src/kernel/page_context'
-import { pause } from '../../src/utils/pause'
+import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import { InternalTimePickerDialog } from '../../src/widgets/pickers/time_dialogs'
 import { ActionRow } from '../../src/widgets/setting_rows/action_row'
 import { ChoiceRow } from '../../src/widgets/setting_rows/choice_row'
-import { EditRow } from '../../src/widgets/setting_rows/edit_row'
+import { EditableSettingRow } from '../../src/widgets/setting_rows/editable_setting_row'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { NumberRow } from '../../src/widgets/setting_rows/number_row'
 import { SliderRow } from '../../src/widgets/setting_rows/slider_row'
@@ -18,7 +18,7 @@ import { Bleed, State } from '../state'
 export const title = 'Setting rows'
 
 const refuse = async () => {
-  await pause(800)
+  await waitMilliseconds(800)
   throw new AppFailure('refused', 'Simulated error')
 }
 
@@ -26,7 +26,7 @@ const refuse = async () => {
 function useSavedValue<T>(first: T) {
   const [value, setValue] = useState(first)
   const onChange = async (next: T) => {
-    await pause(1200)
+    await waitMilliseconds(1200)
     setValue(next)
   }
   return { value, onChange }
@@ -38,7 +38,7 @@ function Delay() {
   const delay = useSavedValue(75)
   const textOf = (seconds: number) => `${Math.floor(seconds / 60)} min ${seconds % 60} sec`
   return (
-    <EditRow
+    <EditableSettingRow
       name="Delay between photos"
       {...delay}
       textOf={textOf}
@@ -97,8 +97,14 @@ export default function Rows() {
           />
           <LinkRow name="Payment cards" value="Visa 4242" icon={CreditCard} onOpen={() => {}} />
           <LinkRow name="Help" onOpen={() => {}} />
-          <ActionRow name="Memory card" action="Erase" onTap={() => pause(1200)} />
-          <ActionRow name="Network of the camera" value="Verizon" action="Change" isPending onTap={() => pause(1200)} />
+          <ActionRow name="Memory card" action="Erase" onTap={() => waitMilliseconds(1200)} />
+          <ActionRow
+            name="Network of the camera"
+            value="Verizon"
+            action="Change"
+            isPending
+            onTap={() => waitMilliseconds(1200)}
+          />
         </Bleed>
       </State>
       <State name="can’t be saved">

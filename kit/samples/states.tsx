@@ -1,14 +1,14 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { RadialGradientErrorWidget } from '../../src/features/plans/glow_views'
-import { type Loadable, loading, ready } from '../../src/kernel/state'
+import { RadialGradientErrorWidget } from '../../src/features/plans/radial_gradient_error_widget'
+import { createLoadingState, createReadyState, type Loadable } from '../../src/kernel/state'
 import { Icon } from '../../src/widgets/icons/icon'
 import { AnimatedImageWidget } from '../../src/widgets/states/animated_image_widget'
 import { LoadableRows } from '../../src/widgets/states/loadable_rows'
 import { CommonErrorWidget, ErrorBar } from '../../src/widgets/states/loadable_view'
+import { PlaceholderWidget } from '../../src/widgets/states/placeholder_and_loading_views'
 import { MessageCenterLoadingWidget } from '../../src/widgets/states/skeletons'
 import { SlideUpSwitcher } from '../../src/widgets/states/slide_up_switcher'
-import { PlaceholderWidget } from '../../src/widgets/states/state_views'
 import { Button } from '../../src/widgets/touch/button'
 import { KitScope } from '../kit_scope'
 import { Bleed, State } from '../state'
@@ -60,10 +60,10 @@ export default function States() {
         </State>
         <State name="rows of a page: loading, none yet">
           <Screen>
-            <Rows value={loading()} />
+            <Rows value={createLoadingState()} />
           </Screen>
           <Screen>
-            <Rows value={ready([])} />
+            <Rows value={createReadyState([])} />
           </Screen>
         </State>
         <State name="whole page">

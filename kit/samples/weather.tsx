@@ -1,14 +1,14 @@
 import { type ReactNode, useState } from 'react'
-import type { Operation } from '../../src/cloud/operation'
-import { RainStationUseCase } from '../../src/features/map/weather/data/rain_station_use_case'
+import type { ApiCall } from '../../src/cloud/api_call'
+import { RainfallUseCase } from '../../src/features/map/weather/data/rainfall_use_case'
 import { RainStationInfoWidget } from '../../src/features/map/weather/rain_station_info_widget'
 import { WeatherConditions } from '../../src/features/map/weather/weather_conditions'
-import { ScopeContext } from '../../src/kernel/page_context'
-import { Scope } from '../../src/kernel/scope'
+import { DependencyScope } from '../../src/kernel/dependency_injection'
+import { DependencyScopeContext } from '../../src/kernel/page_context'
 import type { MarkerWeatherInfoModel } from '../../src/models/weather/marker_weather_info_model'
-import type { Preferences } from '../../src/platform/preferences'
-import { Choices } from '../../src/storage/choices'
+import type { SynchronousStorage } from '../../src/platform/synchronous_storage'
 import type { ClearCacheUseCase } from '../../src/storage/clear_cache_use_case'
+import { PreferenceStore } from '../../src/storage/preference_store'
 import { phoneToday } from '../../src/utils/periods'
 import { Bleed, State } from '../state'
 
@@ -33,18 +33,18 @@ const evening: MarkerWeatherInfoModel = {
 const unknownWeather = Object.fromEntries(Object.keys(evening).map(key => [key, undefined])) as MarkerWeatherInfoModel
 
 const rain = { last24h: 0.24, next72h: 1.1, yearToDate: 41.72, rangePast: 3.06, rangeFuture: 0, tenYearAverage: 3.4 }
-const server = { send: async <T,>(_: Operation<T>) => rain as T }
+const server = { send: async <T,>(_: ApiCall<T>) => rain as T }
 
 /** Provides preferences that aren't saved, and a server that always returns the same rain. */
 function WeatherScope({ children }: { readonly children: ReactNode }) {
   const [scope] = useState(() => {
-    const emptyPreferences = { get: () => undefined, set: () => {}, clear: () => {} } as unknown as Preferences
+    const emptyPreferences = { get: () => undefined, set: () => {}, clear: () => {} } as unknown as SynchronousStorage
     const cacheRegistry = { register: () => {} } as unknown as ClearCacheUseCase
-    return new Scope('kit')
-      .bind(Choices, () => new Choices(emptyPreferences, cacheRegistry))
-      .bind(RainStationUseCase, () => new RainStationUseCase(server))
+    return new DependencyScope('kit')
+      .bind(PreferenceStore, () => new PreferenceStore(emptyPreferences, cacheRegistry))
+      .bind(RainfallUseCase, () => new RainfallUseCase(server))
   })
-  return <ScopeContext value={scope}>{children}</ScopeContext>
+  return <DependencyScopeContext value={scope}>{children}</DependencyScopeContext>
 }
 
 export default function Weather() {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { pause } from '../../src/utils/pause'
+import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import type { Cloud } from '../cloud'
 import { ownState, Refusal } from '../family'
 import type { Device } from '../world/device'
@@ -135,10 +135,10 @@ class LiveViews {
     })
     viewing.line.isCut = isLineCut
     this.#viewings.set(viewer, { viewing, device })
-    await pause(answersAfterMs)
+    await waitMilliseconds(answersAfterMs)
     const isAwake = () => device.onDemandState === 'StreamRequested' || device.onDemandState === 'StreamStarted'
     while (!isAwake() && this.#viewings.get(viewer)?.viewing === viewing) {
-      await pause(20)
+      await waitMilliseconds(20)
     }
     if (this.#viewings.get(viewer)?.viewing === viewing) viewing.answer(offer)
   }

@@ -1,4 +1,4 @@
-import { pause } from '../../src/utils/pause'
+import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import { Refusal, type UserCall } from '../family'
 import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
@@ -116,7 +116,7 @@ export async function charge(
   details: Pick<Charge, 'device' | 'isRepayment'> = {},
 ): Promise<void> {
   const till = paymentsOf(call)
-  if (till.bankMs > 0) await pause(till.bankMs)
+  if (till.bankMs > 0) await waitMilliseconds(till.bankMs)
   const card = walletOf(call, call.user).cards.find(each => each.cardId === cardId)
   if (!card || card.isRefusing) throw new Refusal(400, 'PaymentError')
   if (card.isNearlyExpired) throw new Refusal(400, 'PaymentCardNearlyExpired')

@@ -1,22 +1,22 @@
 import { ImageOff } from 'lucide-react'
 import { useEffect } from 'react'
 import { commonTexts } from '../kernel/common_texts'
-import { ScopeContext } from '../kernel/page_context'
+import type { DependencyScope } from '../kernel/dependency_injection'
+import { DependencyScopeContext } from '../kernel/page_context'
 import { RouterView } from '../kernel/router_view'
-import type { Scope } from '../kernel/scope'
 import { LaunchScreen } from '../platform/launch_screen'
-import { FeedbackHost } from '../widgets/feedback/feedback_host'
-import { LoadingView, PlaceholderWidget, tryAgain } from '../widgets/states/state_views'
+import { DialogAndMessageLayer } from '../widgets/feedback/dialog_and_message_layer'
+import { createTryAgainAction, LoadingView, PlaceholderWidget } from '../widgets/states/placeholder_and_loading_views'
 import { InAppMessages } from './home/in_app_messages'
 
 /** Root component. */
-export function AppWidget({ root }: { root: Scope }) {
+export function AppWidget({ root }: { root: DependencyScope }) {
   return (
-    <ScopeContext value={root}>
+    <DependencyScopeContext value={root}>
       <RouterView loading={<LoadingView />} failed={(retry, goBack) => <FailedPage retry={retry} goBack={goBack} />} />
-      <FeedbackHost />
+      <DialogAndMessageLayer />
       <InAppMessages />
-    </ScopeContext>
+    </DependencyScopeContext>
   )
 }
 
@@ -32,7 +32,7 @@ function FailedPage({ retry, goBack }: FailedPageProps) {
     <PlaceholderWidget
       image={ImageOff}
       title={commonTexts.pageFailedTitle}
-      action={tryAgain(retry)}
+      action={createTryAgainAction(retry)}
       secondaryAction={goBack && { label: commonTexts.actionBack, onTap: goBack }}
     />
   )

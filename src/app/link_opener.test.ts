@@ -1,13 +1,13 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import { deepLink } from '../domain/home/deep_link'
+import { DependencyScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
-import { Scope } from '../kernel/scope'
 import type { SpecialModeTypeModel } from '../models/special_mode'
 import type { IncomingLink } from '../platform/incoming_links'
 import type { LifeCycleState } from '../platform/life_cycle'
-import { homeShell } from './home/home_shell'
-import { LinkOpener } from './link_opener'
+import { homeLayoutRoute } from './home/home_layout_route'
+import { DeepLinkOpener } from './link_opener'
 
 vi.stubGlobal('location', {
   pathname: '/open-app',
@@ -33,11 +33,14 @@ it('keeps the newest link until the home page is open and the app is in the fore
     }),
   ]
   const feedback = { showMessage, showFailure }
-  const opener = new LinkOpener({ pages } as never, feedback, { state }, channel, mode, incoming, async () => links)
+  const opener = new DeepLinkOpener({ pages } as never, feedback, { state }, channel, mode, incoming, async () => links)
   opener.start()
   opener.follow('app://deer/old')
   incoming.next({ link: 'app://deer/new', source: 'notification' })
-  const home = { route: homeShell, scope: Promise.resolve(new Scope('home', new Scope('app'), 'home')) }
+  const home = {
+    route: homeLayoutRoute,
+    scope: Promise.resolve(new DependencyScope('home', new DependencyScope('app'), 'home')),
+  }
   pages.next([home])
   await vi.waitFor(() => expect(pages.value).toHaveLength(1))
   expect(opened).not.toHaveBeenCalled()
@@ -46,7 +49,7 @@ it('keeps the newest link until the home page is open and the app is in the fore
   expect([opened.mock.calls.length, showMessage.mock.calls.length]).toEqual([0, 1])
   showMessage.mockClear()
   // The session ended before the home page was ready.
-  pages.next([{ route: homeShell, scope: new Promise(() => {}) }])
+  pages.next([{ route: homeLayoutRoute, scope: new Promise(() => {}) }])
   mode.next('none')
   pages.next([home])
   await vi.waitFor(() => expect(opened.mock.calls).toEqual([['new', 'notification']]))

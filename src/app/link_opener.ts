@@ -1,25 +1,25 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { type DeepLink, LinkLaunchState, openAppPath } from '../domain/home/deep_link'
+import { AppOpenedByLinkState, type DeepLink, urlPathThatOpensApp } from '../domain/home/deep_link'
 import { NotificationPageOpener } from '../domain/home/notification_page_opener'
 import { SpecialModeUseCase } from '../domain/session/special_mode_use_case'
-import { launchRoute } from '../features/sign_in/sign_in_routes'
+import { launchPageRoute } from '../features/sign_in/sign_in_routes'
+import { buildTimeSettings } from '../kernel/build_time_settings'
 import { commonTexts } from '../kernel/common_texts'
+import { type DependencyScope, provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import { Feedback } from '../kernel/feedback'
-import { route } from '../kernel/route'
+import { defineRoute } from '../kernel/route'
 import { Router } from '../kernel/router'
-import { appScoped, type Scope } from '../kernel/scope'
-import { buildSettings } from '../kernel/settings'
 import { defineTexts } from '../kernel/texts'
 import { ChannelProvider } from '../platform/channel_provider'
-import { type IncomingLink, incomingLinks, type LinkSource } from '../platform/incoming_links'
+import { type IncomingLink, type IncomingLinkOrigin, incomingLinks } from '../platform/incoming_links'
 import { LifeCycle } from '../platform/life_cycle'
-import { homeShell } from './home/home_shell'
+import { homeLayoutRoute } from './home/home_layout_route'
 
 const files = import.meta.glob<readonly DeepLink[]>('../features/*/deep_links.ts', { import: 'deepLinks' })
 
-const lateLinkRoute = route<() => void>('/home/late_link', () => import('./late_link_page'))
+const lateLinkRoute = defineRoute<() => void>('/home/late_link', () => import('./failed_link_page'))
 
 const texts = defineTexts({
   linkUnknown: 'This link doesn’t lead anywhere in the app.',
@@ -30,10 +30,16 @@ const texts = defineTexts({
  * Opens links that lead to a page of the app. A link waits until the user is signed in, the home page is open and the
  * app is in the foreground. Only the latest link is kept.
  */
-export class LinkOpener {
-  static readonly provided = appScoped(
+export class DeepLinkOpener {
+  static readonly provided = provideInAppScope(
     get =>
-      new LinkOpener(get(Router), get(Feedback), get(LifeCycle), get(ChannelProvider), get(SpecialModeUseCase).mode),
+      new DeepLinkOpener(
+        get(Router),
+        get(Feedback),
+        get(LifeCycle),
+        get(ChannelProvider),
+        get(SpecialModeUseCase).mode,
+      ),
   )
 
   readonly #newest = new BehaviorSubject<IncomingLink | undefined>(undefined)
@@ -57,8 +63,8 @@ export class LinkOpener {
    */
   start(): void {
     const { pathname, href } = location
-    if (pathname.startsWith(openAppPath)) {
-      // Only reset the URL. Keep the state of the history entry, in which `BackButton` stores a number.
+    if (pathname.startsWith(urlPathThatOpensApp)) {
+      // Only reset the URL. Keep the state of the history entry, in which `BackButtonHandler` stores a number.
       history.replaceState(history.state, '', '/')
       this.follow(href)
     }
@@ -69,7 +75,7 @@ export class LinkOpener {
     combineLatest(moments).subscribe(() => this.#look())
   }
 
-  follow(link: string, source: LinkSource = 'outside'): void {
+  follow(link: string, source: IncomingLinkOrigin = 'outside'): void {
     AppLogger.i('Deep Link received')
     this.#announced = undefined
     this.#newest.next({ link, source })
@@ -77,15 +83,15 @@ export class LinkOpener {
 
   #look(): void {
     const { value: pages } = this.router.pages
-    const home = pages.find(({ route }) => route === homeShell)
+    const home = pages.find(({ route }) => route === homeLayoutRoute)
     if (this.#newest.value === undefined || this.#isOpening || this.lifeCycle.state.value !== 'resumed') return
     const isDemo = this.mode.value === 'demo'
-    if (isDemo || pages[0]?.path === launchRoute.path) this.#askToLogIn(this.#newest.value)
+    if (isDemo || pages[0]?.path === launchPageRoute.path) this.#askToLogIn(this.#newest.value)
     // If the user signs out before the home is ready, the link stays and opens after the next sign-in.
     if (!isDemo) void home?.scope.then(scope => this.#openNewest(scope))
   }
 
-  async #openNewest(home: Scope): Promise<void> {
+  async #openNewest(home: DependencyScope): Promise<void> {
     const link = this.#newest.value
     if (link === undefined || this.#isOpening) return
     this.#isOpening = true
@@ -101,11 +107,11 @@ export class LinkOpener {
     this.feedback.showMessage(texts.linkWaits, { staticText: true })
   }
 
-  async #open({ link, source }: IncomingLink, home: Scope): Promise<void> {
+  async #open({ link, source }: IncomingLink, home: DependencyScope): Promise<void> {
     const url = URL.canParse(link) ? new URL(link) : undefined
     // Ignore short links of the attribution service: it resolves them itself and then sends the link that they lead to.
-    if (url?.hostname === buildSettings.attributionLinkHost) return
-    home.get(LinkLaunchState).hasOpenedApp = true
+    if (url?.hostname === buildTimeSettings.attributionLinkHost) return
+    home.get(AppOpenedByLinkState).hasOpenedApp = true
     try {
       const known = url ? await this.loadLinks() : []
       for (const each of known) {

@@ -1,29 +1,29 @@
-import { camerasBox, groupsBox } from '../domain/devices/device_boxes'
+import { cameraGroupsTableName, camerasTableName } from '../domain/devices/device_table_names'
 import { camerasRoute } from '../features/cameras/cameras_routes'
-import { launchRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import { launchPageRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import type { DependencyScope } from '../kernel/dependency_injection'
 import { Router } from '../kernel/router'
-import type { Scope } from '../kernel/scope'
-import { Preferences } from '../platform/preferences'
+import { SynchronousStorage } from '../platform/synchronous_storage'
 import { KeyValueStore } from '../storage/key_value_store'
-import { homeShell } from './home/home_shell'
+import { homeLayoutRoute } from './home/home_layout_route'
 import { SplashBloc } from './splash_bloc'
 
 const lastPlaceKey = 'last_place'
 
 /** Prefetches code and data of the page that will probably come first, in parallel with startup. */
-export function fetchFirstPage(root: Scope): void {
-  const places = root.get(Preferences)
+export function prefetchFirstPage(root: DependencyScope): void {
+  const places = root.get(SynchronousStorage)
   const wasAtHome = places.get(lastPlaceKey) === 'home'
   root.get(Router).pages.subscribe(([lowest]) => {
-    if (lowest) places.set(lastPlaceKey, lowest.route === homeShell ? 'home' : undefined)
+    if (lowest) places.set(lastPlaceKey, lowest.route === homeLayoutRoute ? 'home' : undefined)
   })
-  if (wasAtHome) for (const box of [groupsBox, camerasBox]) root.get(KeyValueStore).readAhead(box)
+  if (wasAtHome) for (const box of [cameraGroupsTableName, camerasTableName]) root.get(KeyValueStore).readAhead(box)
   // Ignore failures: the page loads them again when it opens.
-  for (const page of wasAtHome ? [homeShell, camerasRoute] : [launchRoute]) void page.load().catch(() => {})
+  for (const page of wasAtHome ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) void page.load().catch(() => {})
 }
 
 /** Opens the first page. Meanwhile the launch screen is shown, until that page has content. */
-export async function openFirstPage(root: Scope): Promise<void> {
+export async function openFirstPage(root: DependencyScope): Promise<void> {
   const router = root.get(Router)
   let isOutdated = false
   const goToUpdate = () => {
@@ -37,10 +37,10 @@ export async function openFirstPage(root: Scope): Promise<void> {
   if (event === 'hasUpdate') goToUpdate()
   else if (event === 'restoreSuccess') router.navigate(camerasRoute)
   else if (event === 'isLocked') {
-    router.navigate(launchRoute)
+    router.navigate(launchPageRoute)
     void router.push(loginRoute, 'requestBiometry')
   }
   // Open the launch page, unless it's open already: if the server has rejected the session, it was opened with a
   // message.
-  else if (router.currentRoutePath !== launchRoute.path) router.navigate(launchRoute)
+  else if (router.currentRoutePath !== launchPageRoute.path) router.navigate(launchPageRoute)
 }

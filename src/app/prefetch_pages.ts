@@ -3,32 +3,32 @@ import { camerasRoute } from '../features/cameras/cameras_routes'
 import { galleryRoute } from '../features/gallery/gallery_routes'
 import { liveViewRoute } from '../features/live_view/live_view_routes'
 import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
-import { settingsRoute } from '../features/settings/settings_routes'
-import { launchRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import { deviceSettingsRoute } from '../features/settings/settings_routes'
+import { launchPageRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import type { DependencyScope } from '../kernel/dependency_injection'
 import { Router } from '../kernel/router'
-import type { Scope } from '../kernel/scope'
-import { AppWorker } from '../platform/app_worker'
-import { pause } from '../utils/pause'
-import { homeShell } from './home/home_shell'
+import { AppServiceWorker } from '../platform/app_service_worker'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
+import { homeLayoutRoute } from './home/home_layout_route'
 
 const likelyNext = new Map([
   // Load the home before the user signs in: on a slow connection, this takes longer than typing a password.
-  [launchRoute.path, { pauseMs: 1000, pages: [loginRoute, homeShell, camerasRoute] }],
-  [loginRoute.path, { pauseMs: 1000, pages: [homeShell, camerasRoute] }],
+  [launchPageRoute.path, { pauseMs: 1000, pages: [loginRoute, homeLayoutRoute, camerasRoute] }],
+  [loginRoute.path, { pauseMs: 1000, pages: [homeLayoutRoute, camerasRoute] }],
   // Nothing to prefetch: the user has to update the app, and the service worker loads the new version.
   [newAppVersionRoute.path, { pauseMs: 0, pages: [] }],
   // Wait until the list of cameras has loaded its data, and pause between pages, so that the list scrolls smoothly.
   [
     camerasRoute.path,
-    { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, liveViewRoute, settingsRoute, accountRoute] },
+    { pauseMs: 4000, pages: [galleryRoute, mediaDetailsRoute, liveViewRoute, deviceSettingsRoute, accountRoute] },
   ],
 ])
 const workerPauseMs = 4000
 
 /** Prefetches the code of pages that the user will probably open next, so that they open at once, even offline. */
-export function prefetchLikelyPages(root: Scope): void {
+export function prefetchLikelyPages(root: DependencyScope): void {
   const router = root.get(Router)
-  const worker = root.get(AppWorker)
+  const worker = root.get(AppServiceWorker)
   router.pages.subscribe(() => {
     const path = router.currentRoutePath
     const next = likelyNext.get(path)
@@ -50,7 +50,7 @@ interface Next {
 
 async function loadInTurn({ pauseMs, pages }: Next): Promise<void> {
   for (const page of pages) {
-    await pause(pauseMs)
+    await waitMilliseconds(pauseMs)
     // Ignore failures: the page loads again when it opens.
     await page.load().catch(() => {})
   }

@@ -1,11 +1,11 @@
 import { AppLifeCycleTracker } from '../domain/session/app_life_cycle_tracker'
-import { OtherWindows } from '../domain/session/other_windows'
-import { SessionEvents } from '../domain/session/session_events'
+import { CrossWindowSessionSync } from '../domain/session/cross_window_session_sync'
+import { SessionEndNotifier } from '../domain/session/session_end_notifier'
 import { SessionRenewal } from '../domain/session/session_renewal'
-import { launchRoute } from '../features/sign_in/sign_in_routes'
+import { launchPageRoute } from '../features/sign_in/sign_in_routes'
+import type { DependencyScope } from '../kernel/dependency_injection'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
-import type { Scope } from '../kernel/scope'
 import { defineTexts } from '../kernel/texts'
 
 const texts = defineTexts({
@@ -16,12 +16,12 @@ const texts = defineTexts({
 /**
  * From now on, renews expired sessions, and opens the launch page when the user is signed out in any browser window.
  */
-export function watchSession(root: Scope): void {
+export function handleSessionExpiryAndLogout(root: DependencyScope): void {
   root.get(SessionRenewal)
-  root.get(OtherWindows)
+  root.get(CrossWindowSessionSync)
   root.get(AppLifeCycleTracker)
-  root.get(SessionEvents).ended.subscribe(why => {
-    root.get(Router).navigate(launchRoute)
+  root.get(SessionEndNotifier).ended.subscribe(why => {
+    root.get(Router).navigate(launchPageRoute)
     if (why !== 'asked') root.get(Feedback).showMessage(texts[why], { staticText: true })
   })
 }

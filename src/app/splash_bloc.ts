@@ -1,18 +1,18 @@
 import { AppLogger } from '../diagnostics/app_logger'
-import { AttributionClient, initAttribution } from '../diagnostics/attribution'
 import { FlagDuzuvUseCase } from '../diagnostics/flag_duzuv_use_case'
+import { InstallAttributionClient, startInstallAttribution } from '../diagnostics/install_attribution'
 import { AppVersionUseCase } from '../domain/session/app_version_use_case'
 import { AuthUseCase } from '../domain/session/auth_use_case'
 import { ConfigurationUseCase } from '../domain/session/configuration_use_case'
 import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
-import { appScoped, type Get } from '../kernel/scope'
+import { type GetInstance, provideInAppScope } from '../kernel/dependency_injection'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
-import { withTimeLimit } from '../utils/with_time_limit'
+import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 
 type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
-const collaboratorsOf = (get: Get) => ({
+const collaboratorsOf = (get: GetInstance) => ({
   auth: get(AuthUseCase),
   configuration: get(ConfigurationUseCase),
   tokens: get(TokenStorageUseCase),
@@ -20,7 +20,7 @@ const collaboratorsOf = (get: Get) => ({
   appVersion: get(AppVersionUseCase),
   flags: get(FlagDuzuvUseCase),
   deviceInfo: get(DeviceInfoManager),
-  attribution: get(AttributionClient),
+  attribution: get(InstallAttributionClient),
 })
 
 /** How long the first page waits for the version check. */
@@ -28,7 +28,7 @@ const versionCheckMs = 1000
 
 /** Restores the stored state and decides on the first page. */
 export class SplashBloc {
-  static readonly provided = appScoped(get => new SplashBloc(collaboratorsOf(get)))
+  static readonly provided = provideInAppScope(get => new SplashBloc(collaboratorsOf(get)))
 
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 
@@ -49,14 +49,16 @@ export class SplashBloc {
     void guarded('first app open date', () => this.#recordFirstAppOpenDate())
     void guarded('device information', () => deviceInfo.load())
     void flags.startWithinLimit()
-    void initAttribution(attribution)
+    void startInstallAttribution(attribution)
 
     // Wait for the version check only if an update was already required at the last start, and if there is a session to
     // restore. Otherwise, the first page opens without a delay.
     const isRemembered = isLocked || refreshToken !== undefined
     const versionCheck = appVersion.isUpdateRequired()
     const hasUpdate =
-      isRemembered && appVersion.wasUpdateRequired ? await withTimeLimit(versionCheck, versionCheckMs) : undefined
+      isRemembered && appVersion.wasUpdateRequired
+        ? await waitForResultOrTimeout(versionCheck, versionCheckMs)
+        : undefined
     if (hasUpdate === true) return 'hasUpdate'
     if (hasUpdate === undefined) void versionCheck.then(isRequired => isRequired && onLateUpdate())
 

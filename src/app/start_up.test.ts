@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
-import { reportError } from '../kernel/internal_errors'
-import { Scope } from '../kernel/scope'
+import { DependencyScope } from '../kernel/dependency_injection'
+import { reportError } from '../kernel/error_reporting'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 import { startUp } from './start_up'
@@ -14,7 +14,7 @@ it('completes although all services fail, and logs the reasons', async () => {
   const broken = (what: string) => () => {
     throw new Error(`${what} is broken`)
   }
-  const root = new Scope('root')
+  const root = new DependencyScope('root')
     .bind(PackageInfo, broken('package'))
     .bind(LifeCycle, broken('life cycle'))
     .bind(SentryErrorTrackingService, broken('tracking'))

@@ -1,9 +1,9 @@
 import { AppLogger } from '../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
-import { AppConfig, buildEnvironmentTag } from '../kernel/app_config'
-import { internalErrors } from '../kernel/internal_errors'
-import type { Scope } from '../kernel/scope'
-import { buildFeatures, buildSettings } from '../kernel/settings'
+import { AppConfig, buildEnvironmentName } from '../kernel/app_config'
+import { buildTimeFeatureFlags, buildTimeSettings } from '../kernel/build_time_settings'
+import type { DependencyScope } from '../kernel/dependency_injection'
+import { reportedErrorStream } from '../kernel/error_reporting'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 
@@ -11,8 +11,8 @@ import { PackageInfo } from '../platform/package_info'
  * Runs the startup steps without waiting for them. If a step fails, the error is logged, and the app opens
  * nevertheless.
  */
-export function startUp(root: Scope): void {
-  internalErrors.subscribe(({ where, error, kind }) =>
+export function startUp(root: DependencyScope): void {
+  reportedErrorStream.subscribe(({ where, error, kind }) =>
     kind === 'oddity' ? AppLogger.w(where) : report(root, where, error),
   )
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
@@ -21,7 +21,7 @@ export function startUp(root: Scope): void {
   step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
   logBanner()
   // Error tracking first has to load its code over the network. Errors that occur before that are only in the log.
-  step('Failed to initialize error tracking', () => root.get(SentryErrorTrackingService).start(buildEnvironmentTag))
+  step('Failed to initialize error tracking', () => root.get(SentryErrorTrackingService).start(buildEnvironmentName))
 }
 
 function step(failure: string, run: () => void | Promise<void>): void {
@@ -33,7 +33,7 @@ function step(failure: string, run: () => void | Promise<void>): void {
   }
 }
 
-function catchUncaughtErrors(root: Scope): void {
+function catchUncaughtErrors(root: DependencyScope): void {
   addEventListener('error', event => {
     // Ignore this harmless error: it only means that the browser continues measuring in the next frame.
     if (event.message?.startsWith('ResizeObserver loop')) return
@@ -45,7 +45,7 @@ function catchUncaughtErrors(root: Scope): void {
   })
 }
 
-function report(root: Scope, where: string, error: unknown): void {
+function report(root: DependencyScope, where: string, error: unknown): void {
   AppLogger.e(where, error)
   try {
     root.get(SentryErrorTrackingService).capture(error)
@@ -57,15 +57,15 @@ function report(root: Scope, where: string, error: unknown): void {
 function logBanner(): void {
   AppLogger.i(
     [
-      `Environment: version - ${buildEnvironmentTag}`,
+      `Environment: version - ${buildEnvironmentName}`,
       ` dynamic cloud url - ${AppConfig.hostUrl ?? ''}`,
       ` constant cloud url - ${AppConfig.lookupHost}`,
     ].join(', \n'),
   )
-  const features = Object.entries(buildFeatures).map(([name, isOn]) => `${name} - ${isOn},\n         `)
+  const features = Object.entries(buildTimeFeatureFlags).map(([name, isOn]) => `${name} - ${isOn},\n         `)
   AppLogger.i(`Features: ${features.join('')}`)
   const { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, monthlySatelliteApiKey } =
-    buildSettings
+    buildTimeSettings
   const markerDeeplinkUrl = `${AppConfig.webHost}/open-app/markers?markerId=`
   const shown = { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, markerDeeplinkUrl }
   const tokens = Object.entries({ ...shown, monthlySatelliteApiKey })

@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
-import { optional } from '../models/json'
+import { optionalSchema } from '../models/json_schemas'
 import type { LifeCycleState } from '../platform/life_cycle'
+import { createApiCall } from './api_call'
 import { CloudProvider } from './cloud_provider'
-import { operation } from './operation'
 
 /**
  * The changes that the simulated server has applied, and its next responses. With `lost` and `half`, the change is
@@ -39,14 +39,14 @@ const refused = (code: string) => new Response(JSON.stringify({ errors: [{ code 
 const gateway = () => new Response('<html>502 Bad Gateway</html>', { status: 502 })
 const guestPage = () => new Response('<!doctype html><title>Lodge</title>', { status: 200 })
 
-const doneList = operation('GET', '/api/done', { responseSchema: z.array(z.string()) })
-const add = operation('POST', '/api/things', {
+const doneList = createApiCall('GET', '/api/done', { responseSchema: z.array(z.string()) })
+const add = createApiCall('POST', '/api/things', {
   body: 'thing',
-  responseSchema: optional(z.array(z.string())),
+  responseSchema: optionalSchema(z.array(z.string())),
   ifOutcomeUnknown: async ask => (await ask(doneList)).length > 0,
   alreadyAppliedCodes: ['Exists'],
 })
-const rename = operation('PATCH', '/api/things/1', {
+const rename = createApiCall('PATCH', '/api/things/1', {
   body: 'name',
   ifOutcomeUnknown: 'repeat',
   alreadyAppliedCodes: ['Exists'],
@@ -88,7 +88,7 @@ it.each([
 })
 
 it('doesn’t repeat an upload after minutes without progress', async () => {
-  const upload = operation('POST', '/api/photos', {
+  const upload = createApiCall('POST', '/api/photos', {
     body: new FormData(),
     idleTimeoutMs: 300_000,
     ifOutcomeUnknown: 'repeat',

@@ -1,8 +1,8 @@
 import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
-import { pause } from '../utils/pause'
-import type { Connection } from './idle_timeout_fetch'
-import type { CheckApplied, Operation, SendOperation } from './operation'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
+import type { ApiCall, ApiCallSender, ChangeAppliedCheck } from './api_call'
+import type { ConnectionMonitor } from './idle_timeout_fetch'
 
 /** Pauses before each retry. They give a gateway time to recover, and the server time to finish the change. */
 const pausesMs = [500, 1500, 4000]
@@ -13,7 +13,7 @@ const patienceMs = 60_000
  * parsed, the change may have been applied. An idempotent change is then sent again. For other changes, another request
  * checks whether the change was applied.
  */
-export class ChangeSender {
+export class ReliableChangeSender {
   /**
    * The latest idempotent change that was sent to each path. The next change to the same path waits until this one has
    * ended. Otherwise, a retry of the older change could overwrite the newer one.
@@ -21,13 +21,13 @@ export class ChangeSender {
   readonly #latest = new Map<string, Promise<void>>()
   readonly #closing = new Subject<void>()
 
-  constructor(private readonly line: Connection) {}
+  constructor(private readonly line: ConnectionMonitor) {}
 
-  send<T>(operation: Operation<T>, ask: SendOperation, signal: AbortSignal): Promise<T> {
-    if (operation.ifOutcomeUnknown !== 'repeat') return this.#untilClear(operation, ask, signal)
-    const { path } = operation
+  send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
+    if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
+    const { path } = apiCall
     const previous = this.#latest.get(path)
-    const send = () => this.#untilClear(operation, ask, signal)
+    const send = () => this.#untilClear(apiCall, ask, signal)
     const sent = previous ? this.#after(previous, send) : send()
     const end = () => {
       if (this.#latest.get(path) === ended) this.#latest.delete(path)
@@ -59,30 +59,30 @@ export class ChangeSender {
     return send()
   }
 
-  async #untilClear<T>(operation: Operation<T>, ask: SendOperation, signal: AbortSignal): Promise<T> {
+  async #untilClear<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     const hadNetwork = this.line.hasNetwork
     try {
-      return await ask(operation)
+      return await ask(apiCall)
     } catch (error) {
       const failure = AppFailure.from(error)
-      const { ifOutcomeUnknown } = operation
-      const isDoubtful = mayBeDone(operation, failure)
+      const { ifOutcomeUnknown } = apiCall
+      const isDoubtful = mayBeDone(apiCall, failure)
       if (!ifOutcomeUnknown || !(isDoubtful || (isUnclear(failure) && hadNetwork))) throw failure
-      if (ifOutcomeUnknown === 'repeat' && isStuckUpload(operation, failure)) throw failure
+      if (ifOutcomeUnknown === 'repeat' && isStuckUpload(apiCall, failure)) throw failure
       if (typeof ifOutcomeUnknown === 'function')
         return (await this.#inquire(ifOutcomeUnknown, failure, ask, signal)) as T
-      return isDoubtful ? (undefined as T) : this.#repeat(operation, failure, ask, signal)
+      return isDoubtful ? (undefined as T) : this.#repeat(apiCall, failure, ask, signal)
     }
   }
 
-  async #repeat<T>(operation: Operation<T>, first: AppFailure, ask: SendOperation, signal: AbortSignal): Promise<T> {
+  async #repeat<T>(apiCall: ApiCall<T>, first: AppFailure, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     let last = first
     for await (const _ of this.#tries(signal)) {
       try {
-        return await ask(operation)
+        return await ask(apiCall)
       } catch (error) {
         last = AppFailure.from(error)
-        if (mayBeDone(operation, last)) return undefined as T
+        if (mayBeDone(apiCall, last)) return undefined as T
         if (!isUnclear(last)) throw last
       }
     }
@@ -94,9 +94,9 @@ export class ChangeSender {
    * `unclear` one if the outcome stays unknown.
    */
   async #inquire(
-    wasDone: CheckApplied,
+    wasDone: ChangeAppliedCheck,
     first: AppFailure,
-    ask: SendOperation,
+    ask: ApiCallSender,
     signal: AbortSignal,
   ): Promise<undefined> {
     let last = first
@@ -127,7 +127,7 @@ export class ChangeSender {
     for (const pauseMs of pausesMs) {
       // Wait for the connection only once: if the request fails again after that, the connection isn't the problem.
       if (this.line.online.value || hasReconnected) {
-        await pause(pauseMs, end)
+        await waitMilliseconds(pauseMs, end)
       } else {
         await Promise.race([ended, firstValueFrom(this.line.online.pipe(filter(Boolean)), { defaultValue: false })])
         hasReconnected = true
@@ -144,10 +144,10 @@ const isUnclear = ({ kind, status }: AppFailure): boolean =>
   ['unreachable', 'timedOut', 'unreadable'].includes(kind) || (kind === 'outage' && status !== 401 && status !== 403)
 
 /** An upload that timed out after minutes isn't retried: the user decides whether to wait as long again. */
-const isStuckUpload = ({ body }: Operation<unknown>, { kind, cause }: AppFailure): boolean =>
+const isStuckUpload = ({ body }: ApiCall<unknown>, { kind, cause }: AppFailure): boolean =>
   body instanceof FormData && kind === 'timedOut' && cause === 'silence'
 
-const mayBeDone = ({ alreadyAppliedCodes }: Operation<unknown>, { kind, code }: AppFailure): boolean =>
+const mayBeDone = ({ alreadyAppliedCodes }: ApiCall<unknown>, { kind, code }: AppFailure): boolean =>
   kind === 'refused' && code !== undefined && alreadyAppliedCodes?.includes(code) === true
 
 /**

@@ -1,21 +1,21 @@
 import { BehaviorSubject } from 'rxjs'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import { DeviceInfoManager } from '../platform/device_info'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import { ChangeSender } from './change_sender'
+import type { ApiCall, ApiCallSender } from './api_call'
+import { ReliableChangeSender } from './change_sender'
 import { ConnectivityUseCase } from './connectivity_use_case'
 import { AppDeviceInfoInterceptor } from './device_info_interceptor'
 import { ErrorCaptureInterceptor } from './error_capture_interceptor'
 import { HttpClient, type Interceptor, type SendOptions } from './http_client'
-import type { Connection } from './idle_timeout_fetch'
+import type { ConnectionMonitor } from './idle_timeout_fetch'
 import { CustomLogInterceptor } from './log_interceptor'
-import type { Operation, SendOperation } from './operation'
 
 /** Used without a `ConnectivityUseCase`: the connection counts as always available. */
-const steadyLine: Connection = {
+const steadyLine: ConnectionMonitor = {
   online: new BehaviorSubject(true),
   lostRequests: false,
   hasNetwork: true,
@@ -28,7 +28,7 @@ const steadyLine: Connection = {
  * sign-in for all regions, never gets the token.
  */
 export class CloudProvider {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get =>
       new CloudProvider(
         [new ErrorCaptureInterceptor(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
@@ -50,13 +50,13 @@ export class CloudProvider {
 
   /** Client for third-party services. */
   readonly thirdParty: HttpClient
-  readonly #changes: ChangeSender
+  readonly #changes: ReliableChangeSender
 
   /** `hooks` apply to all requests, `cloudHooks` only to those to our own server. */
   constructor(
     hooks: readonly Interceptor[],
     cloudHooks: readonly Interceptor[] = [],
-    line: Connection = steadyLine,
+    line: ConnectionMonitor = steadyLine,
     lifeCycle?: Pick<LifeCycle, 'state'>,
   ) {
     const userHost = () => AppConfig.hostUrl || AppConfig.cloudHost
@@ -64,7 +64,7 @@ export class CloudProvider {
     this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
     this.session = new HttpClient(userHost, line)
     this.thirdParty = new HttpClient(() => '', line)
-    this.#changes = new ChangeSender(line)
+    this.#changes = new ReliableChangeSender(line)
     lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.flush())
     for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
     this.thirdParty.hooks.push(...hooks)
@@ -108,14 +108,14 @@ export class CloudProvider {
   }
 
   /** Sends a request. If the response to a change is lost, finds out whether it was applied: see `ifOutcomeUnknown`. */
-  send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
-    const all = operation.host === 'lookup' ? [] : [this.userSignal]
+  send<T>(apiCall: ApiCall<T>, { signal }: SendOptions = {}): Promise<T> {
+    const all = apiCall.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)
-    const ask: SendOperation = question => this.#clientOf(question).send(question, { signal: until })
-    return operation.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(operation, ask, until) : ask(operation)
+    const ask: ApiCallSender = question => this.#clientOf(question).send(question, { signal: until })
+    return apiCall.ifOutcomeUnknown && !this.isDemoMode ? this.#changes.send(apiCall, ask, until) : ask(apiCall)
   }
 
-  #clientOf({ host }: Operation<unknown>): HttpClient {
+  #clientOf({ host }: ApiCall<unknown>): HttpClient {
     if (host === 'lookup') return this.lookup
     return typeof host === 'object' ? this.thirdParty : this.main
   }

@@ -1,11 +1,11 @@
 import { BehaviorSubject, skip } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
 import { ageMs } from '../kernel/clock'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import { Disposables } from '../kernel/disposables'
-import { appScoped } from '../kernel/scope'
 import type { ReadonlyValue } from '../kernel/state'
-import { Network } from '../platform/network'
-import type { Connection } from './idle_timeout_fetch'
+import { NetworkStatus } from '../platform/network'
+import type { ConnectionMonitor } from './idle_timeout_fetch'
 
 type ConnectivityFailure = 'noConnection' | 'unknownError'
 
@@ -31,8 +31,8 @@ const doubtMs = 3000
  * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a failed
  * request the app counts as offline until a ping succeeds.
  */
-export class ConnectivityUseCase implements Connection {
-  static readonly provided = appScoped(get => new ConnectivityUseCase(get(Network)))
+export class ConnectivityUseCase implements ConnectionMonitor {
+  static readonly provided = provideInAppScope(get => new ConnectivityUseCase(get(NetworkStatus)))
 
   readonly #online: BehaviorSubject<boolean>
   readonly #opened = new Disposables()
@@ -44,7 +44,7 @@ export class ConnectivityUseCase implements Connection {
   #isOnlySuspected = false
   #wasDead = true
 
-  constructor(private readonly network: Network) {
+  constructor(private readonly network: NetworkStatus) {
     this.#online = new BehaviorSubject(network.isUp.value)
     this.#opened.add(network.isUp.pipe(skip(1)).subscribe(isUp => this.#networkChanged(isUp)))
     this.#opened.add(() => this.#stopPinging())

@@ -1,4 +1,4 @@
-import { AppConfig, vendorPrefix } from '../kernel/app_config'
+import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
 import type { DeviceInfoManager } from '../platform/device_info'
 import type { PackageInfo } from '../platform/package_info'
 import type { CloudRequest, Interceptor } from './http_client'
@@ -15,7 +15,8 @@ export class AppDeviceInfoInterceptor implements Interceptor {
     headers.set('X-Client-Platform', 'Android')
     headers.set('X-Client-Version', AppConfig.version)
     // The server doesn't expect this header when a session is renewed.
-    if (!url.pathname.endsWith('/refresh-token')) headers.set(`${vendorPrefix}-app-version`, this.packageInfo.version)
+    if (!url.pathname.endsWith('/refresh-token'))
+      headers.set(`${headerAndEventNamePrefix}-app-version`, this.packageInfo.version)
     headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)
   }
 }

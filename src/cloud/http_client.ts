@@ -1,10 +1,10 @@
 import { maskUriForLog } from '../diagnostics/url_masker'
 import { AppFailure } from '../kernel/failure'
-import { readRecord } from '../models/json'
+import { parseObjectWithSchema } from '../models/json_schemas'
 import { newId } from '../utils/new_id'
+import type { ApiCall, QueryValue } from './api_call'
 import { cloudErrorCode, isCloudError } from './cloud_error'
-import { type Connection, fetchWithIdleTimeout } from './idle_timeout_fetch'
-import type { Operation, QueryValue } from './operation'
+import { type ConnectionMonitor, fetchWithIdleTimeout } from './idle_timeout_fetch'
 
 export interface CloudRequest {
   readonly method: string
@@ -41,19 +41,19 @@ export interface SendOptions {
   readonly signal?: AbortSignal | undefined
 }
 
-/** Sends operations to one host and parses the responses. Any error becomes an `AppFailure`. */
+/** Sends API calls to one host and parses the responses. Any error becomes an `AppFailure`. */
 export class HttpClient {
   readonly hooks: Interceptor[] = []
   accessToken: string | undefined
 
   constructor(
     private readonly baseUrl: () => string,
-    private readonly line?: Connection,
+    private readonly line?: ConnectionMonitor,
   ) {}
 
-  async send<T>(operation: Operation<T>, { signal }: SendOptions = {}): Promise<T> {
-    const request = this.#prepare(operation, signal)
-    return read(operation, request, await this.sendRequest(request))
+  async send<T>(apiCall: ApiCall<T>, { signal }: SendOptions = {}): Promise<T> {
+    const request = this.#prepare(apiCall, signal)
+    return read(apiCall, request, await this.sendRequest(request))
   }
 
   /** Sends a request that is already prepared, for example to repeat a request of another client. */
@@ -74,21 +74,21 @@ export class HttpClient {
     }
   }
 
-  #prepare(operation: Operation<unknown>, signal: AbortSignal | undefined): CloudRequest {
-    const { host, method, body, idleTimeoutMs, accessToken = this.accessToken } = operation
-    const isReadOnly = method === 'GET' || operation.isReadOnly === true
+  #prepare(apiCall: ApiCall<unknown>, signal: AbortSignal | undefined): CloudRequest {
+    const { host, method, body, idleTimeoutMs, accessToken = this.accessToken } = apiCall
+    const isReadOnly = method === 'GET' || apiCall.isReadOnly === true
     const isOutside = typeof host === 'object'
-    const url = new URL((isOutside ? host.baseUrl() : this.baseUrl()).replace(/\/$/, '') + operation.path)
-    for (const [key, value] of Object.entries(operation.query ?? {})) appendQuery(url, key, value)
+    const url = new URL((isOutside ? host.baseUrl() : this.baseUrl()).replace(/\/$/, '') + apiCall.path)
+    for (const [key, value] of Object.entries(apiCall.query ?? {})) appendQuery(url, key, value)
     const headers = new Headers({ Accept: 'application/json' })
-    if (operation.body !== undefined && !(operation.body instanceof FormData)) {
+    if (apiCall.body !== undefined && !(apiCall.body instanceof FormData)) {
       headers.set('Content-Type', 'application/json')
     }
     if (accessToken) headers.set('Authorization', `Bearer ${accessToken}`)
-    for (const [name, value] of Object.entries(operation.headers ?? {})) headers.set(name, value)
+    for (const [name, value] of Object.entries(apiCall.headers ?? {})) headers.set(name, value)
     // Don't cache responses of our server: the browser's HTTP cache would keep the user's data after sign-out.
     const cache = isOutside ? 'default' : 'no-store'
-    const keepalive = operation.keepalive ?? false
+    const keepalive = apiCall.keepalive ?? false
     return {
       method,
       url,
@@ -117,7 +117,7 @@ function appendQuery(url: URL, key: string, value: QueryValue): void {
   for (const each of Array.isArray(value) ? value : [value]) url.searchParams.append(key, String(each))
 }
 
-async function fetchAnswer(request: CloudRequest, line: Connection | undefined): Promise<CloudResponse> {
+async function fetchAnswer(request: CloudRequest, line: ConnectionMonitor | undefined): Promise<CloudResponse> {
   const { method, url, headers, body, idleTimeoutMs, isReadOnly, cache, keepalive = false, signal } = request
   const isUpload = body instanceof FormData
   const encoded = body === undefined || isUpload ? body : JSON.stringify(body)
@@ -166,9 +166,9 @@ function describe({ method, url }: CloudRequest): string {
   return `${method} ${maskUriForLog(url)}`
 }
 
-function read<T>(operation: Operation<T>, request: CloudRequest, answer: CloudResponse): T {
-  if (!operation.responseSchema) return undefined as T
-  const record = readRecord(operation.responseSchema, parseJson(answer.text), describe(request))
+function read<T>(apiCall: ApiCall<T>, request: CloudRequest, answer: CloudResponse): T {
+  if (!apiCall.responseSchema) return undefined as T
+  const record = parseObjectWithSchema(apiCall.responseSchema, parseJson(answer.text), describe(request))
   if (record) return record.data
   throw new AppFailure('unreadable', `${describe(request)} can't be read`, { status: answer.status })
 }

@@ -2,7 +2,7 @@ import { AppFailure } from '../kernel/failure'
 import type { ReadonlyValue } from '../kernel/state'
 
 /** Tells requests whether the server can be reached. In turn, requests report whether they receive data. */
-export interface Connection {
+export interface ConnectionMonitor {
   readonly online: ReadonlyValue<boolean>
   /**
    * Whether requests that were in flight before the last reconnect can't get a response any more. False if the
@@ -32,7 +32,7 @@ interface PatientOptions {
    */
   readonly isUpload?: boolean
   readonly idleTimeoutMs?: number | undefined
-  readonly line?: Connection | undefined
+  readonly line?: ConnectionMonitor | undefined
   readonly signal?: AbortSignal | undefined
 }
 
@@ -76,7 +76,7 @@ class IdleWatcher {
 
   constructor(
     private readonly silenceMs: number,
-    private readonly line: Connection | undefined,
+    private readonly line: ConnectionMonitor | undefined,
     isUpload: boolean,
   ) {
     this.#restartTimer()

@@ -13,7 +13,7 @@ const longestPauseMs = 60_000
  * Emits messages of the push service and reconnects by itself. Emits an empty message after each connect, so that the inbox
  * is reloaded: it may have changed in the meantime.
  */
-export function pushMessages(url: string): Observable<PushMessage> {
+export function createPushMessageStream(url: string): Observable<PushMessage> {
   const line = new Observable<PushMessage>(news => {
     const socket = new WebSocket(url)
     socket.onopen = () => news.next({})

@@ -1,27 +1,27 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { LifeCycleState } from '../platform/life_cycle'
-import { MemoryPreferences } from '../platform/preferences'
 import type { InboxMessage } from '../platform/push_service'
-import { choicesInMemory } from '../storage/choices_in_memory'
+import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
+import { createInMemoryPreferenceStore } from '../storage/in_memory_preference_store'
 import { MemoryStore } from '../testing/memory_store'
-import { settled } from '../testing/settled'
-import type { Operation } from './operation'
+import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
+import type { ApiCall } from './api_call'
 import { WebPushService } from './web_push_service'
 
 vi.stubGlobal('navigator', {})
 
 const store = new MemoryStore()
-let preferences: MemoryPreferences
+let preferences: InMemorySynchronousStorage
 let kept: InboxMessage[]
 /** Delays the next response with the inbox. */
 let delay: Promise<void> | undefined
 const sent: string[] = []
 
-async function send(operation: Operation<unknown>): Promise<unknown> {
-  sent.push(`${operation.method} ${operation.path}`)
-  if (operation.method === 'DELETE') kept = kept.filter(({ id }) => !operation.path.endsWith(`/${id}`))
-  if (operation.method !== 'GET') return undefined
+async function send(apiCall: ApiCall<unknown>): Promise<unknown> {
+  sent.push(`${apiCall.method} ${apiCall.path}`)
+  if (apiCall.method === 'DELETE') kept = kept.filter(({ id }) => !apiCall.path.endsWith(`/${id}`))
+  if (apiCall.method !== 'GET') return undefined
   const answer = [...kept]
   const wait = delay
   delay = undefined
@@ -33,7 +33,7 @@ function start(): WebPushService {
   return new WebPushService(
     { send } as never,
     store,
-    choicesInMemory(preferences),
+    createInMemoryPreferenceStore(preferences),
     { state: new BehaviorSubject<LifeCycleState>('resumed') },
     { online: new BehaviorSubject(true) },
     { isGranted: false },
@@ -45,7 +45,7 @@ const ids = (push: WebPushService) => push.inbox.value?.map(({ id }) => id)
 
 beforeEach(() => {
   store.texts.clear()
-  preferences = new MemoryPreferences()
+  preferences = new InMemorySynchronousStorage()
   sent.length = 0
   kept = ['a', 'b'].map(id => ({ id, title: id, sentAtMs: 0, isRead: false, extras: {} }))
 })
@@ -94,7 +94,7 @@ it('sends the service only what has changed', async () => {
     const push = start()
     push.setNamedUser('us_7')
     push.setNotificationsEnabled(true)
-    await settled()
+    await waitForPendingPromises()
     expect(sent).toHaveLength(2)
   }
 })

@@ -1,41 +1,41 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map, NEVER, Subject, switchMap } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
+import { buildTimeSettings } from '../kernel/build_time_settings'
+import type { GetInstance } from '../kernel/dependency_injection'
 import { OptimisticList } from '../kernel/optimistic_list'
-import type { Get } from '../kernel/scope'
-import { buildSettings } from '../kernel/settings'
 import type { ReadonlyValue } from '../kernel/state'
 import { LifeCycle } from '../platform/life_cycle'
 import { NotificationPermission } from '../platform/notification_permission'
 import { InboxMessage, PushService } from '../platform/push_service'
 import { SecureStore } from '../platform/secure_store'
-import { Choices, userChoice } from '../storage/choices'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { defineUserPreference, PreferenceStore } from '../storage/preference_store'
 import { sameValue } from '../utils/same_value'
-import { CloudProvider } from './cloud_provider'
-import { ConnectivityUseCase } from './connectivity_use_case'
-import type { Operation } from './operation'
+import type { ApiCall } from './api_call'
 import {
   deleteInboxMessage,
   getInbox,
   getMessageContent,
+  getPushMessageSocketUrl,
   markInboxMessageRead,
-  type PushChannelState,
-  pushMessagesUrl,
-  removePushChannel,
-  sendPushEvent,
-  updatePushChannel,
-} from './operations/push_service'
-import { type PushMessage, pushMessages } from './push_messages'
+  type PushRegistration,
+  removePushRegistration,
+  reportEventToPushService,
+  updatePushRegistration,
+} from './api_calls/push_service'
+import { CloudProvider } from './cloud_provider'
+import { ConnectivityUseCase } from './connectivity_use_case'
+import { createPushMessageStream, type PushMessage } from './push_messages'
 
 const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */
-const cachedInbox = userChoice('inbox', z.array(InboxMessage), [])
+const cachedInbox = defineUserPreference('inbox', z.array(InboxMessage), [])
 /**
  * The channel's state that the push service has already received. It's stored, so that an unchanged state isn't sent
  * again at each start.
  */
-const sentState = userChoice('push_told', z.record(z.string(), z.unknown()), {})
+const sentState = defineUserPreference('push_told', z.record(z.string(), z.unknown()), {})
 
 const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, sameValue)
 
@@ -44,11 +44,11 @@ const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, sameValu
  * previous user no longer reach the phone, even if it was offline during the sign-out.
  */
 export class WebPushService extends PushService {
-  static make(get: Get): PushService {
+  static make(get: GetInstance): PushService {
     const service = new WebPushService(
       get(CloudProvider),
       get(SecureStore),
-      get(Choices),
+      get(PreferenceStore),
       get(LifeCycle),
       get(ConnectivityUseCase),
       get(NotificationPermission),
@@ -67,7 +67,7 @@ export class WebPushService extends PushService {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly store: Pick<SecureStore, 'read' | 'write'>,
-    private readonly choices: Pick<Choices, 'of' | 'set' | 'change'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set' | 'change'>,
     private readonly lifeCycle: Pick<LifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
     private readonly permission: Pick<NotificationPermission, 'isGranted'>,
@@ -97,12 +97,12 @@ export class WebPushService extends PushService {
     // Guests get no notifications while the app is closed, since their data must not stay on the phone.
     const isGuest = this.clearCache.due === 'guest'
     // Don't wait for the subscription: without a connection, the browser's `subscribe` never settles.
-    if (isEnabled && !isGuest && this.permission.isGranted && buildSettings.pushKey) void this.#subscribe()
+    if (isEnabled && !isGuest && this.permission.isGranted && buildTimeSettings.pushKey) void this.#subscribe()
   }
 
   track(name: string, properties: Readonly<Record<string, unknown>>): void {
     const channel = this.#channel.value
-    if (channel) void this.#trySend(sendPushEvent(channel, name, properties))
+    if (channel) void this.#trySend(reportEventToPushService(channel, name, properties))
   }
 
   async reset(): Promise<void> {
@@ -113,7 +113,7 @@ export class WebPushService extends PushService {
     const channel = this.#channel.value
     this.#channel.next(undefined)
     if (channel) {
-      void this.#trySend(removePushChannel(channel))
+      void this.#trySend(removePushRegistration(channel))
       void this.#unsubscribe()
     }
     await this.store.write(channelKey, undefined)
@@ -170,7 +170,7 @@ export class WebPushService extends PushService {
     const messages = situation.pipe(
       map(([channel, state, isOnline]) => (state === 'resumed' && isOnline ? channel : undefined)),
       distinctUntilChanged(),
-      switchMap(channel => (channel ? pushMessages(pushMessagesUrl(channel)) : NEVER)),
+      switchMap(channel => (channel ? createPushMessageStream(getPushMessageSocketUrl(channel)) : NEVER)),
     )
     const subscription = messages.subscribe(message => this.#onMessage(message))
     const { serviceWorker } = navigator
@@ -200,20 +200,20 @@ export class WebPushService extends PushService {
     if (inbox === this.#inbox) this.choices.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 
-  async #update(state: PushChannelState): Promise<void> {
+  async #update(state: PushRegistration): Promise<void> {
     const channel = state.isEnabled === false ? this.#channel.value : await this.getChannelId()
     if (!channel) return
     const { [channel]: sent } = this.choices.of(sentState).value
-    const next = { ...(sent as PushChannelState | undefined), ...state }
-    if (sameValue(sent, next) || !(await this.#trySend(updatePushChannel(channel, state)))) return
+    const next = { ...(sent as PushRegistration | undefined), ...state }
+    if (sameValue(sent, next) || !(await this.#trySend(updatePushRegistration(channel, state)))) return
     if (channel === this.#channel.value)
       this.choices.change(sentState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
   }
 
   /** Resolves to whether the request succeeded. Failures are only logged. */
-  async #trySend(operation: Operation<void>): Promise<boolean> {
+  async #trySend(apiCall: ApiCall<void>): Promise<boolean> {
     try {
-      await this.cloud.send(operation)
+      await this.cloud.send(apiCall)
       return true
     } catch (error) {
       AppLogger.d(`The push service wasn’t told: ${error}`)
@@ -224,7 +224,7 @@ export class WebPushService extends PushService {
   async #subscribe(): Promise<void> {
     try {
       const worker = await navigator.serviceWorker.ready
-      const options = { userVisibleOnly: true, applicationServerKey: buildSettings.pushKey }
+      const options = { userVisibleOnly: true, applicationServerKey: buildTimeSettings.pushKey }
       const subscription = await worker.pushManager.subscribe(options)
       await this.#update({ subscription: subscription.toJSON() })
     } catch (error) {

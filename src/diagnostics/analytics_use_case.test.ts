@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
 import { InMemoryPushService } from '../platform/push_service'
-import { settled } from '../testing/settled'
+import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import { AnalyticsUseCase } from './analytics_use_case'
 import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
 import type { AnalyticsUser } from './current_user'
@@ -30,19 +30,19 @@ const sent = () => service.calls.filter(({ call }) => call === 'track')
 
 it('puts what is known of the user on every event, and asks again after five minutes or when there is news', async () => {
   analytics.track('First', { 'Email Address': 'x', Status: 'Allow' })
-  await settled()
+  await waitForPendingPromises()
   expect(sent()[0]?.properties).toMatchObject({ 'Email Address': 'jo@x.com', Status: 'Allow', 'First Name': 'Jo' })
   vi.advanceTimersByTime(299_000)
   analytics.track('Second')
-  await settled()
+  await waitForPendingPromises()
   expect(readUser).toHaveBeenCalledOnce()
   vi.advanceTimersByTime(1000)
   analytics.track('Third')
-  await settled()
+  await waitForPendingPromises()
   expect(readUser).toHaveBeenCalledTimes(2)
   analytics.renewUser()
   analytics.track('Fourth')
-  await settled()
+  await waitForPendingPromises()
   expect(readUser).toHaveBeenCalledTimes(3)
 })
 
@@ -52,7 +52,7 @@ it('tells nothing of EU users but their name at the push service', async () => {
   analytics.identify('123')
   void analytics.trackForPush('event_camera_suspend')
   void analytics.trackForPush('live_view_added')
-  await settled()
+  await waitForPendingPromises()
   expect([service.calls, readUser.mock.calls]).toEqual([[], []])
   expect(push.namedUser).toBe('eu_123')
   const properties = { named_user_id: 'eu_123' }
@@ -68,17 +68,17 @@ it('forgets who has signed out, also when their profile arrives only then', asyn
   analytics.track('First')
   analytics.reset()
   answer(user)
-  await settled()
+  await waitForPendingPromises()
   readUser.mockResolvedValue({ ...user, firstName: 'Ann' })
   analytics.track('Second')
-  await settled()
+  await waitForPendingPromises()
   expect(sent().at(-1)?.properties).toMatchObject({ 'First Name': 'Ann' })
 })
 
 it('keeps an event unsent when the user can’t be read, without a word to the caller', async () => {
   readUser.mockRejectedValue(new Error('offline'))
   analytics.track('First')
-  await settled()
+  await waitForPendingPromises()
   expect(sent()).toEqual([])
 })
 
@@ -89,7 +89,7 @@ it.each([
   const device = new BasicAnalyticsUseCase(analytics, readUser)
   device.setDevice({ imei: '860', model })
   await device.trackEvent('Added', {}, { isReplacementFlow })
-  await settled()
+  await waitForPendingPromises()
   expect(sent()[0]?.properties).toMatchObject(expected)
   expect('IMEI Number' in (sent()[0]?.properties ?? {})).toBe(!isReplacementFlow)
 })

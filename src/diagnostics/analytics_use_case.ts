@@ -1,5 +1,5 @@
-import { AppConfig, vendorPrefix } from '../kernel/app_config'
-import { appScoped } from '../kernel/scope'
+import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import { PushService } from '../platform/push_service'
 import { textScale } from '../theme/text_scale'
 import { utcDateText } from '../utils/text'
@@ -15,7 +15,7 @@ const userStaysFreshMs = 300_000
  * on. Never throws and never delays the caller.
  */
 export class AnalyticsUseCase {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get =>
       new AnalyticsUseCase(
         get(ProductAnalytics),
@@ -64,7 +64,7 @@ export class AnalyticsUseCase {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     // Existing campaigns expect the live view events without our prefix.
-    const eventName = name.startsWith('live_view') ? name : `${vendorPrefix}_${name}`
+    const eventName = name.startsWith('live_view') ? name : `${headerAndEventNamePrefix}_${name}`
     this.pushService.track(eventName, { ...properties, ...user })
   }
 
@@ -149,12 +149,12 @@ function peopleProperties(user: AnalyticsUser | undefined): AnalyticsProperties 
     $last_name: user?.lastName,
     $email: user?.email,
     $sign_up_date: signedUpAt === undefined ? undefined : utcDateText(signedUpAt),
-    ...textProperties(),
+    ...getTextSizeAnalyticsProperties(),
   })
 }
 
 /** Analytics properties for the text size. */
-export function textProperties(): AnalyticsProperties {
+export function getTextSizeAnalyticsProperties(): AnalyticsProperties {
   const scale = textScale()
   return { $system_text_scale: Math.round(scale * 100) / 100, $is_large_text_enabled: scale > 1 }
 }

@@ -1,6 +1,6 @@
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
-import { isPageLeaving } from '../platform/page_leaving'
+import { isBrowserPageClosing } from '../platform/page_leaving'
 import { maskLabelledValues } from './log_masker'
 import { LogsStorage } from './logs_storage'
 
@@ -26,7 +26,7 @@ export const AppLogger = {
   },
   e(message: unknown, error?: unknown): void {
     const isNoConnection = error instanceof AppFailure && error.kind === 'unreachable'
-    if (isNoConnection && isPageLeaving()) return
+    if (isNoConnection && isBrowserPageClosing()) return
     write('error', message, error)
   },
 }

@@ -1,5 +1,5 @@
-import { buildSettings } from '../kernel/settings'
-import { describeUriForReport } from './url_masker'
+import { buildTimeSettings } from '../kernel/build_time_settings'
+import { maskUriForErrorReport } from './url_masker'
 
 export type ErrorReportTags = Readonly<Record<string, string>>
 
@@ -30,7 +30,7 @@ class SentryCrashReporter extends CrashReporter {
     // Named imports keep the rest of the package out of the build, such as its session recorder.
     const { captureException, init } = await import('@sentry/browser')
     init({
-      dsn: buildSettings.errorTrackingDsn,
+      dsn: buildTimeSettings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
       // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors themselves.
@@ -38,12 +38,12 @@ class SentryCrashReporter extends CrashReporter {
       beforeBreadcrumb(breadcrumb) {
         const url = breadcrumb.data?.url
         return typeof url === 'string'
-          ? { ...breadcrumb, data: { ...breadcrumb.data, url: describeUriForReport(url) } }
+          ? { ...breadcrumb, data: { ...breadcrumb.data, url: maskUriForErrorReport(url) } }
           : breadcrumb
       },
       beforeSend(event) {
         const url = event.request?.url
-        return url ? { ...event, request: { ...event.request, url: describeUriForReport(url) } } : event
+        return url ? { ...event, request: { ...event.request, url: maskUriForErrorReport(url) } } : event
       },
     })
     this.#capture = captureException
@@ -55,5 +55,5 @@ class SentryCrashReporter extends CrashReporter {
 }
 
 export function createCrashReporter(): CrashReporter {
-  return buildSettings.errorTrackingDsn ? new SentryCrashReporter() : new InMemoryCrashReporter()
+  return buildTimeSettings.errorTrackingDsn ? new SentryCrashReporter() : new InMemoryCrashReporter()
 }

@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import type { ReadonlyValue } from '../kernel/state'
 
 /** Shows technical details for support. It is off again after the next start of the app. */
 export class DebugMode {
-  static readonly provided = appScoped(() => new DebugMode())
+  static readonly provided = provideInAppScope(() => new DebugMode())
 
   readonly #isOn = new BehaviorSubject(false)
 

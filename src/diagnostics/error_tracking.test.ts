@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
 import { AppFailure } from '../kernel/failure'
 import { InMemoryCrashReporter } from './crash_reporter'
-import { featureOf, SentryErrorTrackingService } from './error_tracking'
+import { getFeatureNameFromRoute, SentryErrorTrackingService } from './error_tracking'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './gatekeeper'
 
@@ -60,9 +60,9 @@ it('reports refusals of the sign-in alone', () => {
 })
 
 it('names the feature by the last known part of the path', () => {
-  expect([featureOf('/home/cameras/settings'), featureOf('/home/map'), featureOf('/nowhere')]).toEqual([
-    'settings',
-    'camera_map',
-    'unknown',
-  ])
+  expect([
+    getFeatureNameFromRoute('/home/cameras/settings'),
+    getFeatureNameFromRoute('/home/map'),
+    getFeatureNameFromRoute('/nowhere'),
+  ]).toEqual(['settings', 'camera_map', 'unknown'])
 })

@@ -1,7 +1,7 @@
-import { AppConfig, vendorPrefix } from '../kernel/app_config'
+import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
-import { appScoped } from '../kernel/scope'
 import { CrashReporter, type ErrorReportTags } from './crash_reporter'
 import { EventThrottleService } from './event_throttle'
 import { Gatekeeper } from './gatekeeper'
@@ -49,7 +49,7 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
  * harmless ones, and repeated ones only rarely.
  */
 export class SentryErrorTrackingService {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get =>
       new SentryErrorTrackingService(
         get(CrashReporter),
@@ -85,9 +85,9 @@ export class SentryErrorTrackingService {
   captureRefusal(failure: AppFailure, path: string): void {
     if (!path.endsWith(loginPath)) return
     this.#send(failure, {
-      [`${vendorPrefix}.auth_action`]: 'login',
-      [`${vendorPrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
-      ...(this.userId ? { [`${vendorPrefix}.auth_user_id`]: this.userId } : {}),
+      [`${headerAndEventNamePrefix}.auth_action`]: 'login',
+      [`${headerAndEventNamePrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
+      ...(this.userId ? { [`${headerAndEventNamePrefix}.auth_user_id`]: this.userId } : {}),
     })
   }
 
@@ -96,21 +96,24 @@ export class SentryErrorTrackingService {
     const fingerprint = fingerprintOf(error)
     const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'
     if (decision === 'drop') return
-    const marker = { [`${vendorPrefix}.throttled`]: 'true', [`${vendorPrefix}.throttle_fingerprint`]: fingerprint }
+    const marker = {
+      [`${headerAndEventNamePrefix}.throttled`]: 'true',
+      [`${headerAndEventNamePrefix}.throttle_fingerprint`]: fingerprint,
+    }
     const route = this.currentRoute()
     this.reporter.report(error, {
       ...tags,
       ...(decision === 'sendThrottledMarker' ? marker : {}),
-      [`${vendorPrefix}.feature`]: featureOf(route),
-      [`${vendorPrefix}.route`]: route,
-      [`${vendorPrefix}.error_type`]: errorType(error),
-      [`${vendorPrefix}.platform`]: 'android',
-      [`${vendorPrefix}.app_version`]: AppConfig.version,
+      [`${headerAndEventNamePrefix}.feature`]: getFeatureNameFromRoute(route),
+      [`${headerAndEventNamePrefix}.route`]: route,
+      [`${headerAndEventNamePrefix}.error_type`]: errorType(error),
+      [`${headerAndEventNamePrefix}.platform`]: 'android',
+      [`${headerAndEventNamePrefix}.app_version`]: AppConfig.version,
     })
   }
 }
 
-export function featureOf(route: string): string {
+export function getFeatureNameFromRoute(route: string): string {
   return (
     route
       .split('/')

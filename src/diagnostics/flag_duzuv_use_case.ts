@@ -1,15 +1,15 @@
 import { skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppConfig } from '../kernel/app_config'
+import { buildTimeSettings } from '../kernel/build_time_settings'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
-import { appScoped } from '../kernel/scope'
-import { buildSettings } from '../kernel/settings'
 import { DeviceInfoManager } from '../platform/device_info'
 import { LifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import { pause } from '../utils/pause'
 import { utcDateText } from '../utils/text'
-import { withTimeLimit } from '../utils/with_time_limit'
+import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { AppLogger } from './app_logger'
 import { CurrentUser, type FlagUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
@@ -29,7 +29,7 @@ const startLimitMs = 6000
 
 /** Loads the feature flags for the current user and device. */
 export class FlagDuzuvUseCase {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get =>
       new FlagDuzuvUseCase(
         get(Gatekeeper),
@@ -60,7 +60,7 @@ export class FlagDuzuvUseCase {
   async startWithinLimit(): Promise<void> {
     const started = this.initWithRetries().then(() => true)
     try {
-      if (!(await withTimeLimit(started, startLimitMs))) throw new Error('Future timed out after 6 seconds.')
+      if (!(await waitForResultOrTimeout(started, startLimitMs))) throw new Error('Future timed out after 6 seconds.')
       AppLogger.d('Return to next execution')
     } catch (error) {
       AppLogger.e(`Error: ${error}`)
@@ -78,7 +78,7 @@ export class FlagDuzuvUseCase {
           throw error
         }
         AppLogger.d('Flagsmith: retrying...')
-        await pause(firstPauseMs * 2 ** (attempt - 1))
+        await waitMilliseconds(firstPauseMs * 2 ** (attempt - 1))
       }
     }
   }
@@ -130,10 +130,10 @@ export class FlagDuzuvUseCase {
     const headers = {
       Accept: 'application/json',
       'Content-Type': 'application/json',
-      'X-Environment-Key': buildSettings.flagsKey,
+      'X-Environment-Key': buildTimeSettings.flagsKey,
     }
     const signal = AbortSignal.timeout(answerLimitMs)
-    const response = await fetch(new URL(path, buildSettings.flagsUrl), { ...init, headers, signal })
+    const response = await fetch(new URL(path, buildTimeSettings.flagsUrl), { ...init, headers, signal })
     if (!response.ok) throw new AppFailure('refused', `flag service: ${response.status}`, { status: response.status })
     return response.json()
   }

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppConfig } from '../kernel/app_config'
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import type { ReadonlyValue } from '../kernel/state'
-import { Preferences } from '../platform/preferences'
+import { SynchronousStorage } from '../platform/synchronous_storage'
 import { type FeatureFlag, FeatureFlags } from './feature_flags'
 
 const storageKey = 'flags'
@@ -12,11 +12,11 @@ const storageKey = 'flags'
  * if there are none.
  */
 export class Gatekeeper {
-  static readonly provided = appScoped(get => new Gatekeeper(get(Preferences)))
+  static readonly provided = provideInAppScope(get => new Gatekeeper(get(SynchronousStorage)))
 
   readonly #flags: BehaviorSubject<ReadonlyMap<string, boolean>>
 
-  constructor(private readonly store?: Preferences) {
+  constructor(private readonly store?: SynchronousStorage) {
     this.#flags = new BehaviorSubject(readFlags(store?.get(storageKey)))
   }
 

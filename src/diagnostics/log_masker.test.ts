@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { describeUriForLog, maskJson, maskLabelledValues, maskPii } from './log_masker'
-import { describeUriForReport, maskUriForLog } from './url_masker'
+import { maskUriForErrorReport, maskUriForLog } from './url_masker'
 
 it('hides what follows a label', () => {
   expect(maskLabelledValues('Login ok. Email: jo@x.com, roles: a')).toBe('Login ok. Email: **Hidden**, roles: a')
@@ -87,6 +87,6 @@ it.each([
 ])('shortens %s', (address, expected) => expect(describeUriForLog(address)).toBe(expected))
 
 it('hides the number of a device that stands within the part of an address that a report keeps', () => {
-  const reported = describeUriForReport('https://cloud.test/api/v1/feeder/860123456789012/program?page=1')
+  const reported = maskUriForErrorReport('https://cloud.test/api/v1/feeder/860123456789012/program?page=1')
   expect(reported).toBe('https://cloud.test/api/v1/feeder/**Hidden**9012/...')
 })

@@ -1,4 +1,4 @@
-import { buildSettings } from '../kernel/settings'
+import { buildTimeSettings } from '../kernel/build_time_settings'
 
 const hidden = '**Hidden**'
 
@@ -90,7 +90,7 @@ export function maskLabelledValues(text: string): string {
 }
 
 /** How to mask a value with this name in a body or URL. */
-export function maskingOf(name: string): 'hidden' | 'lastFour' | undefined {
+export function getFieldMaskingMode(name: string): 'hidden' | 'lastFour' | undefined {
   const key = name.toLowerCase()
   if (deviceKeys.has(key)) return 'lastFour'
   return sensitiveKeys.has(key) || secretName.test(key) ? 'hidden' : undefined
@@ -113,7 +113,7 @@ export function maskJson(value: unknown, parentKey = ''): unknown {
   const nested = nestedSensitiveKeys[parentKey.toLowerCase()]
   return Object.fromEntries(
     Object.entries(value).map(([key, item]) => {
-      const masking = maskingOf(key)
+      const masking = getFieldMaskingMode(key)
       if (masking === 'lastFour') return [key, maskDevice(item)]
       return [key, masking === 'hidden' || nested?.has(key.toLowerCase()) ? hidden : maskJson(item, key)]
     }),
@@ -139,7 +139,7 @@ export function describeUriForLog(text: string | undefined, { pathLimit = 30, wh
 
 function maskText(text: string): string {
   if (sensitiveWord.test(text)) return hidden
-  if (text.toLowerCase().includes(buildSettings.signedStorageHost) && URL.canParse(text)) {
+  if (text.toLowerCase().includes(buildTimeSettings.signedStorageHost) && URL.canParse(text)) {
     const { protocol, host, pathname } = new URL(text)
     return `${protocol}//${host}${pathname}...`
   }

@@ -1,4 +1,4 @@
-import { buildSettings } from '../kernel/settings'
+import { buildTimeSettings } from '../kernel/build_time_settings'
 
 type Simple = string | number | boolean | null | undefined
 export type AnalyticsProperties = Readonly<
@@ -71,7 +71,7 @@ class MixpanelAnalytics extends ProductAnalytics {
 
   #run(call: (client: Client) => void): void {
     this.#client ??= loadClient().then(({ default: client }) => {
-      client.init(buildSettings.mixPannelToken, { track_pageview: false, autocapture: false })
+      client.init(buildTimeSettings.mixPannelToken, { track_pageview: false, autocapture: false })
       return client
     })
     // Ignore errors, even if the client can't be loaded: analytics are optional.
@@ -80,5 +80,5 @@ class MixpanelAnalytics extends ProductAnalytics {
 }
 
 export function createProductAnalytics(): ProductAnalytics {
-  return buildSettings.mixPannelToken ? new MixpanelAnalytics() : new InMemoryProductAnalytics()
+  return buildTimeSettings.mixPannelToken ? new MixpanelAnalytics() : new InMemoryProductAnalytics()
 }

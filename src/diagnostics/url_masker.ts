@@ -1,5 +1,5 @@
-import { buildSettings } from '../kernel/settings'
-import { describeUriForLog, maskingOf, maskKeepingLastFour } from './log_masker'
+import { buildTimeSettings } from '../kernel/build_time_settings'
+import { describeUriForLog, getFieldMaskingMode, maskKeepingLastFour } from './log_masker'
 
 const hidden = '**Hidden**'
 
@@ -17,13 +17,13 @@ export function maskUriForLog(address: URL | string): string {
 }
 
 /** Masks and shortens a URL for error reports. Masks first: a shortened device number wouldn't be recognized. */
-export function describeUriForReport(address: string): string {
+export function maskUriForErrorReport(address: string): string {
   return describeUriForLog(maskUriForLog(address))
 }
 
 /** Whether the URL belongs to the storage host where even file names contain personal data. */
 const isSignedStorage = ({ hostname }: URL): boolean =>
-  hostname === buildSettings.signedStorageHost || hostname.endsWith(`.${buildSettings.signedStorageHost}`)
+  hostname === buildTimeSettings.signedStorageHost || hostname.endsWith(`.${buildTimeSettings.signedStorageHost}`)
 
 function maskSegment(segment: string): string {
   if (deviceIdentifier.test(segment)) return maskKeepingLastFour(segment)
@@ -35,7 +35,7 @@ function maskQueryPart(part: string): string {
   if (at < 0) return part
   const rawKey = part.slice(0, at)
   const key = decode(rawKey)?.replace(/\[\d*\]$/, '')
-  const masking = key === undefined ? 'hidden' : maskingOf(key)
+  const masking = key === undefined ? 'hidden' : getFieldMaskingMode(key)
   const value = part.slice(at + 1)
   if (masking === 'lastFour') return `${rawKey}=${maskKeepingLastFour(decode(value) ?? value)}`
   return masking === 'hidden' ? `${rawKey}=${hidden}` : part

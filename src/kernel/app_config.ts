@@ -1,5 +1,5 @@
 import { phoneTimeZone } from '../utils/phone_time_zone'
-import { buildSettings } from './settings'
+import { buildTimeSettings } from './build_time_settings'
 
 export type UserRegion = 'us' | 'eu'
 type ChosenHost = 'dev' | 'test' | 'staging' | 'prod'
@@ -8,10 +8,10 @@ const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE'
 const unknownVersion = '6.0.0.1'
 
 /** Prefix of our own HTTP headers, and of our tags and events in third-party services. */
-export const vendorPrefix = 'varnel'
+export const headerAndEventNamePrefix = 'varnel'
 
 /** The environment that this build was made for. */
-export const buildEnvironmentTag = environmentTags.prod
+export const buildEnvironmentName = environmentTags.prod
 
 /**
  * Global state that is read without dependency injection: region, server, currency. Start-up and sign-in write it. Read it
@@ -52,15 +52,15 @@ export const AppConfig = {
     return this.chosenHost ?? 'prod'
   },
   get cloudHost(): string {
-    return buildSettings.cloudHosts[this.environment]
+    return buildTimeSettings.cloudHosts[this.environment]
   },
   get lookupHost(): string {
-    return buildSettings.lookupHosts[this.environment]
+    return buildTimeSettings.lookupHosts[this.environment]
   },
   get mediaHost(): string {
-    return buildSettings.mediaHosts[this.environment]
+    return buildTimeSettings.mediaHosts[this.environment]
   },
   get webHost(): string {
-    return buildSettings.webHosts[this.environment]
+    return buildTimeSettings.webHosts[this.environment]
   },
 }

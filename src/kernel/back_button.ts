@@ -10,7 +10,7 @@ const reuseMs = 1000
  * Handlers of the phone's back button. Only the newest one is called: that of the open dialog, or else that of the top
  * page.
  */
-export class BackButton {
+export class BackButtonHandler {
   readonly #handlers: Handler[] = []
   #changed: Handler = () => {}
 

@@ -8,4 +8,4 @@ export function ageMs(moment: number): number {
 }
 
 /** Minutes since 1970. Changes once a minute, for values that are shown to the minute. */
-export const currentMinute = (): number => Math.floor(Date.now() / 60_000)
+export const getMinutesSince1970 = (): number => Math.floor(Date.now() / 60_000)

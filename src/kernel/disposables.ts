@@ -1,4 +1,4 @@
-import { runSafely } from './internal_errors'
+import { runSafely } from './error_reporting'
 
 export type Closable = (() => void) | { dispose(): void } | { unsubscribe(): void }
 

@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from 'react'
-import { reportError } from './internal_errors'
+import { reportError } from './error_reporting'
 
 interface BoundaryProps {
   /** Name of the view in the log. */

@@ -1,21 +1,21 @@
 import { expect, it, vi } from 'vitest'
-import { BackButton } from './back_button'
+import { BackButtonHandler } from './back_button'
 import { commonTexts } from './common_texts'
+import { DependencyScope } from './dependency_injection'
 import { AppFailure } from './failure'
-import { Feedback, type MessageOptions } from './feedback'
-import { route } from './route'
+import { Feedback, type ToastMessageOptions } from './feedback'
+import { defineRoute } from './route'
 import { Router } from './router'
-import { Scope } from './scope'
 
 type Situation = ReturnType<ConstructorParameters<typeof Feedback>[2]>
 
 const Nothing = () => null
-const listRoute = route('/list', async () => ({ default: Nothing }))
-const itemRoute = route('/item', async () => ({ default: Nothing }))
+const listRoute = defineRoute('/list', async () => ({ default: Nothing }))
+const itemRoute = defineRoute('/item', async () => ({ default: Nothing }))
 
 function make(situation: Situation = 'usual') {
-  const back = new BackButton()
-  const router = new Router(new Scope('root'), back)
+  const back = new BackButtonHandler()
+  const router = new Router(new DependencyScope('root'), back)
   router.navigate(listRoute)
   return { back, router, feedback: new Feedback(back, router, () => situation) }
 }
@@ -113,7 +113,7 @@ it('closes a dialog on a press of the back button, but not a progress', async ()
   expect(await answer).toBeUndefined()
 })
 
-it.each<[Situation, MessageOptions, string]>([
+it.each<[Situation, ToastMessageOptions, string]>([
   ['usual', {}, 'Saved'],
   ['offline', {}, commonTexts.noInternetConnectionError],
   ['offline', { force: true }, 'Saved'],

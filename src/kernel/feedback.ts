@@ -1,9 +1,9 @@
 import type { ComponentType } from 'react'
 import { BehaviorSubject } from 'rxjs'
-import type { BackButton } from './back_button'
+import type { BackButtonHandler } from './back_button'
 import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
-import type { PageInstance } from './page_instance'
+import type { PageStackEntry } from './page_stack_entry'
 import type { Router } from './router'
 import type { ReadonlyValue } from './state'
 
@@ -18,10 +18,10 @@ type AnyDialog = ComponentType<DialogProps<unknown, unknown>>
 /**
  * A dialog or sheet. It belongs to the page that was on top when it opened: it uses that page's scope and closes with it.
  */
-export interface Overlay {
+export interface DialogOrSheet {
   readonly id: number
   readonly kind: 'dialog' | 'sheet'
-  readonly page: PageInstance | undefined
+  readonly page: PageStackEntry | undefined
   /** Whether the back button closes it. */
   readonly isClosable: boolean
   readonly closesOnOutsideTap: boolean
@@ -42,7 +42,7 @@ interface ResultMessages {
  * Progress indicator that blocks the screen while the user waits. `dismiss` closes it, and is undefined until the user
  * is allowed to stop waiting.
  */
-export interface Progress {
+export interface LoadingOverlayState {
   readonly id: number
   readonly title: string | undefined
   readonly dismiss: (() => void) | undefined
@@ -51,27 +51,27 @@ export interface Progress {
 type MessageType = 'error' | 'successful' | 'info' | 'newConceptTooltip'
 
 /** Button of a message. */
-export interface MessageAction {
+export interface ToastMessageAction {
   readonly label: string
   readonly onTap: () => void
 }
 
-export interface Message {
+export interface ToastMessage {
   readonly id: number
   readonly text: string
   readonly type: MessageType
-  readonly action?: MessageAction | undefined
+  readonly action?: ToastMessageAction | undefined
   readonly staysDuringWork?: boolean | undefined
 }
 
-export interface MessageOptions {
+export interface ToastMessageOptions {
   readonly type?: MessageType
   /** Shows this text even if the phone is offline. By default, the message then only says that there is no connection. */
   readonly force?: boolean
   /** Always shows this text. By default, most messages are replaced while the phone is offline or in demo mode. */
   readonly staticText?: boolean
   /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
-  readonly action?: MessageAction
+  readonly action?: ToastMessageAction
   /**
    * Keeps the message visible when a progress indicator appears next. For messages about payments, after which the app
    * continues with the next step by itself.
@@ -114,14 +114,14 @@ export const unknownOutcomeMessage = ({ status }: AppFailure): string =>
 
 /** Shows progress, dialogs, sheets and messages. */
 export class Feedback {
-  readonly #overlays = new BehaviorSubject<readonly Overlay[]>([])
-  readonly #progress = new BehaviorSubject<readonly Progress[]>([])
-  readonly #message = new BehaviorSubject<Message | undefined>(undefined)
-  #last: { readonly text: string; readonly at: number; readonly page: PageInstance | undefined } = noMessage
+  readonly #overlays = new BehaviorSubject<readonly DialogOrSheet[]>([])
+  readonly #progress = new BehaviorSubject<readonly LoadingOverlayState[]>([])
+  readonly #message = new BehaviorSubject<ToastMessage | undefined>(undefined)
+  #last: { readonly text: string; readonly at: number; readonly page: PageStackEntry | undefined } = noMessage
   #lastId = 0
 
   constructor(
-    private readonly backButton: BackButton,
+    private readonly backButton: BackButtonHandler,
     private readonly router: Router,
     /** Offline or in demo mode, most error messages are replaced by one that gives the real reason. */
     private readonly situation: () => 'demo' | 'offline' | 'usual',
@@ -129,15 +129,15 @@ export class Feedback {
     router.pages.subscribe(pages => this.#onPagesChanged(pages))
   }
 
-  get overlays(): ReadonlyValue<readonly Overlay[]> {
+  get overlays(): ReadonlyValue<readonly DialogOrSheet[]> {
     return this.#overlays
   }
 
-  get progress(): ReadonlyValue<readonly Progress[]> {
+  get progress(): ReadonlyValue<readonly LoadingOverlayState[]> {
     return this.#progress
   }
 
-  get message(): ReadonlyValue<Message | undefined> {
+  get message(): ReadonlyValue<ToastMessage | undefined> {
     return this.#message
   }
 
@@ -220,13 +220,13 @@ export class Feedback {
   sheet<Argument, Result>(
     Content: ComponentType<DialogProps<Argument, Result>>,
     argument: Argument,
-    { frame = 'usual' }: { readonly frame?: Overlay['frame'] } = {},
+    { frame = 'usual' }: { readonly frame?: DialogOrSheet['frame'] } = {},
   ): Promise<Result | undefined> {
     const overlay = { kind: 'sheet', frame, isClosable: true, closesOnOutsideTap: true } as const
     return this.#open(overlay, Content as AnyDialog, argument) as Promise<Result | undefined>
   }
 
-  showMessage(wanted: string, options: MessageOptions = {}): void {
+  showMessage(wanted: string, options: ToastMessageOptions = {}): void {
     const { type = 'info', force = false, staticText = false, action, staysDuringWork } = options
     const message = staticText ? { text: wanted, type } : this.#fitting(wanted, type, force)
     const now = performance.now()
@@ -237,7 +237,7 @@ export class Feedback {
   }
 
   /** Shows a message about a failure. Shows nothing for `cancelled`, which means that the user has stopped waiting. */
-  showFailure(error: unknown, refusal: string, { force = false }: Pick<MessageOptions, 'force'> = {}): void {
+  showFailure(error: unknown, refusal: string, { force = false }: Pick<ToastMessageOptions, 'force'> = {}): void {
     const failure = AppFailure.from(error)
     const { kind, code } = failure
     // In demo mode, only this error code means that the demo doesn't support the action. Show other errors unchanged.
@@ -282,7 +282,7 @@ export class Feedback {
     if (this.#message.value && !this.#message.value.staysDuringWork) this.#message.next(undefined)
   }
 
-  get #page(): PageInstance | undefined {
+  get #page(): PageStackEntry | undefined {
     return this.router.pages.value.at(-1)
   }
 
@@ -296,7 +296,7 @@ export class Feedback {
   }
 
   #open(
-    look: Pick<Overlay, 'kind' | 'frame' | 'isClosable' | 'closesOnOutsideTap'>,
+    look: Pick<DialogOrSheet, 'kind' | 'frame' | 'isClosable' | 'closesOnOutsideTap'>,
     Content: AnyDialog,
     argument: unknown,
     until?: Promise<unknown>,
@@ -312,7 +312,7 @@ export class Feedback {
         removeBackHandler()
         resolve(result)
       }
-      const overlay: Overlay = { ...look, id, page: this.#page, Content, argument, close }
+      const overlay: DialogOrSheet = { ...look, id, page: this.#page, Content, argument, close }
       this.#overlays.next([...this.#overlays.value, overlay])
       until?.then(
         () => close(),
@@ -322,7 +322,7 @@ export class Feedback {
   }
 
   /** Closes the dialogs of closed pages, and hides the message when another page is on top. */
-  #onPagesChanged(pages: readonly PageInstance[]): void {
+  #onPagesChanged(pages: readonly PageStackEntry[]): void {
     for (const { page, close } of this.#overlays.value) if (page && !pages.includes(page)) close()
     if (this.#last.page === pages.at(-1)) return
     if (performance.now() - this.#last.at < closingGraceMs) this.#last = { ...this.#last, page: pages.at(-1) }

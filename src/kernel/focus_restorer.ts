@@ -1,4 +1,4 @@
-import { homeScoped } from './scope'
+import { provideInHomeScope } from './dependency_injection'
 
 /** Wait this long before restoring the focus, since a page or dialog may set it itself. */
 const settleMs = 100
@@ -29,7 +29,7 @@ type Interaction =
  * This also works if a dialog had the focus in between.
  */
 export class FocusRestorer {
-  static readonly provided = homeScoped(() => new FocusRestorer(document))
+  static readonly provided = provideInHomeScope(() => new FocusRestorer(document))
 
   readonly #closing = new AbortController()
   readonly #changes = new MutationObserver(changes => this.#onChange(changes))

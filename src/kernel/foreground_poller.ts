@@ -2,7 +2,7 @@ import { BehaviorSubject, merge, type Observable } from 'rxjs'
 import type { LifeCycle } from '../platform/life_cycle'
 import { ageMs } from './clock'
 import { Disposables } from './disposables'
-import { reportError } from './internal_errors'
+import { reportError } from './error_reporting'
 
 interface Details {
   /** Emit when the polling interval may have changed: then `intervalMs` is called again. */

@@ -9,40 +9,40 @@ import {
   useRef,
   useState,
 } from 'react'
-import { BackButton } from './back_button'
-import type { PageInstance } from './page_instance'
+import { BackButtonHandler } from './back_button'
+import type { DependencyScope, GetInstance, InstanceKey } from './dependency_injection'
+import type { PageStackEntry } from './page_stack_entry'
 import { Router } from './router'
-import type { Get, InstanceKey, Scope } from './scope'
 import { useValue } from './state'
 
-export const ScopeContext = createContext<Scope | undefined>(undefined)
-export const PageContext = createContext<PageInstance | undefined>(undefined)
+export const DependencyScopeContext = createContext<DependencyScope | undefined>(undefined)
+export const CurrentPageContext = createContext<PageStackEntry | undefined>(undefined)
 
 /** Returns the instance of a class from the page's scope or an outer one. */
 export function useInstance<T>(key: InstanceKey<T>): T {
-  const scope = useContext(ScopeContext)
+  const scope = useContext(DependencyScopeContext)
   if (!scope) throw new Error(`${key.name} was asked for outside the app's scope`)
   return scope.get(key)
 }
 
 /** Provides a page's scope to components outside its element, such as its dialogs. */
-export function PageScope({
+export function PageScopeProvider({
   page,
   children,
 }: {
-  readonly page: PageInstance | undefined
+  readonly page: PageStackEntry | undefined
   readonly children: ReactNode
 }) {
   return page ? <ScopeOf page={page}>{children}</ScopeOf> : children
 }
 
-function ScopeOf({ page, children }: { readonly page: PageInstance; readonly children: ReactNode }) {
-  const root = useContext(ScopeContext)
+function ScopeOf({ page, children }: { readonly page: PageStackEntry; readonly children: ReactNode }) {
+  const root = useContext(DependencyScopeContext)
   const state = useValue(page.state)
   return (
-    <PageContext value={page}>
-      <ScopeContext value={state.status === 'ready' ? state.scope : root}>{children}</ScopeContext>
-    </PageContext>
+    <CurrentPageContext value={page}>
+      <DependencyScopeContext value={state.status === 'ready' ? state.scope : root}>{children}</DependencyScopeContext>
+    </CurrentPageContext>
   )
 }
 
@@ -50,8 +50,8 @@ function ScopeOf({ page, children }: { readonly page: PageInstance; readonly chi
  * Creates an instance for this component and disposes it on unmount. The instance is kept while another page covers
  * this one. An effect would dispose it then, since React runs the cleanup functions of hidden pages.
  */
-export function useDisposable<T extends { dispose(): void }>(make: (get: Get) => T): T {
-  const scope = useContext(ScopeContext)
+export function useDisposable<T extends { dispose(): void }>(make: (get: GetInstance) => T): T {
+  const scope = useContext(DependencyScopeContext)
   const [own] = useState(() => {
     if (!scope) throw new Error('An instance was asked for outside the app’s scope')
     return make(scope.get)
@@ -61,7 +61,7 @@ export function useDisposable<T extends { dispose(): void }>(make: (get: Get) =>
 }
 
 /** Runs once when the page opens. An effect would run again each time the page is uncovered. */
-export function useOnOpen(work: () => void): void {
+export function useOnPageOpen(work: () => void): void {
   const hasBegun = useRef(false)
   useEffect(() => {
     if (hasBegun.current) return
@@ -79,14 +79,14 @@ export function useRouter(): Router {
  * user may be somewhere else by then, and the router would open it there.
  */
 export function useIsOnTop(): () => boolean {
-  const page = useContext(PageContext)
+  const page = useContext(CurrentPageContext)
   const { pages } = useRouter()
   return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
 /** Calls `guard` before the user leaves the page with back. False keeps the page open. */
 export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
-  const page = useContext(PageContext)
+  const page = useContext(CurrentPageContext)
   const ask = useEffectEvent(guard)
   useEffect(() => {
     if (!page) return
@@ -103,7 +103,7 @@ export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<bool
  * become the newest one again when the page is uncovered.
  */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
-  const backButton = useInstance(BackButton)
+  const backButton = useInstance(BackButtonHandler)
   const handle = useEffectEvent(handler)
   useInsertionEffect(() => (isActive ? backButton.add(() => handle()) : undefined), [backButton, isActive])
 }

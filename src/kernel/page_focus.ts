@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { commonTexts } from './common_texts'
-import type { PageInstance } from './page_instance'
+import type { PageStackEntry } from './page_stack_entry'
 import { useValue } from './state'
 
 let hasOpenedFirst = false
@@ -10,7 +10,11 @@ let hasOpenedFirst = false
  * user returns to a page, the element that had the focus before gets it again. If a page focuses a field itself, the
  * field keeps the focus.
  */
-export function usePageFocus(layer: RefObject<HTMLElement | null>, page: PageInstance, isOnTop: boolean): void {
+export function usePageFocusManagement(
+  layer: RefObject<HTMLElement | null>,
+  page: PageStackEntry,
+  isOnTop: boolean,
+): void {
   const left = useRef<HTMLElement>(undefined)
   const isLoading = useValue(page.state, ({ status }) => status === 'loading')
 

@@ -1,4 +1,4 @@
-import { reportError } from './internal_errors'
+import { reportError } from './error_reporting'
 
 /**
  * Calls `poll` again after each interval, until it resolves to `done` or the poller is disposed. Never has two requests in

@@ -1,5 +1,5 @@
 import type { ComponentType, ReactNode } from 'react'
-import type { PageFlow, Scope } from './scope'
+import type { DependencyScope, MultiPageFlow } from './dependency_injection'
 
 /** Props of every page: the argument from its opener, and a function that closes it with a result. */
 export interface PageProps<Argument = void, Result = void> {
@@ -14,16 +14,16 @@ export interface PageProps<Argument = void, Result = void> {
  */
 interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
-  readonly bindPageInstances?: (scope: Scope, argument: Argument) => unknown
+  readonly bindPageInstances?: (scope: DependencyScope, argument: Argument) => unknown
 }
 
 /** A layout that stays while the page inside it changes, such as the home with its tabs. It has a scope of its own. */
-export interface Shell {
+export interface LayoutRoute {
   readonly kind: 'shell'
   readonly path: string
   readonly load: () => Promise<{
     readonly default: ComponentType<{ readonly children: ReactNode }>
-    readonly bindPageInstances?: (scope: Scope) => unknown
+    readonly bindPageInstances?: (scope: DependencyScope) => unknown
   }>
 }
 
@@ -34,7 +34,7 @@ export interface RouteOptions {
   /** Path of the shell that contains the page when it is at the bottom of the stack. */
   readonly shellPath?: string
   /** The flow that the page belongs to. Its scope is shared by the flow's pages and disposed after the last of them. */
-  readonly flow?: PageFlow
+  readonly flow?: MultiPageFlow
 }
 
 /** Typed address of a page, whose code loads when it is first opened. */
@@ -45,7 +45,7 @@ export interface Route<Argument = void, Result = void> extends RouteOptions {
   readonly load: () => Promise<PageModule<Argument, Result>>
 }
 
-export function route<Argument = void, Result = void>(
+export function defineRoute<Argument = void, Result = void>(
   path: string,
   load: () => Promise<PageModule<Argument, Result>>,
   look: RouteOptions = {},
@@ -53,7 +53,7 @@ export function route<Argument = void, Result = void>(
   return { kind: 'page', path, load: once(load), ...look }
 }
 
-export function shell(path: string, load: Shell['load']): Shell {
+export function defineLayoutRoute(path: string, load: LayoutRoute['load']): LayoutRoute {
   return { kind: 'shell', path, load: once(load) }
 }
 
@@ -72,6 +72,6 @@ function once<T>(load: () => Promise<T>): () => Promise<T> {
   }
 }
 
-export function resolvePath(path: string, opener: string): string {
+export function resolveRelativeRoutePath(path: string, opener: string): string {
   return path.startsWith('./') ? opener.slice(0, opener.lastIndexOf('/') + 1) + path.slice(2) : path
 }

@@ -1,33 +1,33 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { BackButton } from './back_button'
-import { route, shell } from './route'
+import { BackButtonHandler } from './back_button'
+import { DependencyScope, provideInFlowScope } from './dependency_injection'
+import { defineLayoutRoute, defineRoute } from './route'
 import { Router } from './router'
-import { flowScoped, Scope } from './scope'
 
 class Notes {
   readonly dispose = vi.fn()
 }
 
 const Page = () => null
-const home = shell('/home', async () => ({
+const home = defineLayoutRoute('/home', async () => ({
   default: Page,
   bindPageInstances: scope => scope.bind(Notes, () => new Notes()),
 }))
-const listRoute = route('/home/list/', async () => ({ default: Page }), { shellPath: '/home' })
-const otherTabRoute = route('/home/other', async () => ({ default: Page }), { shellPath: '/home' })
-const editRoute = route<{ name: string }, string>('./edit', async () => ({
+const listRoute = defineRoute('/home/list/', async () => ({ default: Page }), { shellPath: '/home' })
+const otherTabRoute = defineRoute('/home/other', async () => ({ default: Page }), { shellPath: '/home' })
+const editRoute = defineRoute<{ name: string }, string>('./edit', async () => ({
   default: Page,
   bindPageInstances: (scope, { name }) => scope.bind(Notes, () => Object.assign(new Notes(), { name })),
 }))
-const confirmRoute = route<undefined, string>('/confirm', async () => ({ default: Page }))
-const signedOutRoute = route('/launch', async () => ({ default: Page }))
+const confirmRoute = defineRoute<undefined, string>('/confirm', async () => ({ default: Page }))
+const signedOutRoute = defineRoute('/launch', async () => ({ default: Page }))
 
-let back: BackButton
+let back: BackButtonHandler
 let router: Router
 
 beforeEach(() => {
-  back = new BackButton()
-  router = new Router(new Scope('root'), back, [home])
+  back = new BackButtonHandler()
+  router = new Router(new DependencyScope('root'), back, [home])
   router.navigate(listRoute)
 })
 
@@ -104,10 +104,10 @@ describe('Router', () => {
   it('keeps the instances of a flow while its pages replace each other, and disposes them with the last one', async () => {
     const adding = { name: 'adding' }
     class Draft {
-      static readonly provided = flowScoped(adding, () => new Draft())
+      static readonly provided = provideInFlowScope(adding, () => new Draft())
       readonly dispose = vi.fn()
     }
-    const step = (name: string) => route(name, async () => ({ default: Page }), { flow: adding })
+    const step = (name: string) => defineRoute(name, async () => ({ default: Page }), { flow: adding })
     const drafts = async () => (await topScope())?.get(Draft)
     const added = router.push(step('/add/scan'))
     const draft = await drafts()
@@ -140,16 +140,16 @@ describe('Router', () => {
     const makeOther = vi.fn().mockImplementationOnce(() => {
       throw new Error('not yet')
     })
-    const bindPageInstances = (scope: Scope) => {
+    const bindPageInstances = (scope: DependencyScope) => {
       scope.bind(Notes, () => {
         made.push(new Notes())
         return made.at(-1) as Notes
       })
-      scope.bind(BackButton, makeOther)
+      scope.bind(BackButtonHandler, makeOther)
       scope.get(Notes)
-      scope.get(BackButton)
+      scope.get(BackButtonHandler)
     }
-    void router.push(route('/fragile', async () => ({ default: Page, bindPageInstances })))
+    void router.push(defineRoute('/fragile', async () => ({ default: Page, bindPageInstances })))
     const page = router.pages.value.at(-1)
     await vi.waitFor(() => expect(page?.state.value.status).toBe('failed'))
     expect(made[0]?.dispose).toHaveBeenCalledOnce()
@@ -160,7 +160,7 @@ describe('Router', () => {
 
   it('retries a page whose code failed to load', async () => {
     const load = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue({ default: Page })
-    void router.push(route('/late', load))
+    void router.push(defineRoute('/late', load))
     const page = router.pages.value.at(-1)
     await vi.waitFor(() => expect(page?.state.value.status).toBe('failed'))
     await page?.load()

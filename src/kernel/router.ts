@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
-import type { BackButton } from './back_button'
-import { type PageFlowInstance, PageInstance } from './page_instance'
-import { type Route, type RouteOptions, resolvePath, type Shell } from './route'
-import { type PageFlow, Scope } from './scope'
+import type { BackButtonHandler } from './back_button'
+import { DependencyScope, type MultiPageFlow } from './dependency_injection'
+import { type ActiveMultiPageFlow, PageStackEntry } from './page_stack_entry'
+import { type LayoutRoute, type Route, type RouteOptions, resolveRelativeRoutePath } from './route'
 import type { ReadonlyValue } from './state'
 
 /** Parameters for a route's argument: none if the route has no argument. */
@@ -17,15 +17,15 @@ type Given<Argument> = [Argument] extends [void]
  * their trailing slash, since features compare how they end.
  */
 export class Router {
-  readonly #pages = new BehaviorSubject<readonly PageInstance[]>([])
-  readonly #rootScope: Promise<Scope>
-  readonly #removeBackHandler = new Map<PageInstance, () => void>()
+  readonly #pages = new BehaviorSubject<readonly PageStackEntry[]>([])
+  readonly #rootScope: Promise<DependencyScope>
+  readonly #removeBackHandler = new Map<PageStackEntry, () => void>()
   #isAskingToLeave = false
 
   constructor(
-    root: Scope,
-    private readonly backButton: BackButton,
-    private readonly shells: readonly Shell[] = [],
+    root: DependencyScope,
+    private readonly backButton: BackButtonHandler,
+    private readonly shells: readonly LayoutRoute[] = [],
   ) {
     this.#rootScope = Promise.resolve(root)
   }
@@ -34,7 +34,7 @@ export class Router {
    * The open pages, bottom first. If the bottom page belongs to a shell (a layout around pages, such as the home page
    * with its tabs), the shell is the first entry.
    */
-  get pages(): ReadonlyValue<readonly PageInstance[]> {
+  get pages(): ReadonlyValue<readonly PageStackEntry[]> {
     return this.#pages
   }
 
@@ -46,7 +46,7 @@ export class Router {
     return this.paths.at(-1) ?? '/'
   }
 
-  isLowest(page: PageInstance): boolean {
+  isLowest(page: PageStackEntry): boolean {
     return this.#pages.value.find(({ route }) => route.kind === 'page') === page
   }
 
@@ -106,7 +106,7 @@ export class Router {
   }
 
   /** Closes a page and all above it. Does nothing if it is closed already. The bottom page always stays. */
-  close(page: PageInstance, result?: unknown): void {
+  close(page: PageStackEntry, result?: unknown): void {
     const at = this.#pages.value.indexOf(page) + (this.isLowest(page) ? 1 : 0)
     if (at <= 0 || at === this.#pages.value.length) return
     const closed = this.#pages.value.slice(at)
@@ -118,27 +118,27 @@ export class Router {
    * Closes a page that has finished its task, perhaps after a long wait. If the user has opened other pages on top of
    * it by then, it stays open until they return to it. Closing it earlier would also close the pages above it.
    */
-  closeFinished(page: PageInstance, result?: unknown): void {
+  closeFinished(page: PageStackEntry, result?: unknown): void {
     if (this.#pages.value.at(-1) === page) this.close(page, result)
     else page.finished = { result }
   }
 
   /** Whether a page of the flow is open. */
-  isFlowOpen(flow: PageFlow): boolean {
+  isFlowOpen(flow: MultiPageFlow): boolean {
     return this.#firstOf(flow) !== undefined
   }
 
   /** Closes all pages of the flow. The opener of its first page gets the result. */
-  finishFlow(flow: PageFlow, result?: unknown): void {
+  finishFlow(flow: MultiPageFlow, result?: unknown): void {
     const first = this.#firstOf(flow)
     if (first) this.close(first, result)
   }
 
-  #firstOf(flow: PageFlow): PageInstance | undefined {
+  #firstOf(flow: MultiPageFlow): PageStackEntry | undefined {
     return this.#pages.value.find(page => page.flow?.flow === flow)
   }
 
-  #shellOf({ shellPath }: RouteOptions): Shell | undefined {
+  #shellOf({ shellPath }: RouteOptions): LayoutRoute | undefined {
     return this.shells.find(({ path }) => path === shellPath)
   }
 
@@ -149,19 +149,19 @@ export class Router {
   #open<A, R>(
     route: Route<A, R>,
     argument: unknown,
-    below: readonly PageInstance[],
+    below: readonly PageStackEntry[],
     settle: Settle,
-    replaced?: PageInstance,
+    replaced?: PageStackEntry,
   ) {
-    const opened: PageInstance[] = []
+    const opened: PageStackEntry[] = []
     const shell = below.length === 0 ? this.#shellOf(route) : undefined
-    if (shell) opened.push(new PageInstance(shell.path, shell, undefined, this.#rootScope, ignore))
+    if (shell) opened.push(new PageStackEntry(shell.path, shell, undefined, this.#rootScope, ignore))
     const underneath = opened[0] ?? below.at(-1)
-    const path = resolvePath(route.path, replaced?.path ?? underneath?.path ?? '/')
+    const path = resolveRelativeRoutePath(route.path, replaced?.path ?? underneath?.path ?? '/')
     const around = underneath?.scope ?? this.#rootScope
     const flow = route.flow && this.#flowOf(route.flow, [replaced, underneath], around)
     const outer = flow && underneath?.flow !== flow ? flow.scope : around
-    opened.push(new PageInstance(path, route as unknown as Route<never, never>, argument, outer, settle, flow))
+    opened.push(new PageStackEntry(path, route as unknown as Route<never, never>, argument, outer, settle, flow))
     return opened
   }
 
@@ -171,15 +171,19 @@ export class Router {
   }
 
   /** Returns the open flow if the replaced page or the page below belongs to it, else starts a new one. */
-  #flowOf(flow: PageFlow, before: readonly (PageInstance | undefined)[], outer: Promise<Scope>): PageFlowInstance {
+  #flowOf(
+    flow: MultiPageFlow,
+    before: readonly (PageStackEntry | undefined)[],
+    outer: Promise<DependencyScope>,
+  ): ActiveMultiPageFlow {
     const open = before.find(page => page?.flow?.flow === flow)?.flow
-    return open ?? { flow, scope: outer.then(scope => new Scope(flow.name, scope, flow)) }
+    return open ?? { flow, scope: outer.then(scope => new DependencyScope(flow.name, scope, flow)) }
   }
 
-  #show(pages: readonly PageInstance[]): void {
+  #show(pages: readonly PageStackEntry[]): void {
     const previous = this.#pages.value
     this.#pages.next(pages)
-    const endedFlows = new Set<PageFlowInstance>()
+    const endedFlows = new Set<ActiveMultiPageFlow>()
     for (const page of previous.toReversed()) {
       if (pages.includes(page)) continue
       this.#removeBackHandler.get(page)?.()

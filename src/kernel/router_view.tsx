@@ -1,8 +1,8 @@
 import { Activity, type ReactNode, useCallback, useLayoutEffect, useReducer, useRef, useState } from 'react'
 import { ErrorBoundary } from './error_boundary'
-import { PageContext, ScopeContext, useRouter } from './page_context'
-import { usePageFocus } from './page_focus'
-import type { PageInstance } from './page_instance'
+import { CurrentPageContext, DependencyScopeContext, useRouter } from './page_context'
+import { usePageFocusManagement } from './page_focus'
+import type { PageStackEntry } from './page_stack_entry'
 import styles from './router_view.module.css'
 import { useValue } from './state'
 
@@ -19,10 +19,10 @@ interface RouterViewProps {
  */
 export function RouterView(props: RouterViewProps): ReactNode {
   const pages = useValue(useRouter().pages)
-  const [arrived] = useState(() => new WeakSet<PageInstance>())
+  const [arrived] = useState(() => new WeakSet<PageStackEntry>())
   const [, draw] = useReducer((times: number) => times + 1, 0)
   const onArrival = useCallback(
-    (page: PageInstance) => {
+    (page: PageStackEntry) => {
       if (arrived.has(page)) return
       arrived.add(page)
       draw()
@@ -57,16 +57,16 @@ export function RouterView(props: RouterViewProps): ReactNode {
 }
 
 interface LayerProps {
-  readonly page: PageInstance
+  readonly page: PageStackEntry
   /**
    * The page that the user sees: `page` itself or, if that is a shell (a layout around other pages), the page inside
    * it.
    */
-  readonly shown: PageInstance
+  readonly shown: PageStackEntry
   readonly isOnTop: boolean
   readonly isInert: boolean
   readonly hasArrived: boolean
-  readonly onArrival: (page: PageInstance) => void
+  readonly onArrival: (page: PageStackEntry) => void
   readonly children: ReactNode
 }
 
@@ -76,7 +76,7 @@ interface LayerProps {
  */
 function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
-  usePageFocus(layer, shown, isOnTop)
+  usePageFocusManagement(layer, shown, isOnTop)
   const isLoading = useValue(page.state, ({ status }) => status === 'loading')
   const enter = page.route.kind === 'page' ? (page.route.enter ?? 'slide') : 'none'
   useLayoutEffect(() => {
@@ -97,12 +97,12 @@ function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children 
   )
 }
 
-const isSeeThrough = ({ route }: PageInstance): boolean => route.kind === 'page' && route.isTransparent === true
+const isSeeThrough = ({ route }: PageStackEntry): boolean => route.kind === 'page' && route.isTransparent === true
 
 interface PageHostProps extends RouterViewProps {
-  readonly page: PageInstance
+  readonly page: PageStackEntry
   /** If `page` is a shell, the page inside it. */
-  readonly inside?: PageInstance | undefined
+  readonly inside?: PageStackEntry | undefined
   readonly children?: ReactNode
 }
 
@@ -124,14 +124,14 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   }
   const { Page, scope } = state
   return (
-    <PageContext value={page}>
-      <ScopeContext value={scope}>
+    <CurrentPageContext value={page}>
+      <DependencyScopeContext value={scope}>
         <ErrorBoundary where={`page ${page.path}`} failed={failedHere}>
           <Page argument={page.argument} close={close}>
             {children}
           </Page>
         </ErrorBoundary>
-      </ScopeContext>
-    </PageContext>
+      </DependencyScopeContext>
+    </CurrentPageContext>
   )
 }

@@ -11,9 +11,12 @@ export type Loadable<T> =
   | { readonly status: 'ready'; readonly data: T }
   | { readonly status: 'failed'; readonly error: AppFailure; readonly data?: T }
 
-export const loading = <T>(previous?: Loadable<T>): Loadable<T> => ({ status: 'loading', data: previous?.data })
-export const ready = <T>(data: T): Loadable<T> => ({ status: 'ready', data })
-export const failed = <T>(error: AppFailure, previous?: Loadable<T>): Loadable<T> => ({
+export const createLoadingState = <T>(previous?: Loadable<T>): Loadable<T> => ({
+  status: 'loading',
+  data: previous?.data,
+})
+export const createReadyState = <T>(data: T): Loadable<T> => ({ status: 'ready', data })
+export const createFailedState = <T>(error: AppFailure, previous?: Loadable<T>): Loadable<T> => ({
   status: 'failed',
   error,
   data: previous?.data,

@@ -1,12 +1,12 @@
 /** The English texts of a feature: strings, functions that return one, and groups of these. */
-export interface Texts {
-  readonly [key: string]: string | ((...values: never[]) => string) | Texts
+export interface UiTextTree {
+  readonly [key: string]: string | ((...values: never[]) => string) | UiTextTree
 }
 
-export function defineTexts<const T extends Texts>(texts: T): T {
+export function defineTexts<const T extends UiTextTree>(texts: T): T {
   return texts
 }
 
-export function plural(count: number, one: string, many: string): string {
+export function pluralizeWithCount(count: number, one: string, many: string): string {
   return `${count} ${count === 1 ? one : many}`
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { pause } from '../utils/pause'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { Poller } from './poller'
 import { RequestCache } from './request_cache'
 import { SharedRequest } from './shared_request'
@@ -30,7 +30,7 @@ describe('Poller', () => {
     let signal: AbortSignal | undefined
     const poller = new Poller(1000, async given => {
       signal = given
-      await pause(500)
+      await waitMilliseconds(500)
       return 'again'
     })
     poller.start('now')

@@ -1,6 +1,6 @@
 import type { Observable, Subscription } from 'rxjs'
 import type { LocationCoordinates } from '../models/location_coordinates'
-import type { CameraMove } from './map_view'
+import type { MapViewportChange } from './map_view'
 import { Throttler } from './throttler'
 
 interface FollowOptions {
@@ -16,7 +16,7 @@ export class CompassFollow {
 
   constructor(
     private readonly bearings: Observable<number>,
-    private readonly moveCamera: (move: CameraMove) => void,
+    private readonly moveCamera: (move: MapViewportChange) => void,
     private readonly now?: () => number,
   ) {}
 

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
-import { reportError } from '../kernel/internal_errors'
-import { listOf, optional, whole } from '../models/json'
+import { reportError } from '../kernel/error_reporting'
+import { listSchema, optionalSchema, wholeNumberSchema } from '../models/json_schemas'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { readWkt } from '../utils/wkt'
 import { polygonArea } from './geometry/measurer'
@@ -11,16 +11,16 @@ const text = z.pipe(
 )
 
 /** A detail of a piece of land, such as its county. */
-export type LandField = z.infer<typeof LandField>
-export const LandField = z.pipe(
+export type LandParcelAttribute = z.infer<typeof LandParcelAttribute>
+export const LandParcelAttribute = z.pipe(
   z.object({ name: text, label: text, value: z.optional(z.unknown()), display_value: text }),
   z.transform(({ display_value: displayValue, ...field }) => ({ ...field, displayValue })),
 )
 
 /** A piece of land in a response of the land service. */
-export type LandModel = z.infer<typeof LandModel>
-export const LandModel = z.object({
-  id: optional(whole),
+export type LandParcel = z.infer<typeof LandParcel>
+export const LandParcel = z.object({
+  id: optionalSchema(wholeNumberSchema),
   label: z.string(),
   /** The outline as well-known text (WKT). */
   geometry: z.string(),
@@ -30,11 +30,11 @@ export const LandModel = z.object({
     z.transform(color => (color && /^#[\da-f]{6}$/i.test(color) ? color : undefined)),
   ),
   /** Area in acres. */
-  area: optional(z.number()),
-  fields: listOf(LandField, 'land field'),
+  area: optionalSchema(z.number()),
+  fields: listSchema(LandParcelAttribute, 'land field'),
 })
 
-export const LandModels = listOf(LandModel, 'piece of land')
+export const LandParcelList = listSchema(LandParcel, 'piece of land')
 
 /** Details of a private parcel, as its sheet shows them. */
 export interface PrivateLandsInfoModel {
@@ -57,7 +57,7 @@ export interface PrivateLandsInfoModel {
 
 /** Converts a response of the land service to the details of a parcel. Undefined if its outline can't be parsed. */
 export function toPrivateLand(
-  { id, label, geometry, fields }: LandModel,
+  { id, label, geometry, fields }: LandParcel,
   point: LocationCoordinates,
 ): PrivateLandsInfoModel | undefined {
   const displayed = (name: string) => fields.find(field => field.name === name)?.displayValue

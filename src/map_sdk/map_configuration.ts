@@ -1,6 +1,6 @@
 import type { LocationCoordinates } from '../models/location_coordinates'
 import type { CommonMapStyles, MapTheme } from './engine/base_style'
-import type { MapServices } from './engine/map_services'
+import type { MapServiceConfig } from './engine/map_services'
 
 /** Kinds of content that can be added to a map. */
 export type FeatureType =
@@ -20,9 +20,9 @@ export type FeatureType =
   | 'drawing'
 
 /** A hex color, as text or as an RGB number. */
-export type ColorSetting = string | number
+export type HexColorValue = string | number
 
-export interface FeatureProperties {
+export interface MapFeatureDisplayOptions {
   /** Overlays with a higher order lie above the others and get taps first. */
   readonly order?: number
   readonly opacity?: number
@@ -38,9 +38,9 @@ export interface FeatureProperties {
   readonly 'hillshade-exaggeration'?: number
   readonly 'hillshade-illumination-direction'?: number
   readonly 'hillshade-illumination-anchor'?: string
-  readonly 'hillshade-accent-color'?: ColorSetting
-  readonly 'hillshade-highlight-color'?: ColorSetting
-  readonly 'hillshade-shadow-color'?: ColorSetting
+  readonly 'hillshade-accent-color'?: HexColorValue
+  readonly 'hillshade-highlight-color'?: HexColorValue
+  readonly 'hillshade-shadow-color'?: HexColorValue
 }
 
 export interface FeatureConfigModel {
@@ -51,12 +51,12 @@ export interface FeatureConfigModel {
   readonly url?: string | undefined
   /** URL of the service that returns details of a tapped place. */
   readonly infoUrl?: string | undefined
-  readonly properties?: FeatureProperties
+  readonly properties?: MapFeatureDisplayOptions
 }
 
 /** The services that a map loads its data from, and the features that it can show. */
 export interface MapConfigModel {
-  readonly services: MapServices
+  readonly services: MapServiceConfig
   readonly features: readonly FeatureConfigModel[]
 }
 

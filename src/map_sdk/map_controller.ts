@@ -3,12 +3,12 @@ import { Disposables } from '../kernel/disposables'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { CompassFollow } from './compass_follow'
 import { compassSensor } from './compass_sensor'
-import { commonStyle, type LoadStyle } from './engine/base_style'
+import { getCommonMapStyleLoader, type MapStyleLoader } from './engine/base_style'
 import { CommonOverlaysFactory } from './factories/common_overlays_factory'
 import { HillshadeOverlayFactory } from './factories/hillshade_overlay_factory'
 import { HuntingLandsStyleFactory, LandStyleFactory, PublicLandsStyleFactory } from './factories/land_style_factory'
 import { PrivateLandsStyleFactory } from './factories/private_lands_style_factory'
-import { makeFactories } from './feature_factories'
+import { createMapFactories } from './feature_factories'
 import type { ConfigModel, MapStyleType } from './map_configuration'
 import type { MapFactory } from './map_factory'
 import { MapView, type ScreenPoint } from './map_view'
@@ -56,7 +56,7 @@ export class MapController {
     this.compassFollow = this.#disposables.add(
       new CompassFollow(compassSensor.bearings, move => this.view.moveCamera(move)),
     )
-    this.#groups = makeFactories(this.view, features)
+    this.#groups = createMapFactories(this.view, features)
     this.#factories = this.#groups.flat()
     for (const factory of this.#factories) this.#disposables.add(factory)
     this.#disposables.add(this.view.taps.subscribe(screen => void this.#dispatchTap(screen)))
@@ -88,12 +88,12 @@ export class MapController {
     this.getFeature(CommonOverlaysFactory, 'lidar')?.setShown(this.#style === 'lidar')
   }
 
-  #styleLoaderOf(style: MapStyleType): LoadStyle | undefined {
+  #styleLoaderOf(style: MapStyleType): MapStyleLoader | undefined {
     // Lidar needs no style of its own, since it is an overlay over the current map.
     if (style === 'lidar') return undefined
     if (style === 'hunting' || style === 'public' || style === 'private') return this.#landFactoryOf(style)?.style
     const { theme = 'light' } = this.configuration
-    return commonStyle(style === 'monthlySatellite' ? 'satellite' : style, theme)
+    return getCommonMapStyleLoader(style === 'monthlySatellite' ? 'satellite' : style, theme)
   }
 
   #landFactoryOf(style: MapStyleType): LandStyleFactory | undefined {

@@ -1,13 +1,13 @@
 import { Subject } from 'rxjs'
 import { describe, expect, it } from 'vitest'
 import * as z from 'zod/mini'
-import { markerSubtypeKeys, readCategory } from '../models/map_objects/marker_types'
+import { markerSubtypeKeys, parseMarkerKind } from '../models/map_objects/marker_types'
 import { CompassFollow } from './compass_follow'
 import { compassHeadingOf } from './compass_sensor'
-import { resolveAddress } from './engine/map_services'
-import { coneReach, heatMapScaleAt, sectorRing } from './factories/heat_map_cones'
+import { resolveMapServiceUrl } from './engine/map_services'
+import { createCircleSectorOutline, getHeatMapConeLengthFeet, getHeatMapScaleForZoom } from './factories/heat_map_cones'
 import { scaleCones } from './heat_map_utils'
-import { LandModels, toPrivateLand } from './land_info'
+import { LandParcelList, toPrivateLand } from './land_info'
 
 describe('heat map cones', () => {
   it('scales cones relative to the camera’s strongest direction, in steps', () => {
@@ -23,13 +23,13 @@ describe('heat map cones', () => {
   })
 
   it('computes the length of cones from their ratio, and enlarges them at high zooms', () => {
-    expect(coneReach(100, 0.5, 1)).toBeCloseTo(46.48)
-    expect(coneReach(100, 0.5, 8)).toBe(50)
-    expect(coneReach(100, 1, 1)).toBe(100)
-    expect(heatMapScaleAt(16.9, 0.6).cone).toBe(1)
-    expect(heatMapScaleAt(17, 0.6).cone).toBeGreaterThan(1)
-    expect(heatMapScaleAt(20, 0.05).cone).toBe(1)
-    expect(sectorRing({ lon: 0, lat: 0 }, 80, 90)).toHaveLength(23)
+    expect(getHeatMapConeLengthFeet(100, 0.5, 1)).toBeCloseTo(46.48)
+    expect(getHeatMapConeLengthFeet(100, 0.5, 8)).toBe(50)
+    expect(getHeatMapConeLengthFeet(100, 1, 1)).toBe(100)
+    expect(getHeatMapScaleForZoom(16.9, 0.6).cone).toBe(1)
+    expect(getHeatMapScaleForZoom(17, 0.6).cone).toBeGreaterThan(1)
+    expect(getHeatMapScaleForZoom(20, 0.05).cone).toBe(1)
+    expect(createCircleSectorOutline({ lon: 0, lat: 0 }, 80, 90)).toHaveLength(23)
   })
 })
 
@@ -43,7 +43,7 @@ describe('marker categories', () => {
     ['sightings_doe', 'sightings', 'doe'],
     ['harvests', 'harvests', 'other'],
     ['pond_x', 'other', 'agricultureField'],
-  ])('%s', (category, type, subtype) => expect(readCategory(category)).toEqual({ type, subtype }))
+  ])('%s', (category, type, subtype) => expect(parseMarkerKind(category)).toEqual({ type, subtype }))
 
   it('lists custom markers first in the category of all markers', () => {
     expect(markerSubtypeKeys('all').all?.slice(0, 3)).toEqual(['custom1', 'agricultureField', 'alligator'])
@@ -92,11 +92,11 @@ describe('URLs of the map service', () => {
     ['https://maps.example/v4/1/2/3.png', 'https://maps.example/v4/1/2/3.png?access_token=key'],
     ['https://maps.example/1?access_token=own', 'https://maps.example/1?access_token=own'],
     ['https://maps.example.evil.org/1', 'https://maps.example.evil.org/1'],
-  ])('%s', (url, resolved) => expect(resolveAddress(url, services)).toBe(resolved))
+  ])('%s', (url, resolved) => expect(resolveMapServiceUrl(url, services)).toBe(resolved))
 })
 
 it('parses a parcel with unexpected or missing fields', () => {
-  const [land, plain] = z.parse(LandModels, [
+  const [land, plain] = z.parse(LandParcelList, [
     {
       id: 12.0,
       label: 'Ada Lindqvist',

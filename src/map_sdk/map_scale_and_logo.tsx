@@ -2,7 +2,7 @@ import { useValue } from '../kernel/state'
 import { metersPerPixel } from './geometry/distances'
 import type { MapController } from './map_controller'
 import styles from './map_scale_and_logo.module.css'
-import type { MapCameraState } from './map_view'
+import type { MapViewport } from './map_view'
 import { mapWidgetTexts } from './map_widget_texts'
 
 interface OrnamentProps {
@@ -10,7 +10,7 @@ interface OrnamentProps {
 }
 
 /** Compass, center target, scale bar and the logo of the map service. */
-export function Ornaments({ map }: OrnamentProps) {
+export function MapCompassScaleAndLogo({ map }: OrnamentProps) {
   const { compass, scaleBar, hasCenterTarget } = useValue(map.ornaments)
   return (
     <>
@@ -24,7 +24,7 @@ export function Ornaments({ map }: OrnamentProps) {
   )
 }
 
-const bearingOf = ({ bearing }: MapCameraState) => Math.round(bearing)
+const bearingOf = ({ bearing }: MapViewport) => Math.round(bearing)
 
 function Compass({ map, top, right }: OrnamentProps & { readonly top: number; readonly right: number }) {
   const bearing = useValue(map.view.cameraState, bearingOf)

@@ -12,31 +12,31 @@ import {
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
 import 'maplibre-gl/dist/maplibre-gl.css'
 import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subject } from 'rxjs'
-import { reportError } from '../kernel/internal_errors'
+import { reportError } from '../kernel/error_reporting'
 import type { ReadonlyValue } from '../kernel/state'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { sameValue } from '../utils/same_value'
-import { BaseMap } from './engine/base_map'
+import { BaseMapStyleManager } from './engine/base_map'
 import { addDragGesture } from './engine/drag_gesture'
-import { EngineWorkers } from './engine/engine_workers'
-import { MapRequestHandler, type TileResult } from './engine/map_request_handler'
-import type { MapServices } from './engine/map_services'
-import { Scene } from './engine/scene'
-import { StyleImages } from './engine/style_images'
+import { MapWorkerRestarter } from './engine/engine_workers'
+import { MapIconRegistry } from './engine/map_icon_registry'
+import { MapLayerManager } from './engine/map_layer_manager'
+import { MapNetworkRequestHandler, type TileResult } from './engine/map_request_handler'
+import type { MapServiceConfig } from './engine/map_services'
 import { metersPerPixel } from './geometry/distances'
 import { mapWidgetTexts } from './map_widget_texts'
-import { SavedViews } from './saved_views'
+import { SavedMapViewports } from './saved_map_viewports'
 import { colorSeaWhenLoaded } from './world/world_style'
-import { registerWorldTiles } from './world/world_tiles'
+import { registerWorldMapTileProtocol } from './world/world_tiles'
 
 // The engine's default URL of its worker script is wrong in a built app.
 setWorkerUrl(workerUrl)
-registerWorldTiles()
+registerWorldMapTileProtocol()
 // Raises the engine's limit for parallel requests. Tiles that wait for a retry count as requests, and would otherwise
 // block all others.
 setMaxParallelImageRequests(200)
 
-export interface MapCameraState {
+export interface MapViewport {
   readonly center: LocationCoordinates
   readonly zoom: number
   /** The direction that points up, in degrees clockwise from north. */
@@ -47,7 +47,7 @@ export interface MapCameraState {
  * A change of the visible part of the map. Omitted values stay as they are. Paddings are the parts that sheets cover.
  * The map's center is then in the middle of the part that stays visible.
  */
-export interface CameraMove {
+export interface MapViewportChange {
   readonly point?: LocationCoordinates | undefined
   readonly zoom?: number | undefined
   readonly bearing?: number | undefined
@@ -85,7 +85,7 @@ interface ZoomRange {
 }
 
 /** The column, row and zoom of a tile. */
-export interface TilePlace {
+export interface MapTileCoordinates {
   readonly x: number
   readonly y: number
   readonly z: number
@@ -98,11 +98,11 @@ const touchPx = 44
 
 /** Wraps the map engine for factories and pages: the viewport, what is drawn on the map, taps and gestures. */
 export class MapView {
-  readonly scene = new Scene()
-  readonly images = new StyleImages()
-  readonly base: BaseMap
+  readonly scene = new MapLayerManager()
+  readonly images = new MapIconRegistry()
+  readonly base: BaseMapStyleManager
   readonly taps: Observable<ScreenPoint>
-  readonly cameraState: ReadonlyValue<MapCameraState>
+  readonly cameraState: ReadonlyValue<MapViewport>
   /**
    * Emits when drawn objects can be queried: when everything is loaded or, since that may never happen on a bad connection,
    * a second after the last movement.
@@ -110,22 +110,22 @@ export class MapView {
   readonly settled: Observable<unknown>
   /** Results of the map's requests for tiles. */
   readonly tileResults: Observable<TileResult>
-  readonly workers: EngineWorkers
+  readonly workers: MapWorkerRestarter
   readonly #map: MapLibre
-  readonly #requests: MapRequestHandler
+  readonly #requests: MapNetworkRequestHandler
   readonly #zoomRanges = new Map<string, ZoomRange>()
-  readonly #savedViews = new SavedViews<MapCameraState>()
+  readonly #savedViews = new SavedMapViewports<MapViewport>()
   /** The viewport at the end of the current animation. */
-  #animationTarget: MapCameraState | undefined
+  #animationTarget: MapViewport | undefined
   /** How much of each side is covered by sheets. The engine has the same padding after each movement. */
   #padding: Required<PaddingOptions> = { top: 0, right: 0, bottom: 0, left: 0 }
 
   constructor(
     container: HTMLElement,
     point: LocationCoordinates,
-    readonly services: MapServices,
+    readonly services: MapServiceConfig,
   ) {
-    this.#requests = new MapRequestHandler(services)
+    this.#requests = new MapNetworkRequestHandler(services)
     this.tileResults = this.#requests.tileResults
     const map = new MapLibre({
       container,
@@ -141,8 +141,8 @@ export class MapView {
     colorSeaWhenLoaded(map)
     this.scene.attach(map)
     this.images.attach(map)
-    this.base = new BaseMap(map, this.scene, services, this.tileResults)
-    this.workers = new EngineWorkers(workerUrl, this.base.ready)
+    this.base = new BaseMapStyleManager(map, this.scene, services, this.tileResults)
+    this.workers = new MapWorkerRestarter(workerUrl, this.base.ready)
     const cameraState = new BehaviorSubject(cameraOf(map))
     const taps = new Subject<ScreenPoint>()
     this.cameraState = cameraState
@@ -159,7 +159,15 @@ export class MapView {
     map.on('error', ({ error }) => reportError('map', shortenUrls(error)))
   }
 
-  moveCamera({ point, zoom, bearing, topPadding, leftPadding, bottomPadding, isAnimated = false }: CameraMove): void {
+  moveCamera({
+    point,
+    zoom,
+    bearing,
+    topPadding,
+    leftPadding,
+    bottomPadding,
+    isAnimated = false,
+  }: MapViewportChange): void {
     const sides = Object.entries({ top: topPadding, left: leftPadding, bottom: bottomPadding })
     this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
     const from = this.destination
@@ -191,12 +199,12 @@ export class MapView {
   }
 
   /** The current viewport or, during an animation, the one at its end. */
-  get destination(): MapCameraState {
+  get destination(): MapViewport {
     return this.#animationTarget ?? this.cameraState.value
   }
 
   /** Moves the map temporarily, for example while a card is open. `moveBack` returns to the previous view. */
-  moveTemporarily(reason: string, move: CameraMove): void {
+  moveTemporarily(reason: string, move: MapViewportChange): void {
     this.#savedViews.save(reason, this.destination)
     this.moveCamera({ ...move, isAnimated: true })
   }
@@ -205,7 +213,7 @@ export class MapView {
    * Returns to the view before `moveTemporarily`. Does nothing if the user has moved the map since, or if a later temporary
    * move hasn't ended. Returns whether the map moves.
    */
-  moveBack(reason: string, overrides: CameraMove = {}): boolean {
+  moveBack(reason: string, overrides: MapViewportChange = {}): boolean {
     const view = this.#savedViews.take(reason)
     if (view) this.moveCamera({ point: view.center, zoom: view.zoom, ...overrides, isAnimated: true })
     return view !== undefined
@@ -228,7 +236,7 @@ export class MapView {
   }
 
   /** Returns the move that shows all points, with a margin around them, above a sheet that covers the bottom of the map. */
-  moveToShow(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): CameraMove {
+  moveToShow(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): MapViewportChange {
     const bounds = boundsOf(points)
     const { lng, lat } = bounds.getCenter()
     // Subtracts the current bottom padding, since the engine adds it again.
@@ -351,7 +359,7 @@ export class MapView {
   }
 
   /** Requests tiles of a source again if they are still visible. */
-  refreshTiles(sourceId: string, tiles: readonly TilePlace[]): void {
+  refreshTiles(sourceId: string, tiles: readonly MapTileCoordinates[]): void {
     if (this.#map.getSource(sourceId)) this.#map.refreshTiles(sourceId, [...tiles])
   }
 
@@ -367,7 +375,7 @@ export class MapView {
 const setEnabled = (handler: { enable(): void; disable(): void }, isOn: boolean) =>
   isOn ? handler.enable() : handler.disable()
 
-function cameraOf(map: MapLibre): MapCameraState {
+function cameraOf(map: MapLibre): MapViewport {
   const { lng, lat } = map.getCenter()
   return { center: { lon: lng, lat }, zoom: map.getZoom(), bearing: map.getBearing() }
 }

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { reportError } from '../kernel/internal_errors'
+import { reportError } from '../kernel/error_reporting'
 import { useValue } from '../kernel/state'
 import type { ConfigModel } from './map_configuration'
 import { MapController } from './map_controller'
-import { Ornaments } from './map_scale_and_logo'
+import { MapCompassScaleAndLogo } from './map_scale_and_logo'
 import styles from './map_widget.module.css'
 import { mapWidgetTexts } from './map_widget_texts'
 
@@ -46,7 +46,7 @@ export function MapWidget({ configuration, onMapReady, children }: MapWidgetProp
       )}
       {controller && (
         <>
-          <Ornaments map={controller} />
+          <MapCompassScaleAndLogo map={controller} />
           <BaseMapNotice controller={controller} />
         </>
       )}

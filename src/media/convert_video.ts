@@ -6,15 +6,15 @@ import { readMotionJpeg } from './motion_jpeg'
  * unchanged: a slow connection may have interrupted them, and now that they are completely loaded, they may play.
  * `onProgress` gets numbers from 0 to 1.
  */
-export async function convertVideo(
+export async function convertToPlayableVideo(
   video: Blob,
   onProgress: (done: number) => void,
   signal: AbortSignal,
 ): Promise<Blob> {
   const film = readMotionJpeg(new Uint8Array(await video.arrayBuffer()))
   if (!film) return video
-  const { encodeMotionJpeg } = await import('./encode_motion_jpeg').catch(cause => {
+  const { convertMotionJpegVideo } = await import('./convert_motion_jpeg').catch(cause => {
     throw new AppFailure('unreachable', 'The converter didn’t come', { cause })
   })
-  return encodeMotionJpeg(film, onProgress, signal)
+  return convertMotionJpegVideo(film, onProgress, signal)
 }

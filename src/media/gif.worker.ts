@@ -1,13 +1,13 @@
 /// <reference lib="webworker" />
 import { encodeGif } from './encode_gif'
 
-export interface GifAnswer {
+export interface GifWorkerResponse {
   readonly gif?: Blob
   readonly error?: string
 }
 
 addEventListener('message', ({ data }: MessageEvent<readonly Blob[]>) => {
-  const answer = (message: GifAnswer) => postMessage(message)
+  const answer = (message: GifWorkerResponse) => postMessage(message)
   encodeGif(data, new OffscreenCanvas(0, 0)).then(
     gif => answer({ gif }),
     error => answer({ error: String(error) }),

@@ -1,5 +1,5 @@
 import { AppFailure } from '../kernel/failure'
-import type { GifAnswer } from './gif.worker'
+import type { GifWorkerResponse } from './gif.worker'
 
 /** Creates an animated GIF that shows each photo for a second. Uses a worker, since reducing the colors takes long. */
 export async function makeGif(frames: readonly Blob[]): Promise<Blob> {
@@ -11,7 +11,7 @@ export async function makeGif(frames: readonly Blob[]): Promise<Blob> {
   const worker = new Worker(new URL('./gif.worker.ts', import.meta.url), { type: 'module' })
   const made = new Promise<Blob>((resolve, reject) => {
     const fail = (why: string | undefined) => reject(new AppFailure('unexpected', `Cannot create GIF: ${why}`))
-    worker.addEventListener('message', ({ data: { gif, error } }: MessageEvent<GifAnswer>) =>
+    worker.addEventListener('message', ({ data: { gif, error } }: MessageEvent<GifWorkerResponse>) =>
       gif ? resolve(gif) : fail(error),
     )
     worker.addEventListener('error', event => fail(event.message))

@@ -7,10 +7,10 @@ export function cacheKey(url: string): string {
 }
 
 /** Whether the status may mean that a signed URL has expired. Storage hosts differ in the status that they use for this. */
-export const isExpiredStatus = (status: number | undefined): boolean =>
+export const isExpiredUrlStatusCode = (status: number | undefined): boolean =>
   status === 400 || status === 401 || status === 403
 
 /** Whether the URL belongs to the media host, the only one that may get the media token. Compares the exact origin. */
-export function isMediaHost(url: string): boolean {
+export function isMediaHostUrl(url: string): boolean {
   return URL.canParse(url) && new URL(url).origin === new URL(AppConfig.mediaHost).origin
 }

@@ -1,7 +1,7 @@
 import { skip } from 'rxjs'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { provideInHomeScope } from '../kernel/dependency_injection'
 import { Disposables } from '../kernel/disposables'
-import { homeScoped } from '../kernel/scope'
 import { LifeCycle } from '../platform/life_cycle'
 import { MediaTokenUseCase } from './media_token_use_case'
 
@@ -11,7 +11,7 @@ const retryAfterMs = 120_000
 
 /** Renews the media token shortly before it expires, while the app is in the foreground. */
 export class MediaTokenExpiryScheduler {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new MediaTokenExpiryScheduler(get(MediaTokenUseCase), get(Gatekeeper), get(LifeCycle)),
   )
 

@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import type { LifeCycleState } from '../platform/life_cycle'
-import { sessionKey } from '../platform/secure_store'
+import { refreshTokenStorageKey } from '../platform/secure_store'
 import { MediaTokenExpiryScheduler } from './media_token_expiry_scheduler'
-import { MediaTokenUseCase, mediaTokenKey } from './media_token_use_case'
+import { MediaTokenUseCase, mediaTokenStorageKey } from './media_token_use_case'
 
 const texts = new Map<string, string>()
 const store = {
@@ -100,20 +100,20 @@ it.each([
   ['a locked session', 'sealed:abc', undefined],
   ['a guest', undefined, undefined],
 ])('stores the token of %s only if it may be restored at the next start', async (_, session, stored) => {
-  if (session) texts.set(sessionKey, session)
+  if (session) texts.set(refreshTokenStorageKey, session)
   answerWith(3_600_000)
   await token.refresh()
-  expect([token.current, texts.get(mediaTokenKey)]).toEqual(['t1', stored])
+  expect([token.current, texts.get(mediaTokenStorageKey)]).toEqual(['t1', stored])
 })
 
 it('stores nothing when the user signs out while the token is being stored', async () => {
-  texts.set(sessionKey, 'refresh')
+  texts.set(refreshTokenStorageKey, 'refresh')
   answerWith(3_600_000)
   vi.spyOn(store, 'read').mockImplementation(async key => {
-    if (key === sessionKey) await token.clearToken()
+    if (key === refreshTokenStorageKey) await token.clearToken()
     return texts.get(key)
   })
   await token.refresh({ force: true })
   vi.mocked(store.read).mockRestore()
-  expect([token.current, [...texts.keys()]]).toEqual([undefined, [sessionKey]])
+  expect([token.current, [...texts.keys()]]).toEqual([undefined, [refreshTokenStorageKey]])
 })

@@ -1,15 +1,15 @@
 import { Subject } from 'rxjs'
+import { requestCloudFrontToken } from '../cloud/api_calls/media_token'
 import { CloudProvider } from '../cloud/cloud_provider'
-import { requestCloudFrontToken } from '../cloud/operations/media_token'
 import { AppLogger } from '../diagnostics/app_logger'
-import { appScoped } from '../kernel/scope'
-import { isSealed } from '../platform/sealed_text'
-import { SecureStore, sessionKey } from '../platform/secure_store'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { refreshTokenStorageKey, SecureStore } from '../platform/secure_store'
+import { isEncryptedText } from '../platform/text_encryption'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
-import { pause } from '../utils/pause'
-import { unixMs } from '../utils/unix_time'
+import { convertTimestampToMs } from '../utils/unix_time'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
 
-export const mediaTokenKey = 'media_access_token'
+export const mediaTokenStorageKey = 'media_access_token'
 const expiryKey = 'media_token_safe_expiry'
 const cooldownMs = 5000
 const safetyMs = 600_000
@@ -21,7 +21,7 @@ const retryAfterMs = 120_000
  * once, and not again for five seconds.
  */
 export class MediaTokenUseCase {
-  static readonly provided = appScoped(get => {
+  static readonly provided = provideInAppScope(get => {
     const token = new MediaTokenUseCase(get(CloudProvider), get(SecureStore))
     get(ClearCacheUseCase).register('media token', () => token.clearToken())
     return token
@@ -46,7 +46,7 @@ export class MediaTokenUseCase {
 
   /** Restores the stored token, so that photos can be loaded before the first response of the server. */
   async restore(): Promise<void> {
-    this.#current ??= await this.store.read(mediaTokenKey)
+    this.#current ??= await this.store.read(mediaTokenStorageKey)
   }
 
   /** Renews the token. Never rejects. A valid token is only renewed with `force`. */
@@ -80,13 +80,13 @@ export class MediaTokenUseCase {
     // Reset the pause between renewals: the next user needs a token at once.
     this.#running = undefined
     this.#lastEndedAt = Number.NEGATIVE_INFINITY
-    await Promise.all([this.store.write(expiryKey, undefined), this.store.write(mediaTokenKey, undefined)])
+    await Promise.all([this.store.write(expiryKey, undefined), this.store.write(mediaTokenStorageKey, undefined)])
   }
 
   async #fetchAndStore(): Promise<void> {
     const owner = this.#owner
     for (const attempt of [1, 2]) {
-      if (attempt === 2) await pause(secondAttemptAfterMs)
+      if (attempt === 2) await waitMilliseconds(secondAttemptAfterMs)
       if (owner !== this.#owner) return
       try {
         const { accessToken, expiredUnixTime = 0 } = await this.cloud.send(requestCloudFrontToken())
@@ -95,12 +95,12 @@ export class MediaTokenUseCase {
         this.#current = accessToken
         // The token gives access to all photos. So only store it if the session is stored as well and can be restored
         // without the phone's screen lock.
-        const session = await this.store.read(sessionKey)
+        const session = await this.store.read(refreshTokenStorageKey)
         if (owner !== this.#owner) return
-        const isStored = session !== undefined && !isSealed(session)
+        const isStored = session !== undefined && !isEncryptedText(session)
         await Promise.all([
-          this.store.write(mediaTokenKey, isStored ? accessToken : undefined),
-          this.#writeExpiry(unixMs(expiredUnixTime) - safetyMs),
+          this.store.write(mediaTokenStorageKey, isStored ? accessToken : undefined),
+          this.#writeExpiry(convertTimestampToMs(expiredUnixTime) - safetyMs),
         ])
         this.updates.next(accessToken)
         return

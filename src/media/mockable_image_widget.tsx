@@ -4,7 +4,7 @@ import { useFlag } from '../diagnostics/use_flag'
 import { ImageDebugHud } from './image_debug_hud'
 import styles from './mockable_image_widget.module.css'
 import type { RequestPriority } from './request_priority'
-import { usePicture } from './use_picture'
+import { useImageLoadingState } from './use_image_loading_state'
 
 interface MockableImageProps {
   readonly source: string
@@ -22,7 +22,7 @@ interface MockableImageProps {
 /** Shows an image. Use this for all photos. It fills its container, also while loading. */
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
-  const picture = usePicture(source, priority, onImageExpired)
+  const picture = useImageLoadingState(source, priority, onImageExpired)
   const isDebugged = useFlag('imageDebugOverlay')
   const isFailed = picture.status === 'failed'
   return (

@@ -1,7 +1,7 @@
 // Parser for the AVI files (Motion JPEG) of older cameras, which consist of JPEG images and sound. Browsers can't play them.
 // https://learn.microsoft.com/windows/win32/directshow/avi-riff-file-reference
 
-export interface Sound {
+export interface AudioFormat {
   readonly channels: number
   readonly samplesPerSecond: number
   readonly format: 'u8' | 's16'
@@ -15,7 +15,7 @@ export interface MotionJpegVideo {
   readonly height: number
   readonly picturesPerSecond: number
   /** Undefined if the video has no sound, or its format isn't supported. */
-  readonly sound: Sound | undefined
+  readonly sound: AudioFormat | undefined
   readonly parts: readonly FilmPart[]
 }
 
@@ -52,7 +52,7 @@ export function readMotionJpeg(bytes: Uint8Array<ArrayBuffer>): MotionJpegVideo 
   let stream = -1
   let kind = 0
   let pictures: { number: number; perSecond: number; width: number; height: number } | undefined
-  let sound: (Sound & { number: number }) | undefined
+  let sound: (AudioFormat & { number: number }) | undefined
   const parts: FilmPart[] = []
   for (const { name, at, end } of chunksOf(file)) {
     if (name === 'strh' && end - at >= 28) {
@@ -85,7 +85,7 @@ const [riff, avi, vids, auds] = ['RIFF', 'AVI ', 'vids', 'auds'].map(name =>
 )
 
 /** Parses the format of the sound. Undefined if the sound is compressed, which isn't supported: then the video is silent. */
-function soundOf(file: DataView, at: number, number: number): (Sound & { number: number }) | undefined {
+function soundOf(file: DataView, at: number, number: number): (AudioFormat & { number: number }) | undefined {
   const plain = 1
   const bits = file.getUint16(at + 14, true)
   if (file.getUint16(at, true) !== plain || (bits !== 8 && bits !== 16)) return undefined

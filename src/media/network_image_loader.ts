@@ -1,15 +1,15 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { type Connection, fetchWithIdleTimeout } from '../cloud/idle_timeout_fetch'
+import { type ConnectionMonitor, fetchWithIdleTimeout } from '../cloud/idle_timeout_fetch'
 import { AppLogger } from '../diagnostics/app_logger'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
-import { appScoped } from '../kernel/scope'
-import { pause } from '../utils/pause'
-import { cacheKey, isMediaHost } from './media_host'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
+import { cacheKey, isMediaHostUrl } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
 import { PictureCache } from './picture_cache'
-import { canceledTaskFailure, PriorityLane } from './priority_lane'
+import { canceledImageRequestError, PriorityTaskQueue } from './priority_task_queue'
 import type { RequestPriority } from './request_priority'
 
 const mostAtOnce = 10
@@ -21,26 +21,26 @@ const mostRetries = 3
  * displays them.
  */
 export class NetworkImageLoader {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new NetworkImageLoader(get(MediaTokenUseCase), get(Gatekeeper), get(PictureCache), get(ConnectivityUseCase)),
   )
 
-  readonly #fetching = new PriorityLane(mostAtOnce)
+  readonly #fetching = new PriorityTaskQueue(mostAtOnce)
   /** Separate queue for the cache, so that cached images don't wait for slow downloads. */
-  readonly #reading = new PriorityLane(mostAtOnce)
+  readonly #reading = new PriorityTaskQueue(mostAtOnce)
 
   constructor(
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly cache: PictureCache,
-    private readonly line?: Connection,
+    private readonly line?: ConnectionMonitor,
   ) {}
 
   /** Loads an image. Aborting cancels a waiting request. A download in progress continues and is cached. */
   async load(url: string, priority: RequestPriority, signal: AbortSignal): Promise<Blob> {
     const kept = await this.#reading.run(priority, signal, () => this.cache.read(cacheKey(url)))
     if (kept) return kept
-    if (signal.aborted) throw canceledTaskFailure
+    if (signal.aborted) throw canceledImageRequestError
     const { owner } = this.cache
     // While a failed download waits for its next attempt, other downloads can run.
     return this.#retry(url, signal, () => this.#fetching.run(priority, signal, () => this.#fetchToKeep(url, owner)))
@@ -64,22 +64,22 @@ export class NetworkImageLoader {
 
   async #retry(url: string, signal: AbortSignal, load: () => Promise<Blob>): Promise<Blob> {
     for (let retry = 0; ; retry++) {
-      if (signal.aborted) throw canceledTaskFailure
+      if (signal.aborted) throw canceledImageRequestError
       try {
         return await load()
       } catch (error) {
-        if (signal.aborted) throw canceledTaskFailure
+        if (signal.aborted) throw canceledImageRequestError
         const failure = AppFailure.from(error)
         if (failure.kind === 'cancelled') throw failure
         AppLogger.e(`[image_not_loading_issue] _load failed url=${describeUriForLog(url)} retry=${retry}`, failure)
         if (retry === mostRetries || !isWorthRetry(failure)) throw failure
-        await pause(1000 * 2 ** retry + Math.random() * 1000)
+        await waitMilliseconds(1000 * 2 ** retry + Math.random() * 1000)
       }
     }
   }
 
   async #fetch(url: string, signal?: AbortSignal): Promise<Blob> {
-    const needsToken = this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHost(url)
+    const needsToken = this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHostUrl(url)
     if (needsToken && !this.token.current) await this.token.refresh()
     const used = this.token.current
     try {

@@ -1,6 +1,6 @@
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
-import { ObjectUrlCreator } from './address_maker'
+import { ObjectUrlCreator } from './object_url_creator'
 
 interface Shown {
   readonly url: string
@@ -16,7 +16,7 @@ const mostUnusedBytes = 24 * 1024 * 1024
  * once when the user scrolls back, and then revoked to free their memory.
  */
 export class ObjectUrls {
-  static readonly provided = appScoped(get => {
+  static readonly provided = provideInAppScope(get => {
     const urls = new ObjectUrls(get(ObjectUrlCreator))
     get(ClearCacheUseCase).register('shown pictures', () => urls.clear())
     return urls

@@ -1,18 +1,18 @@
-import { reportError } from '../kernel/internal_errors'
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { reportError } from '../kernel/error_reporting'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { ImageCacheEvictionPolicy } from './image_cache_eviction'
 import { pictureCacheName } from './picture_cache_limits'
-import { ImageUsageLog } from './picture_ledger'
 
 /** Stores images in the browser's cache. If this fails, images are downloaded again when needed. */
 export class PictureCache {
-  static readonly provided = appScoped(get => {
+  static readonly provided = provideInAppScope(get => {
     const cache = new PictureCache()
     get(ClearCacheUseCase).register('pictures', () => cache.clear())
     return cache
   })
 
-  readonly #ledger = new ImageUsageLog(keys => this.#delete(keys))
+  readonly #ledger = new ImageCacheEvictionPolicy(keys => this.#delete(keys))
   #cache: Promise<Cache> | undefined
   #owner = {}
 

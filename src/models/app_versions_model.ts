@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
-import { optional } from './json'
+import { optionalSchema } from './json_schemas'
 
 /** Minimum versions of the app that the server supports. */
 export const AppVersionsModel = z.object({
-  Android: optional(z.string()),
-  iOS: optional(z.string()),
+  Android: optionalSchema(z.string()),
+  iOS: optionalSchema(z.string()),
 })
 export type AppVersionsModel = z.infer<typeof AppVersionsModel>

@@ -22,15 +22,15 @@ export function metersBetween(a: LocationCoordinates, b: LocationCoordinates): n
 }
 
 /** Location of devices that haven't been placed on the map yet, in the middle of Texas. */
-export const defaultPlace: LocationCoordinates = { lon: -100, lat: 32 }
+export const unplacedDeviceCoordinates: LocationCoordinates = { lon: -100, lat: 32 }
 const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
 
 /**
  * Moves a place by 10 cm if it is exactly the default place. Otherwise, a device there would seem not to have been placed
  * yet.
  */
-export const avoidDefaultPlace = (place: LocationCoordinates): LocationCoordinates =>
-  isSameAs(place, defaultPlace, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
+export const avoidUnplacedDeviceCoordinates = (place: LocationCoordinates): LocationCoordinates =>
+  isSameAs(place, unplacedDeviceCoordinates, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
 
 interface Placed {
   readonly lon?: number | undefined
@@ -43,5 +43,9 @@ const coordinatesOf = ({ lon, lat }: Placed): LocationCoordinates | undefined =>
 /** Whether the device has been placed on the map. */
 export function hasValidLocation(device: Placed): boolean {
   const coordinates = coordinatesOf(device)
-  return coordinates !== undefined && !isSameAs(coordinates, defaultPlace, 6) && !isSameAs(coordinates, nowhere, 5)
+  return (
+    coordinates !== undefined &&
+    !isSameAs(coordinates, unplacedDeviceCoordinates, 6) &&
+    !isSameAs(coordinates, nowhere, 5)
+  )
 }

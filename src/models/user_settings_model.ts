@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
-import { optional, withDefault } from './json'
+import { optionalSchema, schemaWithFallback } from './json_schemas'
 
 /** Features that are enabled for the user's account. */
 export const UserSettingsModel = z.object({
-  isCameraAutoUpdateEnabled: withDefault(z.boolean(), false),
-  isBillingDayEnabled: withDefault(z.boolean(), false),
-  isHeatMapAvailable: withDefault(z.boolean(), false),
-  isLiveViewEnabled: optional(z.boolean()),
-  isLogsUploadingEnabled: optional(z.boolean()),
-  isPushNotificationEnabled: optional(z.boolean()),
+  isCameraAutoUpdateEnabled: schemaWithFallback(z.boolean(), false),
+  isBillingDayEnabled: schemaWithFallback(z.boolean(), false),
+  isHeatMapAvailable: schemaWithFallback(z.boolean(), false),
+  isLiveViewEnabled: optionalSchema(z.boolean()),
+  isLogsUploadingEnabled: optionalSchema(z.boolean()),
+  isPushNotificationEnabled: optionalSchema(z.boolean()),
 })
 export type UserSettingsModel = z.infer<typeof UserSettingsModel>

@@ -1,10 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
-import { ChannelProvider, type Host, nativeCall } from './channel_provider'
+import { ChannelProvider, defineNativeAppMethod, type NativeAppBridge } from './channel_provider'
 
-const openCardForm = nativeCall('openCardForm', z.object({ token: z.string() }), ({ amount }: { amount: number }) => ({
-  token: `browser ${amount}`,
-}))
+const openCardForm = defineNativeAppMethod(
+  'openCardForm',
+  z.object({ token: z.string() }),
+  ({ amount }: { amount: number }) => ({
+    token: `browser ${amount}`,
+  }),
+)
 
 it('passes a call to the native app, or to the browser if there is none', async () => {
   const invoke = vi.fn(async (): Promise<unknown> => ({ token: 'host' }))
@@ -19,7 +23,7 @@ it('passes a call to the native app, or to the browser if there is none', async 
 })
 
 it('calls each handler of a method once', () => {
-  const host: Host = { invoke: async () => undefined }
+  const host: NativeAppBridge = { invoke: async () => undefined }
   const channel = new ChannelProvider(host, () => {})
   const [first, second] = [vi.fn(), vi.fn()]
   const handler = { method: 'chat', handle: first }

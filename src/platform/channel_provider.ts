@@ -1,15 +1,15 @@
 import * as z from 'zod/mini'
 
 /** The native app around the web view, as an object that it adds to the page. */
-export interface Host {
+export interface NativeAppBridge {
   /** Resolves to undefined for an unknown method. */
   invoke(method: string, argument?: unknown): Promise<unknown>
   onCall?: (method: string, argument?: unknown) => void
 }
 
 /**
- * A method of the native app around the web view. Features declare their own with `nativeCall`:
- * `const openCardForm = nativeCall('openCardForm', z.nullish(CardResult), openInBrowser)`
+ * A method of the native app around the web view. Features declare their own with `defineNativeAppMethod`:
+ * `const openCardForm = defineNativeAppMethod('openCardForm', z.nullish(CardResult), openInBrowser)`
  */
 interface HostCall<Argument, Answer> {
   readonly method: string
@@ -18,7 +18,7 @@ interface HostCall<Argument, Answer> {
   readonly inBrowser: (argument: Argument) => Answer | Promise<Answer>
 }
 
-export function nativeCall<Argument, Answer>(
+export function defineNativeAppMethod<Argument, Answer>(
   method: string,
   answer: z.ZodMiniType<Answer>,
   inBrowser: HostCall<Argument, Answer>['inBrowser'],
@@ -34,20 +34,22 @@ interface ChannelHandler {
   handle(argument: string | undefined): void
 }
 
-const checkInitialDeepLink = nativeCall<void, unknown>('checkInitialDeepLink', z.unknown(), () => false)
-const clearDeepLink = nativeCall<void, unknown>('clearDeepLink', z.unknown(), () => {})
-const clearBadgeNumber = nativeCall<void, unknown>('clearBadgeNumber', z.unknown(), () => navigator.clearAppBadge?.())
-const getUserRegion = nativeCall<void, unknown>(
+const checkInitialDeepLink = defineNativeAppMethod<void, unknown>('checkInitialDeepLink', z.unknown(), () => false)
+const clearDeepLink = defineNativeAppMethod<void, unknown>('clearDeepLink', z.unknown(), () => {})
+const clearBadgeNumber = defineNativeAppMethod<void, unknown>('clearBadgeNumber', z.unknown(), () =>
+  navigator.clearAppBadge?.(),
+)
+const getUserRegion = defineNativeAppMethod<void, unknown>(
   'getUserRegion',
   z.unknown(),
   () => new Intl.Locale(navigator.language).region,
 )
-const openCardForm = nativeCall<{ url: string; entries: Readonly<Record<string, string>> }, unknown>(
+const openCardForm = defineNativeAppMethod<{ url: string; entries: Readonly<Record<string, string>> }, unknown>(
   'openCardForm',
   z.unknown(),
   () => undefined,
 )
-const getFreeStorageSpace = nativeCall<void, number>('getFreeStorageSpace', z.number(), async () => {
+const getFreeStorageSpace = defineNativeAppMethod<void, number>('getFreeStorageSpace', z.number(), async () => {
   const { quota = 0, usage = 0 } = await navigator.storage.estimate()
   return (quota - usage) / 1024 ** 2
 })
@@ -57,7 +59,7 @@ export class ChannelProvider {
   readonly #handlers: ChannelHandler[] = []
 
   constructor(
-    private readonly host: Host | undefined,
+    private readonly host: NativeAppBridge | undefined,
     private readonly onCall: (method: string, argument: string | undefined) => void,
   ) {
     if (host) host.onCall = (method, argument) => this.#receive(method, argument)
@@ -127,6 +129,6 @@ function toText(argument: unknown): string {
 }
 
 /** Returns the native app, or undefined in a plain browser. */
-export function findNativeHost(): Host | undefined {
-  return (globalThis as { quarrowHost?: Host }).quarrowHost
+export function findNativeAppBridge(): NativeAppBridge | undefined {
+  return (globalThis as { quarrowHost?: NativeAppBridge }).quarrowHost
 }

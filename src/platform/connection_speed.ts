@@ -12,7 +12,7 @@ export const isConnectionFast = (): boolean => !connection()?.saveData && (conne
  * Resolves when the connection is fast enough for large files. Await this before downloads that aren't urgent, so that they
  * don't slow down the user's own requests.
  */
-export async function whenConnectionIsFast(): Promise<void> {
+export async function waitForFastConnection(): Promise<void> {
   while (!isConnectionFast()) {
     await new Promise(resolve => connection()?.addEventListener('change', resolve, { once: true }))
   }

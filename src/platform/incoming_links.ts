@@ -14,11 +14,11 @@ const openingMs = 1000
  * Origin of a link. Any website or app can send links (`outside`), so the app asks the user before such a link costs or
  * changes anything. Only a link from a notification that the app itself has shown may act at once.
  */
-export type LinkSource = 'notification' | 'outside'
+export type IncomingLinkOrigin = 'notification' | 'outside'
 
 export interface IncomingLink {
   readonly link: string
-  readonly source: LinkSource
+  readonly source: IncomingLinkOrigin
 }
 
 const tapped = new Subject<string>()
@@ -26,7 +26,7 @@ const tapped = new Subject<string>()
 /**
  * Follows a link into the app that the user has tapped in a message. Counts as `outside`, since others write the messages.
  */
-export const followLink = (link: string): void => tapped.next(link)
+export const openAppLink = (link: string): void => tapped.next(link)
 
 /**
  * Emits links to the open app: from tapped notifications, from the phone if the app is installed, or from the app itself.

@@ -22,7 +22,7 @@ const failedModules = new Set<string>()
  * remember the failed import. So a module is only imported once its files have been loaded. If a retry can't help, the
  * app reloads.
  */
-export async function loadCode<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
+export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
   const name = needed.join()
   // Read this before the first `await`: several modules may share the same files and be requested at once.
   const hasFailedBefore = failedModules.has(name)

@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs'
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
 
 const windowSize = 10
 const leastSamples = 5
@@ -8,7 +8,7 @@ const sampleMs = 200
 const stillBelow = 0.0484
 
 /** Decides from the latest accelerations, without gravity, whether the phone is still. */
-export class Stillness {
+export class StillnessDetector {
   readonly #window: number[] = []
 
   /** Undefined until there are enough samples. */
@@ -26,7 +26,7 @@ interface MotionEvents {
 
 /** Detects whether the phone is being carried. Emits nothing on phones without the sensor. */
 export class MotionSensor {
-  static readonly provided = appScoped(() => new MotionSensor())
+  static readonly provided = provideInAppScope(() => new MotionSensor())
 
   /** Asks for permission, which some phones need. Call this right after a tap. */
   async requestPermission(): Promise<void> {
@@ -34,7 +34,7 @@ export class MotionSensor {
   }
 
   readonly isStill: Observable<boolean> = new Observable(subscriber => {
-    const stillness = new Stillness()
+    const stillness = new StillnessDetector()
     let [last, lastAt]: [boolean, number] = [false, Number.NEGATIVE_INFINITY]
     const listen = ({ acceleration, timeStamp }: DeviceMotionEvent) => {
       const { x, y, z } = acceleration ?? {}

@@ -5,14 +5,14 @@ import type { ReadonlyValue } from '../kernel/state'
  * The phone's network state. Only `ConnectivityUseCase` should use this class. All other code should use
  * `ConnectivityUseCase`.
  */
-export abstract class Network {
+export abstract class NetworkStatus {
   /** Whether there is a network, even one without internet. */
   abstract readonly isUp: ReadonlyValue<boolean>
   /** Resolves when the internet responds. Has no timeout of its own. */
   abstract ping(signal: AbortSignal): Promise<boolean>
 }
 
-export class BrowserNetwork extends Network {
+export class BrowserNetworkStatus extends NetworkStatus {
   readonly #isUp = new BehaviorSubject(navigator.onLine)
 
   constructor(private readonly pingUrl: string) {

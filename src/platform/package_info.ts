@@ -1,11 +1,11 @@
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
 
 /**
  * Name and version of the app. The version is read from the HTML page. If the code contained it, each release would
  * change that code file, even if nothing else in it is new.
  */
 export class PackageInfo {
-  static readonly provided = appScoped(() => PackageInfo.read())
+  static readonly provided = provideInAppScope(() => PackageInfo.read())
 
   constructor(
     readonly appName: string,

@@ -10,4 +10,4 @@ globalThis.addEventListener?.('beforeunload', () => {
  * Whether the page is probably being closed or reloaded. Firefox aborts all requests then, so a failed request doesn't
  * mean that there is a problem with the connection or the server.
  */
-export const isPageLeaving = (): boolean => performance.now() - askedAtMs < goingTakesMs
+export const isBrowserPageClosing = (): boolean => performance.now() - askedAtMs < goingTakesMs

@@ -1,14 +1,14 @@
 /** `denied`: the user doesn't allow it. `missing`: there is no camera, or another app is using it. */
-export type CameraRefusal = 'denied' | 'missing'
+export type PhoneCameraFailure = 'denied' | 'missing'
 
-/** Opens the phone's rear camera. Rejects with a `CameraRefusal`. The phone may ask the user for permission. */
+/** Opens the phone's rear camera. Rejects with a `PhoneCameraFailure`. The phone may ask the user for permission. */
 export async function openPhoneCamera(): Promise<MediaStream> {
   try {
     return await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', width: { ideal: 1280 } } })
   } catch (error) {
     throw (
       error instanceof DOMException && error.name === 'NotAllowedError' ? 'denied' : 'missing'
-    ) satisfies CameraRefusal
+    ) satisfies PhoneCameraFailure
   }
 }
 
@@ -23,7 +23,7 @@ export async function willAskForCamera(): Promise<boolean> {
 }
 
 /** Calls `act` when the user allows the camera in the phone's settings. Returns a function that stops this. */
-export function whenCameraIsAllowed(act: () => void): () => void {
+export function onPhoneCameraAllowed(act: () => void): () => void {
   const ended = new AbortController()
   // Not every browser can report this permission.
   navigator.permissions
@@ -37,9 +37,9 @@ export function whenCameraIsAllowed(act: () => void): () => void {
 
 type Light = MediaTrackCapabilities & { readonly torch?: boolean }
 
-export const hasCameraLight = (picture: MediaStream): boolean =>
+export const hasPhoneFlashlight = (picture: MediaStream): boolean =>
   (picture.getVideoTracks()[0]?.getCapabilities?.() as Light | undefined)?.torch === true
 
-export async function switchCameraLight(picture: MediaStream, isOn: boolean): Promise<void> {
+export async function switchPhoneFlashlight(picture: MediaStream, isOn: boolean): Promise<void> {
   await picture.getVideoTracks()[0]?.applyConstraints({ advanced: [{ torch: isOn } as MediaTrackConstraintSet] })
 }

@@ -1,5 +1,5 @@
 import { Observable } from 'rxjs'
-import { appScoped } from '../kernel/scope'
+import { provideInAppScope } from '../kernel/dependency_injection'
 import type { LocationCoordinates } from '../models/location_coordinates'
 
 export interface PhonePosition extends LocationCoordinates {
@@ -20,7 +20,7 @@ const failures: Readonly<Record<number, PositionFailure>> = { 1: 'denied', 2: 'u
 
 /** The phone's position. The first request makes the phone ask for permission: only call this for an action of the user. */
 export class PositionSensor {
-  static readonly provided = appScoped(() => new PositionSensor(globalThis.navigator))
+  static readonly provided = provideInAppScope(() => new PositionSensor(globalThis.navigator))
 
   constructor(private readonly phone: Pick<Navigator, 'geolocation' | 'permissions'>) {}
 

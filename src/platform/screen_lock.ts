@@ -1,23 +1,23 @@
 import * as z from 'zod/mini'
-import { appScoped } from '../kernel/scope'
-import { deriveEncryptionKey, fromBase64, toBase64 } from './sealed_text'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { deriveEncryptionKey, fromBase64, toBase64 } from './text_encryption'
 
 /** Identifies a key of the phone's screen lock. Not secret. */
-export const LockedKey = z.object({ credentialId: z.string(), salt: z.string() })
-export type LockedKey = z.infer<typeof LockedKey>
+export const ScreenLockKeyReference = z.object({ credentialId: z.string(), salt: z.string() })
+export type ScreenLockKeyReference = z.infer<typeof ScreenLockKeyReference>
 
 /**
  * - `refused`: canceled, timed out, or the key no longer exists; browsers don't distinguish these
  * - `missing`: the screen lock doesn't support keys
  */
-export type LockRefusal = 'refused' | 'missing'
+export type ScreenLockFailure = 'refused' | 'missing'
 
 const asking = { userVerification: 'required', timeout: 60_000 } as const
 const random = (length: number) => crypto.getRandomValues(new Uint8Array(length))
 
 /** The phone's screen lock: fingerprint, face or PIN. Provides an encryption key that can only be read after unlocking. */
-export class ScreenLock {
-  static readonly provided = appScoped(() => new ScreenLock())
+export class ScreenLockKeyProvider {
+  static readonly provided = provideInAppScope(() => new ScreenLockKeyProvider())
 
   /** Whether the phone seems to support this. `makeKey` may still fail with `missing`. */
   async isOffered(): Promise<boolean> {
@@ -31,7 +31,9 @@ export class ScreenLock {
   }
 
   /** Asks the user to unlock and creates a new key. */
-  async makeKey(userName: string): Promise<{ readonly locked: LockedKey; readonly key: CryptoKey } | LockRefusal> {
+  async makeKey(
+    userName: string,
+  ): Promise<{ readonly locked: ScreenLockKeyReference; readonly key: CryptoKey } | ScreenLockFailure> {
     const salt = random(32)
     try {
       const made = await navigator.credentials.create({
@@ -62,7 +64,7 @@ export class ScreenLock {
   }
 
   /** Asks the user to unlock and returns the key that `makeKey` created. */
-  async open({ credentialId, salt }: LockedKey): Promise<CryptoKey | LockRefusal> {
+  async open({ credentialId, salt }: ScreenLockKeyReference): Promise<CryptoKey | ScreenLockFailure> {
     try {
       const passed = await navigator.credentials.get({
         publicKey: {
@@ -81,7 +83,7 @@ export class ScreenLock {
   }
 }
 
-function refusalOf(error: unknown): LockRefusal {
+function refusalOf(error: unknown): ScreenLockFailure {
   const { name } = error as DOMException
   return name === 'NotSupportedError' || name === 'SecurityError' ? 'missing' : 'refused'
 }

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { Subject } from 'rxjs'
-import { reportError } from '../kernel/internal_errors'
-import { sharedConnection } from './shared_connection'
+import { reportError } from '../kernel/error_reporting'
+import { createSharedDatabaseConnection } from './shared_database_connection'
 
 /** Encrypted storage for secrets: tokens and the remembered password. */
 export abstract class SecureStore {
@@ -12,8 +12,8 @@ export abstract class SecureStore {
   abstract write(key: string, text: string | undefined): Promise<void>
 }
 
-/** Key of the refresh token, which may be encrypted with the screen lock: see `isSealed`. */
-export const sessionKey = 'refresh_token'
+/** Key of the refresh token, which may be encrypted with the screen lock: see `isEncryptedText`. */
+export const refreshTokenStorageKey = 'refresh_token'
 
 interface SecureSchema extends DBSchema {
   keys: { key: 'main'; value: CryptoKey }
@@ -36,7 +36,7 @@ export class BrowserSecureStore extends SecureStore {
    */
   readonly #unsaved = new Map<string, string | undefined>()
   readonly #writing = new Map<string, Promise<void>>()
-  readonly #open = sharedConnection(openVault)
+  readonly #open = createSharedDatabaseConnection(openVault)
 
   async read(key: string): Promise<string | undefined> {
     if (this.#unsaved.has(key)) return this.#unsaved.get(key)

@@ -1,5 +1,5 @@
-import { appScoped } from '../kernel/scope'
-import { pause } from '../utils/pause'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { waitMilliseconds } from '../utils/wait_milliseconds'
 
 /**
  * - `needsTap`: the phone only opens the sheet right after a tap, and the last one was too long ago
@@ -9,7 +9,7 @@ type ShareOutcome = 'done' | 'needsTap' | 'unavailable'
 
 /** The phone's share sheet, which passes files to other apps. */
 export class ShareSheet {
-  static readonly provided = appScoped(() => new ShareSheet())
+  static readonly provided = provideInAppScope(() => new ShareSheet())
 
   share(files: File[]): Promise<ShareOutcome> {
     return this.#open({ files })
@@ -54,7 +54,7 @@ export class ShareSheet {
       link.download = file.name
       link.click()
       // Browsers ignore downloads that start at the same time, and need the object URL a little longer.
-      await pause(150)
+      await waitMilliseconds(150)
       setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
     }
   }

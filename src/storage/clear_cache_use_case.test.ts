@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
-import { MemoryPreferences } from '../platform/preferences'
+import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
 it('repeats the cleanup at the next start if one step has failed, without skipping the others', async () => {
-  const preferences = new MemoryPreferences()
+  const preferences = new InMemorySynchronousStorage()
   const clearPictures = vi.fn().mockRejectedValueOnce(new Error('database is blocked'))
   const clearLists = vi.fn()
   const start = () => {

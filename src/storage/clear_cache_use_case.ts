@@ -1,6 +1,6 @@
 import { AppLogger } from '../diagnostics/app_logger'
-import { appScoped } from '../kernel/scope'
-import { Preferences } from '../platform/preferences'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { SynchronousStorage } from '../platform/synchronous_storage'
 
 const dueKey = 'clear_due'
 
@@ -16,8 +16,8 @@ type DueReason = 'user' | 'demo' | 'guest'
  * are done, all steps run again at the next start.
  */
 export class ClearCacheUseCase {
-  static readonly provided = appScoped(get => {
-    const clearCache = new ClearCacheUseCase(get(Preferences))
+  static readonly provided = provideInAppScope(get => {
+    const clearCache = new ClearCacheUseCase(get(SynchronousStorage))
     // Otherwise the next user's bug report would contain this user's log.
     clearCache.register('log', () => AppLogger.logsStorage.clear())
     return clearCache
@@ -25,7 +25,7 @@ export class ClearCacheUseCase {
 
   readonly #steps = new Map<string, () => void | Promise<void>>()
 
-  constructor(private readonly marks: Preferences) {}
+  constructor(private readonly marks: SynchronousStorage) {}
 
   register(name: string, clear: () => void | Promise<void>): void {
     this.#steps.set(name, clear)

@@ -1,6 +1,6 @@
 import type * as z from 'zod/mini'
-import { readRecord } from '../models/json'
-import type { JsonRecord, KeyValueStore } from './key_value_store'
+import { parseObjectWithSchema } from '../models/json_schemas'
+import type { JsonObject, KeyValueStore } from './key_value_store'
 
 /** One box (table) of the database with records of one type. A record that can't be parsed counts as missing. */
 export abstract class DbProvider<T> {
@@ -23,15 +23,15 @@ export abstract class DbProvider<T> {
     return this.store.clearBox(this.box)
   }
 
-  protected read(record: JsonRecord): T | undefined {
-    return readRecord(this.schema, record, this.box)?.data
+  protected read(record: JsonObject): T | undefined {
+    return parseObjectWithSchema(this.schema, record, this.box)?.data
   }
 }
 
 /** A box with ordered records, whose position is stored as "_sortId". */
-export abstract class OrderedDbProvider<T extends object> extends DbProvider<T> {
+export abstract class OrderedRecordsDbProvider<T extends object> extends DbProvider<T> {
   abstract readonly keyOf: (model: T) => string
-  protected abstract readonly toJson: (model: T) => JsonRecord
+  protected abstract readonly toJson: (model: T) => JsonObject
 
   async getAll(): Promise<T[]> {
     const records = await this.store.getAll(this.box)
@@ -63,7 +63,7 @@ export abstract class OrderedDbProvider<T extends object> extends DbProvider<T> 
       const before = previous[at]
       if (!before || before === model) return []
       const fields = differences(this.toJson(before), this.toJson(model))
-      return [[this.keyOf(model), (stored: JsonRecord | undefined) => stored && { ...stored, ...fields }] as const]
+      return [[this.keyOf(model), (stored: JsonObject | undefined) => stored && { ...stored, ...fields }] as const]
     })
     await this.store.change(this.box, Object.fromEntries(changed))
   }
@@ -74,9 +74,9 @@ export abstract class OrderedDbProvider<T extends object> extends DbProvider<T> 
   }
 }
 
-const placeOf = (record: JsonRecord | undefined): number => (typeof record?._sortId === 'number' ? record._sortId : -1)
+const placeOf = (record: JsonObject | undefined): number => (typeof record?._sortId === 'number' ? record._sortId : -1)
 
-function differences(previous: JsonRecord, current: JsonRecord): JsonRecord {
+function differences(previous: JsonObject, current: JsonObject): JsonObject {
   const keys = new Set([...Object.keys(previous), ...Object.keys(current)])
   return Object.fromEntries([...keys].filter(key => previous[key] !== current[key]).map(key => [key, current[key]]))
 }

@@ -1,8 +1,8 @@
 // @ts-expect-error: it comes without types
 import forceCloseDatabase from 'fake-indexeddb/lib/forceCloseDatabase'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { settled } from '../testing/settled'
-import { type JsonRecord, KeyValueStore } from './key_value_store'
+import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
+import { type JsonObject, KeyValueStore } from './key_value_store'
 
 let store: KeyValueStore
 
@@ -65,7 +65,7 @@ it('emits the current record and its changes', async () => {
 
 it('applies simultaneous changes to the latest stored record', async () => {
   await store.put('a', 'x', { n: 1 })
-  const add = { x: (former: JsonRecord | undefined) => ({ n: Number(former?.n) + 1 }) }
+  const add = { x: (former: JsonObject | undefined) => ({ n: Number(former?.n) + 1 }) }
   await Promise.all([store.change('a', add), new KeyValueStore().change('a', add)])
   await store.change('a', { x: () => undefined, missing: () => undefined })
   expect(await store.getAll('a')).toEqual([{ n: 3 }])
@@ -96,7 +96,7 @@ it('reopens the database after the browser has closed it', async () => {
   const own = new KeyValueStore()
   await own.put('a', 'x', { n: 1 })
   forceCloseDatabase(open.mock.results[0]?.value.result)
-  await settled()
+  await waitForPendingPromises()
   expect(await own.get('a', 'x')).toEqual({ n: 1 })
   expect(open).toHaveBeenCalledTimes(2)
   open.mockRestore()

@@ -1,11 +1,11 @@
 import { type DBSchema, type IDBPDatabase, type IDBPTransaction, openDB } from 'idb'
 import { defer, distinctUntilChanged, filter, type Observable, Subject, startWith, switchMap } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { appScoped } from '../kernel/scope'
-import { sharedConnection } from '../platform/shared_connection'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { createSharedDatabaseConnection } from '../platform/shared_database_connection'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
-export type JsonRecord = Readonly<Record<string, unknown>>
+export type JsonObject = Readonly<Record<string, unknown>>
 
 interface Entry {
   readonly box: string
@@ -33,7 +33,7 @@ const unread = 'unread'
  * has cleared the database, it may contain another user's data: then this window reads no records and skips writes.
  */
 export class KeyValueStore {
-  static readonly provided = appScoped(get => {
+  static readonly provided = provideInAppScope(get => {
     const store = new KeyValueStore()
     get(ClearCacheUseCase).register('local database', () => store.clear())
     return store
@@ -41,7 +41,7 @@ export class KeyValueStore {
 
   /** Emits what has changed: one record, a whole box if `key` is missing, or the whole database if `box` is missing, too. */
   readonly #changes = new Subject<{ box?: string; key?: string }>()
-  readonly #connect = sharedConnection(onLost => this.#open(onLost))
+  readonly #connect = createSharedDatabaseConnection(onLost => this.#open(onLost))
   #owner: string | undefined = unread
   readonly #ahead = new Map<string, Promise<readonly Entry[] | undefined>>()
 
@@ -60,11 +60,11 @@ export class KeyValueStore {
     entries.catch(() => {})
   }
 
-  async getAll(box: string): Promise<JsonRecord[]> {
+  async getAll(box: string): Promise<JsonObject[]> {
     const ahead = this.#ahead.get(box)
     this.#ahead.delete(box)
     const entries = await (ahead ?? this.#readBox(box))
-    const records: JsonRecord[] = []
+    const records: JsonObject[] = []
     const unreadable: string[] = []
     for (const entry of entries ?? []) {
       const record = decode(entry.valueJson)
@@ -75,7 +75,7 @@ export class KeyValueStore {
     return records
   }
 
-  async get(box: string, key: string): Promise<JsonRecord | undefined> {
+  async get(box: string, key: string): Promise<JsonObject | undefined> {
     const entry = await this.#read(async store => store.index('box_key').get([box, key]))
     if (!entry) return undefined
     const record = decode(entry.valueJson)
@@ -84,7 +84,7 @@ export class KeyValueStore {
   }
 
   /** Emits the record with this key, first its current state, then each change. */
-  watch(box: string, key: string): Observable<JsonRecord | undefined> {
+  watch(box: string, key: string): Observable<JsonObject | undefined> {
     return defer(() =>
       this.#changes.pipe(
         filter(change => (change.box ?? box) === box && (change.key ?? key) === key),
@@ -102,11 +102,11 @@ export class KeyValueStore {
   /**
    * Resolves to whether the record was stored. Check this for data that must not be lost, and tell the user if it failed.
    */
-  put(box: string, key: string, value: JsonRecord): Promise<boolean> {
+  put(box: string, key: string, value: JsonObject): Promise<boolean> {
     return this.putAll(box, { [key]: value })
   }
 
-  async putAll(box: string, values: Readonly<Record<string, JsonRecord>>): Promise<boolean> {
+  async putAll(box: string, values: Readonly<Record<string, JsonObject>>): Promise<boolean> {
     return this.change(box, Object.fromEntries(Object.entries(values).map(([key, value]) => [key, () => value])))
   }
 
@@ -116,7 +116,7 @@ export class KeyValueStore {
    */
   async change(
     box: string,
-    changes: Readonly<Record<string, (former: JsonRecord | undefined) => JsonRecord | undefined>>,
+    changes: Readonly<Record<string, (former: JsonObject | undefined) => JsonObject | undefined>>,
   ): Promise<boolean> {
     const keys = Object.keys(changes)
     if (keys.length === 0) return true
@@ -137,7 +137,7 @@ export class KeyValueStore {
   }
 
   /** Replaces all records of the box in one transaction, so that nobody reads an empty or incomplete box in between. */
-  async replaceAll(box: string, values: Readonly<Record<string, JsonRecord>>): Promise<boolean> {
+  async replaceAll(box: string, values: Readonly<Record<string, JsonObject>>): Promise<boolean> {
     const entries = Object.entries(values).map(([key, value]) => ({ box, key, valueJson: JSON.stringify(value) }))
     const isWritten = await this.#write(async store => {
       const former = await store.index('box').getAllKeys(box)
@@ -237,10 +237,10 @@ async function ownerOf(store: Entries<'readonly'> | Entries<'readwrite'>): Promi
 
 const ownerEntry = (owner: string): Entry => ({ box: ownerPlace[0], key: ownerPlace[1], valueJson: owner })
 
-function decode(valueJson: string): JsonRecord | undefined {
+function decode(valueJson: string): JsonObject | undefined {
   try {
     const value: unknown = JSON.parse(valueJson)
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonRecord) : undefined
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonObject) : undefined
   } catch {
     return undefined
   }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { DependencyScope } from '../kernel/dependency_injection'
 import { Disposables } from '../kernel/disposables'
-import { Scope } from '../kernel/scope'
 import { watchLeaks } from './expect_no_leaks'
 
 class Bloc {
@@ -14,9 +14,9 @@ class Bloc {
 it('returns the names of classes that weren’t disposed', () => {
   const findLeaks = watchLeaks()
   new Bloc().dispose()
-  const page = new Scope('page').bind(Bloc, () => new Bloc())
+  const page = new DependencyScope('page').bind(Bloc, () => new Bloc())
   page.get(Bloc)
   const forgotten = [new Bloc(), page]
   expect(forgotten).toHaveLength(2)
-  expect(findLeaks()).toEqual(['Scope', 'Bloc', 'Bloc'])
+  expect(findLeaks()).toEqual(['DependencyScope', 'Bloc', 'Bloc'])
 })

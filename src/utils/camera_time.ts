@@ -1,5 +1,5 @@
 /** A time with the UTC offset of the camera that recorded it. It's shown in the camera's time zone, not the phone's. */
-export interface CameraTime {
+export interface TimeWithUtcOffset {
   readonly epochMs: number
   /** Offset of the camera's time zone from UTC. */
   readonly offsetMs: number
@@ -16,7 +16,7 @@ export interface CalendarDay {
  * Local date and time without a time zone. A plain object instead of a `Temporal.PlainDateTime`, since lists create
  * thousands of them. `Temporal.PlainDateTime.from(wallClock)` converts it for calculations.
  */
-export interface WallClock extends CalendarDay {
+export interface LocalDateTime extends CalendarDay {
   readonly hour: number
   readonly minute: number
   readonly second: number
@@ -27,9 +27,9 @@ const minuteMs = 60_000
 const timeAndOffset = /T[\d:.]+(Z|([+-])(\d\d):(\d\d))?$/
 
 /** Parses a time from the server: "2024-05-01T10:30:00-05:00". Without an offset it's UTC. Throws if it's invalid. */
-export function fromIso8601(text: string): CameraTime
-export function fromIso8601(text: string | undefined): CameraTime | undefined
-export function fromIso8601(text: string | undefined): CameraTime | undefined {
+export function fromIso8601(text: string): TimeWithUtcOffset
+export function fromIso8601(text: string | undefined): TimeWithUtcOffset | undefined
+export function fromIso8601(text: string | undefined): TimeWithUtcOffset | undefined {
   if (text === undefined) return undefined
   const match = timeAndOffset.exec(text)
   const [, zone, sign, hours, minutes] = match ?? []
@@ -42,19 +42,19 @@ export function fromIso8601(text: string | undefined): CameraTime | undefined {
 }
 
 /** Formats a time for the server, with the camera's offset: "2024-05-01T10:30:00.000-05:00". */
-export function toIso8601({ epochMs, offsetMs }: CameraTime): string {
+export function toIso8601({ epochMs, offsetMs }: TimeWithUtcOffset): string {
   const wall = new Date(epochMs + offsetMs).toISOString().slice(0, -1)
   const offset = new Date(Math.abs(offsetMs)).toISOString().slice(11, 16)
   return `${wall}${offsetMs < 0 ? '-' : '+'}${offset}`
 }
 
 /** Returns a time with the UTC offset of the phone. */
-export function fromMillisecondsSinceEpoch(epochMs: number): CameraTime {
+export function fromMillisecondsSinceEpoch(epochMs: number): TimeWithUtcOffset {
   return { epochMs, offsetMs: -new Date(epochMs).getTimezoneOffset() * minuteMs }
 }
 
 /** Returns the camera's local time. */
-export function localDateTime({ epochMs, offsetMs }: CameraTime): WallClock {
+export function localDateTime({ epochMs, offsetMs }: TimeWithUtcOffset): LocalDateTime {
   // After shifting by the offset, the UTC fields contain the camera's local time.
   const shifted = new Date(epochMs + offsetMs)
   return {
@@ -69,24 +69,24 @@ export function localDateTime({ epochMs, offsetMs }: CameraTime): WallClock {
 }
 
 /** Parses a time from the server into the camera's local time. */
-export function parseCameraLocal(text: string): WallClock
-export function parseCameraLocal(text: string | undefined): WallClock | undefined
-export function parseCameraLocal(text: string | undefined): WallClock | undefined {
+export function parseCameraLocal(text: string): LocalDateTime
+export function parseCameraLocal(text: string | undefined): LocalDateTime | undefined
+export function parseCameraLocal(text: string | undefined): LocalDateTime | undefined {
   return text === undefined ? undefined : localDateTime(fromIso8601(text))
 }
 
 /** Returns midnight in a device's time zone, for requests about its days. Throws if the time zone is unknown. */
-export function startOfDayIn(zone: string, day: Temporal.PlainDate): CameraTime {
+export function startOfDayIn(zone: string, day: Temporal.PlainDate): TimeWithUtcOffset {
   const start = day.toZonedDateTime(zone)
   return { epochMs: start.epochMilliseconds, offsetMs: start.offsetNanoseconds / 1_000_000 }
 }
 
 /** Returns a local time as if it were in UTC, for requests that ignore the time zone. */
-export function asUtcTime(wall: Temporal.PlainDateTime): CameraTime {
+export function treatLocalTimeAsUtc(wall: Temporal.PlainDateTime): TimeWithUtcOffset {
   return { epochMs: wall.toZonedDateTime('UTC').epochMilliseconds, offsetMs: 0 }
 }
 
 /** Returns the phone's current local time. */
-export function phoneWallClock(): WallClock {
+export function getPhoneLocalDateTime(): LocalDateTime {
   return localDateTime(fromMillisecondsSinceEpoch(Date.now()))
 }

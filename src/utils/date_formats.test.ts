@@ -4,7 +4,7 @@ import { parseCameraLocal } from './camera_time'
 import {
   formatCaptureTime,
   formatDate,
-  formatDefaultDate,
+  formatDateWithMonthName,
   formatEpochMilliseconds,
   formatRange,
   formatRegionalDate,
@@ -75,7 +75,7 @@ it('uses the format of the user’s region', () => {
   const moment = Date.UTC(2024, 4, 31, 22, 4, 5)
   const all = () => [
     formatDate({ year: 2024, month: 3, day: 4 }),
-    formatDefaultDate({ year: 2024, month: 3, day: 4 }),
+    formatDateWithMonthName({ year: 2024, month: 3, day: 4 }),
     formatRegionalDate(moment, '/', 'number'),
     formatRegionalDate(moment, '-', 'name'),
     formatEpochMilliseconds(moment),

@@ -2,17 +2,17 @@ import { AppConfig } from '../kernel/app_config'
 import {
   type CalendarDay,
   fromMillisecondsSinceEpoch,
+  getPhoneLocalDateTime,
+  type LocalDateTime,
   localDateTime,
-  phoneWallClock,
-  type WallClock,
 } from './camera_time'
-import { formatTexts, monthNames, weekdayNames } from './format_texts'
+import { dateAndMeasurementTexts, monthNames, weekdayNames } from './format_texts'
 import { withNonBreakingSpaces } from './text'
 
 // Dates are formatted without `Intl`, which is ten times slower: lists format them while scrolling. The region is read at
 // each call, since a sign-in can change it.
 
-/** Hours and minutes, as in device settings. `WallClock` and `Temporal.PlainTime` are compatible. */
+/** Hours and minutes, as in device settings. `LocalDateTime` and `Temporal.PlainTime` are compatible. */
 export interface TimeOfDay {
   readonly hour: number
   readonly minute: number
@@ -38,7 +38,7 @@ export function formatEpochMilliseconds(epochMs: number): string {
 }
 
 /** The app's default date format: "May 31, 2024" in the US region, else "31 May 2024". */
-export function formatDefaultDate(date: CalendarDay): string {
+export function formatDateWithMonthName(date: CalendarDay): string {
   const month = shortMonthName(date)
   const isUs = AppConfig.userRegion === 'us'
   return withNonBreakingSpaces(isUs ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`)
@@ -50,19 +50,19 @@ export function dayMonthYear(date: CalendarDay): string {
 }
 
 /** Time of a sighting on the map: "06 May 2024, 03:04 pm". */
-export function formatObservedTime(wall: WallClock): string {
+export function formatMapObjectDateTime(wall: LocalDateTime): string {
   return `${dayMonthYear(wall)}, ${formatTimeOfDay(wall)}`
 }
 
 /** Time of a photo: "05/31/2024 03:04 pm". */
-export function formatCaptureTime(wall: WallClock, twelveHours = usesTwelveHours()): string {
+export function formatCaptureTime(wall: LocalDateTime, twelveHours = usesTwelveHours()): string {
   return `${formatDate(wall)} ${formatTimeOfDay(wall, twelveHours)}`
 }
 
 /** "03:04 pm", or "15:04" with a 24-hour clock. */
 export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesTwelveHours()): string {
   if (!twelveHours) return `${twoDigits(hour)}:${twoDigits(minute)}`
-  return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
+  return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? dateAndMeasurementTexts.am : dateAndMeasurementTexts.pm}`
 }
 
 /** Formats a time without a leading zero: "7:23 am". With a 24-hour clock, the zero stays: "07:23". */
@@ -72,24 +72,24 @@ export function formatShortTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHo
 }
 
 /** Heading of a day in the gallery: "Today", "31 May", "31 May 2023". */
-export function galleryDateLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string {
-  if (isSameDay(date, today)) return formatTexts.today
+export function galleryDateLabel(date: CalendarDay, today: CalendarDay = getPhoneLocalDateTime()): string {
+  if (isSameDay(date, today)) return dateAndMeasurementTexts.today
   const dayAndMonth = `${twoDigits(date.day)} ${monthName(date)}`
   return date.year === today.year ? dayAndMonth : `${dayAndMonth} ${date.year}`
 }
 
 /** "Today" or "Yesterday", undefined for other days. */
-export function dayLabel(date: CalendarDay, today: CalendarDay = phoneWallClock()): string | undefined {
-  if (isSameDay(date, today)) return formatTexts.today
+export function dayLabel(date: CalendarDay, today: CalendarDay = getPhoneLocalDateTime()): string | undefined {
+  if (isSameDay(date, today)) return dateAndMeasurementTexts.today
   const yesterday = Temporal.PlainDate.from(today).subtract({ days: 1 })
-  return isSameDay(date, yesterday) ? formatTexts.yesterday : undefined
+  return isSameDay(date, yesterday) ? dateAndMeasurementTexts.yesterday : undefined
 }
 
 /** The shortest label for a range of days. `end` is its last millisecond. */
 export function formatRange(
   start: Temporal.PlainDateTime,
   end: Temporal.PlainDateTime,
-  now: WallClock = phoneWallClock(),
+  now: LocalDateTime = getPhoneLocalDateTime(),
 ): string {
   const { hours } = start.until(end, { largestUnit: 'hours' })
   if (hours < 24) {
@@ -99,7 +99,7 @@ export function formatRange(
   }
   const today = Temporal.PlainDate.from(now)
   const fromSixDaysAgo = start.equals(today.subtract({ days: 6 }).toPlainDateTime())
-  if (fromSixDaysAgo && isSameDay(end, today) && end.hour === 23) return formatTexts.last7Days
+  if (fromSixDaysAgo && isSameDay(end, today) && end.hour === 23) return dateAndMeasurementTexts.last7Days
 
   const days = Math.trunc(hours / 24)
   const isWholeMonth = days >= 27 && days <= 31 && start.day === 1 && end.day === end.daysInMonth

@@ -1,7 +1,7 @@
 import { defineTexts } from '../kernel/texts'
 
 /** Texts within dates and measurements. */
-export const formatTexts = defineTexts({
+export const dateAndMeasurementTexts = defineTexts({
   today: 'Today',
   yesterday: 'Yesterday',
   last7Days: 'Last 7 days',

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import { billingDay, billingDayOf, daysUntil, formatBillingDay } from './billing_days'
+import { daysUntil, formatBillingDate, getBillingDateFromEpochMs, parseBillingDate } from './billing_dates'
 import { formatMoney } from './money'
 
 afterEach(() => void Object.assign(AppConfig, { currency: 'USD', numberLocale: 'en-US', userRegion: 'us' }))
@@ -23,11 +23,11 @@ it.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge has 
   const former = process.env.TZ
   process.env.TZ = zone
   try {
-    const day = billingDay(Date.UTC(2024, 4, 1))
-    expect(formatBillingDay(day)).toBe('May-\u206001-\u20602024')
-    expect(billingDayOf('2024-05-01T00:00:00Z')?.equals(day)).toBe(true)
+    const day = getBillingDateFromEpochMs(Date.UTC(2024, 4, 1))
+    expect(formatBillingDate(day)).toBe('May-\u206001-\u20602024')
+    expect(parseBillingDate('2024-05-01T00:00:00Z')?.equals(day)).toBe(true)
     AppConfig.userRegion = 'eu'
-    expect(formatBillingDay(day)).toBe('01-\u2060May-\u20602024')
+    expect(formatBillingDate(day)).toBe('01-\u2060May-\u20602024')
     // The clocks change within these days.
     expect(daysUntil(Temporal.PlainDate.from('2024-03-12'), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
   } finally {

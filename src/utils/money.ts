@@ -17,7 +17,7 @@ export function formatMoney(
 }
 
 /** "$10.00": always with cents, for columns on a bill. */
-export const formatBilledMoney = (amount: number): string => formatMoney(amount, undefined, 'always')
+export const formatMoneyWithCents = (amount: number): string => formatMoney(amount, undefined, 'always')
 
 function makeFormat(currency: string, cents: 'asNeeded' | 'always'): Intl.NumberFormat {
   const trailingZeroDisplay = cents === 'always' ? 'auto' : 'stripIfInteger'

@@ -8,7 +8,7 @@ import {
   twoDigits,
   usesTwelveHours,
 } from './date_formats'
-import { formatTexts } from './format_texts'
+import { dateAndMeasurementTexts } from './format_texts'
 import { type BoundedDateRange, phoneToday, type TimeRange, type TrackerType } from './periods'
 
 type Time = Temporal.PlainDateTime
@@ -19,7 +19,11 @@ export function trackerTypeForClock(): TrackerType {
 }
 
 /** Title of a period: "Today", "Mon 06 May 2024", "06 May 2024 - 12 May 2024", "May 2024". */
-export function periodTitle(type: TrackerType, { start, end }: BoundedDateRange, today = phoneToday()): string {
+export function formatCalendarPeriodWithYear(
+  type: TrackerType,
+  { start, end }: BoundedDateRange,
+  today = phoneToday(),
+): string {
   if (type === 'week') return `${dayMonthYear(start)} - ${dayMonthYear(end)}`
   if (type === 'month') return `${monthName(start)} ${start.year}`
   if (type === 'quarter') return `${monthName(start)} ${start.year} - ${lastMonthName(start, end)} ${end.year}`
@@ -35,7 +39,11 @@ export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRan
 }
 
 /** Label of a period, with the year if it isn't this one: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May". */
-export function periodHeading(type: TrackerType, { start, end }: BoundedDateRange, today = phoneToday()): string {
+export function formatCalendarPeriodWithoutThisYear(
+  type: TrackerType,
+  { start, end }: BoundedDateRange,
+  today = phoneToday(),
+): string {
   const yearOf = (date: Temporal.PlainDate) => (start.year === today.year ? '' : ` ${date.year}`)
   const day = (date: Temporal.PlainDate) => `${shortMonthName(date)} ${twoDigits(date.day)}${yearOf(date)}`
   if (type === 'week') return `${day(start)} - ${day(end)}`
@@ -103,7 +111,7 @@ export function periodLabel(range: TimeRange, type: TrackerType): string {
  * Axis labels for the weeks of three months, by index: the name of each month at its first week, and a label in its middle.
  * At most six.
  */
-export function quarterLabels(weeks: readonly TimeRange[]): ReadonlyMap<number, string> {
+export function getQuarterChartAxisLabels(weeks: readonly TimeRange[]): ReadonlyMap<number, string> {
   const labels = new Map<number, string>()
   for (const [at, week] of weeks.slice(0, -1).entries()) {
     if (labels.size >= 6) break
@@ -137,7 +145,7 @@ function isSameDay(a: Time, b: Time): boolean {
 }
 
 function hourWithHalf({ hour }: Time): string {
-  return `${hour % 12 || 12}${(hour < 12 ? formatTexts.am : formatTexts.pm).toUpperCase()}`
+  return `${hour % 12 || 12}${(hour < 12 ? dateAndMeasurementTexts.am : dateAndMeasurementTexts.pm).toUpperCase()}`
 }
 
 function monthAndDay(date: Time | Temporal.PlainDate): string {

@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import { indexOfMoment, splitIntoPeriods } from './intervals'
+import { findIntervalIndexOfLocalTime, splitIntoPeriods } from './chart_time_intervals'
 import {
+  formatCalendarPeriodWithoutThisYear,
+  formatCalendarPeriodWithYear,
+  getQuarterChartAxisLabels,
   intervalOverviewLabel,
-  periodHeading,
   periodLabel,
-  periodTitle,
-  quarterLabels,
   selectionLabel,
   trackerAxisLabel,
 } from './period_labels'
-import { PeriodPages } from './period_pages'
+import { PeriodPagination } from './period_pagination'
 import { BoundedDateRange, firstDayOfWeek, intersectDateRanges, phoneToday, type TrackerType } from './periods'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
@@ -74,14 +74,15 @@ describe('today', () => {
     process.env.TZ = zone
     vi.setSystemTime(moment)
     expect(phoneToday().toString()).toBe(expected)
-    const latest = PeriodPages.latest('week', day('2020-01-01'))
+    const latest = PeriodPagination.latest('week', day('2020-01-01'))
     expect([latest.range(0).end.toString(), latest.range(0).days, latest.range(1).days]).toEqual([expected, 7, 7])
   })
 })
 
 describe('pages', () => {
   const today = day('2024-06-14')
-  const keys = (pages: PeriodPages) => Array.from({ length: pages.lastPage + 1 }, (_, page) => pages.range(page).key)
+  const keys = (pages: PeriodPagination) =>
+    Array.from({ length: pages.lastPage + 1 }, (_, page) => pages.range(page).key)
 
   it.each<[TrackerType, string, string[]]>([
     ['day', '2024-06-12', ['2024-06-14-2024-06-14', '2024-06-13-2024-06-13', '2024-06-12-2024-06-12']],
@@ -92,16 +93,16 @@ describe('pages', () => {
     ['quarter', '2024-03-30', ['2024-04-01-2024-06-30', '2024-03-01-2024-05-31']],
     ['week', '2024-07-01', ['2024-06-14-2024-06-14']],
   ])('of a %s go back to %s', (type, first, expected) => {
-    expect(keys(PeriodPages.latest(type, day(first), today))).toEqual(expected)
+    expect(keys(PeriodPagination.latest(type, day(first), today))).toEqual(expected)
   })
 
   it('start with the selected day, and can be found by date', () => {
-    const weeks = PeriodPages.around(day('2024-05-28'), 'week', day('2024-05-01'), today)
+    const weeks = PeriodPagination.around(day('2024-05-28'), 'week', day('2024-05-01'), today)
     expect(weeks.pageOf(day('2024-05-28'))).toBe(2)
     expect(weeks.range(2).key).toBe('2024-05-28-2024-06-03')
-    const days = PeriodPages.around(day('2024-05-28'), 'day', day('2024-05-01'), today)
+    const days = PeriodPagination.around(day('2024-05-28'), 'day', day('2024-05-01'), today)
     expect(days.range(days.pageOf(day('2024-05-28'))).key).toBe('2024-05-28-2024-05-28')
-    const quarters = PeriodPages.around(day('2024-02-01'), 'quarter', day('2024-01-20'), today)
+    const quarters = PeriodPagination.around(day('2024-02-01'), 'quarter', day('2024-01-20'), today)
     expect(quarters.range(quarters.pageOf(day('2024-02-01'))).key).toBe('2024-02-01-2024-04-30')
     expect(quarters.pageOf(day('2023-02-01'))).toBe(quarters.lastPage)
     expect(quarters.pageOf(today)).toBe(0)
@@ -109,7 +110,7 @@ describe('pages', () => {
 
   it('of weeks are realigned at the first and the last page, without losing a day', () => {
     const first = day('2024-05-27')
-    const picked = PeriodPages.around(day('2024-06-05'), 'week', first, today)
+    const picked = PeriodPagination.around(day('2024-06-05'), 'week', first, today)
     expect(keys(picked)).toEqual([
       '2024-06-08-2024-06-14',
       '2024-06-05-2024-06-11',
@@ -123,7 +124,7 @@ describe('pages', () => {
       '2024-05-27-2024-06-02',
     ])
 
-    const short = PeriodPages.around(day('2024-06-05'), 'week', day('2024-06-04'), today)
+    const short = PeriodPagination.around(day('2024-06-05'), 'week', day('2024-06-04'), today)
     expect(new Set(keys(short.alignedTo(short.lastPage))).size).toBe(short.lastPage + 1)
   })
 })
@@ -157,7 +158,7 @@ describe('a chart', () => {
   it('finds the interval of a moment to the millisecond', () => {
     const hours = splitIntoPeriods('day', day('2024-03-10'), 'camera')
     const found = ['2024-03-09T23:59:59.999', '2024-03-10', '2024-03-10T02:59:59.999', '2024-03-10T03:00', '2024-03-11']
-    expect(found.map(each => indexOfMoment(hours, time(each)))).toEqual([-1, 0, 2, 3, -1])
+    expect(found.map(each => findIntervalIndexOfLocalTime(hours, time(each)))).toEqual([-1, 0, 2, 3, -1])
   })
 
   it.each<[string, TrackerType, boolean, string]>([
@@ -176,7 +177,7 @@ describe('a chart', () => {
   })
 
   it('labels each month once', () => {
-    const labels = quarterLabels(splitIntoPeriods('quarter', day('2024-05-01'), 'rws'))
+    const labels = getQuarterChartAxisLabels(splitIntoPeriods('quarter', day('2024-05-01'), 'rws'))
     expect([...labels]).toEqual([
       [0, 'May'],
       [2, '15'],
@@ -192,7 +193,7 @@ it('formats periods and intervals', () => {
   const today = day('2024-10-14')
   const bounds = { first: day('2015-01-01'), last: today }
   const range = (type: TrackerType, start: string) => BoundedDateRange.forPeriod(type, day(start), bounds)
-  const title = (type: TrackerType, start: string) => periodTitle(type, range(type, start), today)
+  const title = (type: TrackerType, start: string) => formatCalendarPeriodWithYear(type, range(type, start), today)
   expect(title('day', '2024-10-13')).toBe('Yesterday')
   expect(title('day', '2024-05-06')).toBe('Mon 06 May 2024')
   expect(title('week', '2024-05-06')).toBe('06 May 2024 - 12 May 2024')
@@ -200,7 +201,8 @@ it('formats periods and intervals', () => {
   expect(title('quarter', '2023-11-01')).toBe('November 2023 - January 2024')
   expect(selectionLabel('day', range('day', '2024-05-06'))).toBe('Mon, May 6')
   expect(selectionLabel('quarter', range('quarter', '2024-05-06'))).toBe('May - July')
-  const heading = (type: TrackerType, start: string) => periodHeading(type, range(type, start), today)
+  const heading = (type: TrackerType, start: string) =>
+    formatCalendarPeriodWithoutThisYear(type, range(type, start), today)
   expect(heading('day', '2024-10-14')).toBe('Today')
   expect(heading('day', '2024-05-06')).toBe('Mon, May 06')
   expect(heading('week', '2023-12-25')).toBe('Dec 25 2023 - Dec 31 2023')

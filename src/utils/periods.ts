@@ -1,4 +1,4 @@
-import { phoneWallClock } from './camera_time'
+import { getPhoneLocalDateTime } from './camera_time'
 
 // Periods for charts, heat maps and calendars. They consist of calendar days, independent of time zones and daylight saving
 // time; only "today" depends on the phone's clock.
@@ -8,7 +8,7 @@ import { phoneWallClock } from './camera_time'
 //   week.start, week.end                                                 // both included
 //   selectionLabel('week', week)                                         // period_labels.ts: "May 6 - May 12"
 //
-// See also `PeriodPages` (period_pages.ts) for pagers, and `splitIntoPeriods` (intervals.ts) for charts.
+// See also `PeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods` (chart_time_intervals.ts) for charts.
 
 export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 
@@ -16,10 +16,10 @@ export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 export type TrackerType = CalendarType | 'day24h'
 
 /** Removes the distinction between 12 and 24 hours, which calendars don't need. */
-export const calendarTypeOf = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
+export const convertToCalendarType = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
 
 /** Whether a period is one day. */
-export const isDayType = (type: TrackerType): boolean => calendarTypeOf(type) === 'day'
+export const isSingleDayPeriod = (type: TrackerType): boolean => convertToCalendarType(type) === 'day'
 
 /** First and last day with possible data. */
 export interface DayBounds {
@@ -44,18 +44,18 @@ export class BoundedDateRange {
   static forPeriod(type: TrackerType, day: Temporal.PlainDate, bounds: DayBounds, stepsBack = 0): BoundedDateRange {
     if (type === 'month' || type === 'quarter') {
       const wanted = firstOfMonth(day).subtract({ months: stepsBack })
-      const start = latest(wanted, firstOfMonth(bounds.first))
+      const start = getLaterDate(wanted, firstOfMonth(bounds.first))
       const end = start.add({ months: monthsIn[type] }).subtract({ days: 1 })
-      return new BoundedDateRange(start, earliest(end, lastOfMonth(bounds.last)))
+      return new BoundedDateRange(start, getEarlierDate(end, lastOfMonth(bounds.last)))
     }
     if (type !== 'week') {
       const only = day.subtract({ days: stepsBack })
       return new BoundedDateRange(only, only)
     }
-    const start = latest(day.subtract({ weeks: stepsBack }), bounds.first)
+    const start = getLaterDate(day.subtract({ weeks: stepsBack }), bounds.first)
     const end = start.add({ days: 6 })
     if (!isAfter(end, bounds.last)) return new BoundedDateRange(start, end)
-    return new BoundedDateRange(latest(bounds.last.subtract({ days: 6 }), bounds.first), bounds.last)
+    return new BoundedDateRange(getLaterDate(bounds.last.subtract({ days: 6 }), bounds.first), bounds.last)
   }
 
   /** Midnight of the first day. */
@@ -94,7 +94,7 @@ export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | und
 
 /** Today's date in the phone's time zone. */
 export function phoneToday(): Temporal.PlainDate {
-  return Temporal.PlainDate.from(phoneWallClock())
+  return Temporal.PlainDate.from(getPhoneLocalDateTime())
 }
 
 /** Returns the Monday of the week. */
@@ -149,10 +149,10 @@ export function isAfter(a: Temporal.PlainDate, b: Temporal.PlainDate): boolean {
   return Temporal.PlainDate.compare(a, b) > 0
 }
 
-export function latest(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
+export function getLaterDate(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
   return isAfter(a, b) ? a : b
 }
 
-export function earliest(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
+export function getEarlierDate(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
   return isAfter(a, b) ? b : a
 }

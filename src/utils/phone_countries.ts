@@ -1,6 +1,6 @@
 import { type CountryCode, getCountries, getCountryCallingCode, getExampleNumber } from 'libphonenumber-js'
 import examples from 'libphonenumber-js/mobile/examples'
-import { demonyms } from './demonyms'
+import { nationalitiesByCountryCode } from './nationalities'
 
 // This file is large. Only import it from components that are loaded on demand together with a phone field.
 
@@ -67,7 +67,7 @@ function makeList(): readonly PhoneCountry[] {
   const countries = getCountries().map(code => ({
     code,
     name: names.of(code) ?? code,
-    nationality: demonyms.get(code) ?? '',
+    nationality: nationalitiesByCountryCode.get(code) ?? '',
     dialCode: `+${getCountryCallingCode(code)}`,
   }))
   const { compare } = new Intl.Collator('en')

@@ -1,5 +1,5 @@
-import type { MeasurementUnit } from '../models/view_choices'
-import { formatTexts } from './format_texts'
+import type { MeasurementUnit } from '../models/display_options'
+import { dateAndMeasurementTexts } from './format_texts'
 
 /** Style of a unit. Only inches differ: "in" or ″. */
 type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
@@ -39,7 +39,7 @@ export abstract class MeasurementFormatter {
 
   protected withUnit(number: string, style?: UnitStyle): string {
     const label = this.unitLabel(style)
-    return label === formatTexts.inchSymbol ? `${number}${label}` : `${number} ${label}`.trimEnd()
+    return label === dateAndMeasurementTexts.inchSymbol ? `${number}${label}` : `${number} ${label}`.trimEnd()
   }
 }
 
@@ -53,7 +53,7 @@ export class TemperatureFormatter extends MeasurementFormatter {
   }
 
   unitLabel(): string {
-    return this.unit === 'metric' ? formatTexts.celsius : formatTexts.fahrenheit
+    return this.unit === 'metric' ? dateAndMeasurementTexts.celsius : dateAndMeasurementTexts.fahrenheit
   }
   toDisplayUnit(stored: number): number {
     return this.unit === 'metric' ? truncateToPlaces(1, (stored - 32) / 1.8) : stored
@@ -81,9 +81,9 @@ export class PressureFormatter extends MeasurementFormatter {
   }
 
   unitLabel(style?: UnitStyle): string {
-    if (this.unit === 'metric') return formatTexts.mbar
+    if (this.unit === 'metric') return dateAndMeasurementTexts.mbar
     if (style === 'none') return ''
-    return style === 'symbolWithNoSpace' ? formatTexts.inchSymbol : formatTexts.inchHg
+    return style === 'symbolWithNoSpace' ? dateAndMeasurementTexts.inchSymbol : dateAndMeasurementTexts.inchHg
   }
   toDisplayUnit(stored: number): number {
     return this.unit === 'metric'
@@ -110,7 +110,7 @@ export class WindFormatter extends MeasurementFormatter {
   }
 
   unitLabel(): string {
-    return this.unit === 'metric' ? formatTexts.metersInSecond : formatTexts.milesInHour
+    return this.unit === 'metric' ? dateAndMeasurementTexts.metersInSecond : dateAndMeasurementTexts.milesInHour
   }
   /** Rounds to whole numbers, except below 1, so that a light wind isn't shown as 0. */
   toDisplayUnit(stored: number): number {
@@ -135,7 +135,7 @@ const metersInYard = 0.9144
 /** Formats distances on the ground, which are stored in yards. */
 export class DistanceYdAndMetersFormatter extends MeasurementFormatter {
   unitLabel(): string {
-    return this.unit === 'metric' ? formatTexts.meter : formatTexts.yard
+    return this.unit === 'metric' ? dateAndMeasurementTexts.meter : dateAndMeasurementTexts.yard
   }
   toDisplayUnit(stored: number): number {
     return this.unit === 'metric' ? roundToPlaces(0, stored * metersInYard) : stored
@@ -153,7 +153,7 @@ const kilometersInMile = 1.6093435
 /** Formats long distances, which are stored in miles. */
 export class DistanceMiAndKmFormatter extends MeasurementFormatter {
   unitLabel(): string {
-    return this.unit === 'metric' ? formatTexts.km : formatTexts.mi
+    return this.unit === 'metric' ? dateAndMeasurementTexts.km : dateAndMeasurementTexts.mi
   }
   toDisplayUnit(stored: number): number {
     return this.unit === 'metric' ? roundToPlaces(2, stored * kilometersInMile) : stored
@@ -179,7 +179,7 @@ export class DistanceInchAndMmFormatter extends MeasurementFormatter {
   }
 
   unitLabel(): string {
-    return this.unit === 'metric' ? formatTexts.mm : formatTexts.inchSymbol
+    return this.unit === 'metric' ? dateAndMeasurementTexts.mm : dateAndMeasurementTexts.inchSymbol
   }
   toDisplayUnit(stored: number): number {
     return this.unit === this.sourceUnit ? stored : roundToPlaces(1, stored * this.#factor)
@@ -199,8 +199,8 @@ export class DistanceInchAndMmFormatter extends MeasurementFormatter {
 /** Formats amounts of rain, which are stored in millimeters. */
 export class RainfallInchAndMmFormatter extends MeasurementFormatter {
   unitLabel(style?: UnitStyle): string {
-    if (this.unit === 'metric') return formatTexts.mm
-    return style === 'title' ? formatTexts.inch : formatTexts.inchSymbol
+    if (this.unit === 'metric') return dateAndMeasurementTexts.mm
+    return style === 'title' ? dateAndMeasurementTexts.inch : dateAndMeasurementTexts.inchSymbol
   }
   toDisplayUnit(stored: number): number {
     return this.unit === 'metric' ? stored : roundToPlaces(2, stored * inchesInMillimeter)
@@ -216,7 +216,7 @@ export class RainfallInchAndMmFormatter extends MeasurementFormatter {
 /** Formats amounts of feed. They are in pounds for all users, even those who have chosen metric units. */
 export class FeedFormatter extends MeasurementFormatter {
   unitLabel(): string {
-    return formatTexts.pounds
+    return dateAndMeasurementTexts.pounds
   }
   toDisplayUnit(stored: number): number {
     return stored

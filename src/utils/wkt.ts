@@ -10,7 +10,7 @@ export function readWkt(text: string): Geometry {
 }
 
 const writePoints = (points: readonly LocationCoordinates[]) =>
-  `(${points.map(({ lon, lat }) => `${decimal(lon)} ${decimal(lat)}`).join(', ')})`
+  `(${points.map(({ lon, lat }) => `${formatWithDecimalPoint(lon)} ${formatWithDecimalPoint(lat)}`).join(', ')})`
 
 /** Formats a polygon. Pass the outline first, then the holes. */
 export function writePolygonWkt(rings: readonly (readonly LocationCoordinates[])[]): string {
@@ -21,7 +21,7 @@ export const writeLineWkt = (points: readonly LocationCoordinates[]): string =>
   points.length === 0 ? 'LINESTRING EMPTY' : `LINESTRING ${writePoints(points)}`
 
 /** Formats whole numbers with ".0", like other apps. */
-export const decimal = (value: number) => {
+export const formatWithDecimalPoint = (value: number) => {
   const text = String(value)
   return /^-?\d+$/.test(text) ? `${text}.0` : text
 }

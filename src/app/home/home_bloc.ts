@@ -4,10 +4,10 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
+import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { type Get, homeScoped } from '../../kernel/scope'
 
-const collaboratorsOf = (get: Get) => ({
+const collaboratorsOf = (get: GetInstance) => ({
   flags: get(FlagDuzuvUseCase),
   analytics: get(AnalyticsUseCase),
   tokens: get(TokenStorageUseCase),
@@ -16,7 +16,7 @@ const collaboratorsOf = (get: Get) => ({
 
 /** Tasks that run once each time the home opens for a signed-in user. */
 export class HomeBloc {
-  static readonly provided = homeScoped(get => new HomeBloc(collaboratorsOf(get)))
+  static readonly provided = provideInHomeScope(get => new HomeBloc(collaboratorsOf(get)))
 
   readonly #opened = new Disposables()
 

@@ -1,14 +1,14 @@
 import { type ReactNode, use, useRef, useState } from 'react'
-import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
+import { PhotoOrVideoRequestBloc } from '../../domain/devices/on_demand_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UnsentMessageSender } from '../../domain/support_chat/unsent_messages'
 import { camerasRoute } from '../../features/cameras/cameras_routes'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { FocusRestorer } from '../../kernel/focus_restorer'
-import { ScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
-import type { PageInstance } from '../../kernel/page_instance'
-import type { Scope } from '../../kernel/scope'
+import { DependencyScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
+import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import { useValue } from '../../kernel/state'
 import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
 import type { HomeTab } from '../../widgets/frames/home_tab'
@@ -21,10 +21,10 @@ import { useHomeTabs } from './home_tabs'
  * Creates the instances that have to run while a user is signed in. No component uses them, so nothing else would
  * create them.
  */
-export function bindPageInstances(scope: Scope): void {
+export function bindPageInstances(scope: DependencyScope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
-  scope.get(OnDemandBloc)
+  scope.get(PhotoOrVideoRequestBloc)
   scope.get(SettingsChanges)
   scope.get(LiveViewUseCase)
   scope.get(UserCountryUseCase)
@@ -32,7 +32,7 @@ export function bindPageInstances(scope: Scope): void {
   scope.get(FocusRestorer)
 }
 
-const toTabPath = (pages: readonly PageInstance[]) => pages[1]?.path
+const toTabPath = (pages: readonly PageStackEntry[]) => pages[1]?.path
 
 /** The home of a signed-in user: the current tab, with the tab bar below it. */
 export default function HomePage({ children }: { readonly children: ReactNode }) {
@@ -44,7 +44,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
   // The back button returns to the first tab. On the first tab it leaves the app.
   useBackHandler(place > 0, () => router.navigate(camerasRoute))
-  const scope = use(ScopeContext)
+  const scope = use(DependencyScopeContext)
   const shownTab = useRef<HTMLDivElement>(null)
   const choose = (tab: HomeTab) => {
     if (!scope) return

@@ -6,7 +6,7 @@ import { useValue } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { followDrag } from '../../widgets/touch/follow_drag'
-import { homeShell } from './home_shell'
+import { homeLayoutRoute } from './home_layout_route'
 import styles from './in_app_messages.module.css'
 
 const staysMs = 5000
@@ -19,7 +19,7 @@ const countsFromPx = 24
 export function InAppMessages() {
   const bloc = useInstance(InAppMessageBloc)
   const message = useValue(bloc.message)
-  const isHomeOpen = useValue(useRouter().pages, ([lowest]) => lowest?.route === homeShell)
+  const isHomeOpen = useValue(useRouter().pages, ([lowest]) => lowest?.route === homeLayoutRoute)
   const isInFront = useValue(useInstance(LifeCycle).state) === 'resumed'
   const shown = isHomeOpen ? message : undefined
   useEffect(() => {

@@ -1,6 +1,6 @@
-import { demoUser, quarrowCam, southLevy } from './demo_devices'
+import { demoUser, firstDemoCameraId, secondDemoCameraId } from './demo_devices'
 
-export const card = {
+export const demoPaymentCard = {
   cardId: '517869820',
   type: 'AmericanExpress',
   maskedNumber: 'XXXX0002',
@@ -10,7 +10,7 @@ export const card = {
   isNearlyExpired: false,
 }
 
-export const profile = {
+export const demoUserProfile = {
   email: demoUser.email,
   name: demoUser.name,
   lastName: 'Holt',
@@ -18,7 +18,7 @@ export const profile = {
 }
 
 /** Settings of the demo's user. Features that are off here need services that the demo doesn't have. */
-export const userSettings = {
+export const demoUserSettings = {
   isCameraAutoUpdateEnabled: false,
   isBillingDayEnabled: false,
   isHeatMapAvailable: false,
@@ -28,23 +28,23 @@ export const userSettings = {
 }
 
 /** The minimum version of the app. It's missing here, so the demo never asks for an update. */
-export const appVersions = {}
+export const demoAppVersions = {}
 
 const dayMs = 24 * 60 * 60 * 1000
 
 /**
  * A placeholder for the token that the app needs to load photos. The demo's photos are part of the app and need none.
  */
-export const mediaToken = () => ({
+export const createDemoMediaAccessToken = () => ({
   accessToken: 'demo',
   userId: demoUser.userId,
   email: demoUser.email,
   expiredUnixTime: Date.now() + dayMs,
 })
 
-const billingDay = { billingDate: '2023-05-23T00:00:00+00:00', paymentCardId: card.cardId }
+const billingDay = { billingDate: '2023-05-23T00:00:00+00:00', paymentCardId: demoPaymentCard.cardId }
 
-export const billingHistory = {
+export const demoBillingHistory = {
   userId: demoUser.userId,
   currentBalance: 0,
   billAmount: 0,
@@ -57,7 +57,7 @@ export const billingHistory = {
           billingType: 'Bill',
           balance: 8,
           paymentState: 'Paid',
-          physicalDeviceIdentifier: southLevy,
+          physicalDeviceIdentifier: firstDemoCameraId,
           deviceName: 'SOUTH LEVY',
           planName: '1000 Photos',
         },
@@ -72,7 +72,7 @@ export const billingHistory = {
       ].map(line => ({
         ...line,
         paymentState: 'Paid',
-        physicalDeviceIdentifier: quarrowCam,
+        physicalDeviceIdentifier: secondDemoCameraId,
         deviceName: 'QUARROW CAM',
         planName: 'Unlimited +',
       })),

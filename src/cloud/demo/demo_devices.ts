@@ -3,14 +3,14 @@
 export const demoUser = { email: 'casey.holt@example.com', name: 'Casey', userId: 17079 }
 const neighbour = { email: 'robin.vale@example.com', name: 'Robin', userId: 17112 }
 
-export const southLevy = '300_300300300300300'
-export const quarrowCam = '301_301301301301301'
+export const firstDemoCameraId = '300_300300300300300'
+export const secondDemoCameraId = '301_301301301301301'
 
 const kinds = { '300': 'Ridge', '301': 'Hollow', '309': 'Bramble' }
 type Model = keyof typeof kinds
 
 /** Names of the device categories to which prices refer. */
-export const deviceCategories = Object.values(kinds)
+export const demoCameraProductLines = Object.values(kinds)
 
 interface Device {
   readonly model: Model
@@ -47,7 +47,7 @@ const camera = ({ model, imei, ...device }: Device) => ({
   ],
 })
 
-export const southLevyCamera = {
+export const firstDemoCamera = {
   ...camera({
     model: '300',
     imei: '300300300300300',
@@ -60,7 +60,7 @@ export const southLevyCamera = {
   sharedWithCount: 1,
 }
 
-export const quarrowCamCamera = camera({
+export const secondDemoCamera = camera({
   model: '301',
   imei: '301301301301301',
   deviceId: 31698,
@@ -69,9 +69,9 @@ export const quarrowCamCamera = camera({
   longitude: -99.99483765315266,
 })
 
-export const demoCameras = [southLevyCamera, quarrowCamCamera]
+export const demoCameras = [firstDemoCamera, secondDemoCamera]
 
-export const shareInvites = [
+export const demoShareInvites = [
   {
     ...camera({
       model: '309',
@@ -86,9 +86,9 @@ export const shareInvites = [
   },
 ]
 
-export const cameraStatuses = [
+export const demoCameraStatuses = [
   {
-    physicalDeviceIdentifier: southLevy,
+    physicalDeviceIdentifier: firstDemoCameraId,
     lastSyncDateUnixTime: 1685450351820,
     firmwareVersion: '1.2.0',
     signalStrength: 'Excellent',
@@ -98,7 +98,7 @@ export const cameraStatuses = [
     sdCardFreeSpace: 100,
   },
   {
-    physicalDeviceIdentifier: quarrowCam,
+    physicalDeviceIdentifier: secondDemoCameraId,
     lastSyncDateUnixTime: 1684849303340,
     firmwareVersion: '1.2.1',
     signalStrength: 'Excellent',
@@ -107,14 +107,16 @@ export const cameraStatuses = [
   },
 ]
 
-export const newestSync = Math.max(...cameraStatuses.map(({ lastSyncDateUnixTime }) => lastSyncDateUnixTime))
+export const latestDemoSyncTimeMs = Math.max(
+  ...demoCameraStatuses.map(({ lastSyncDateUnixTime }) => lastSyncDateUnixTime),
+)
 
-export const groups = [
-  { id: 12, groupName: 'Outdoors', devicePhysicalIds: [southLevy] },
+export const demoCameraGroups = [
+  { id: 12, groupName: 'Outdoors', devicePhysicalIds: [firstDemoCameraId] },
   { id: 42, groupName: 'Forest', devicePhysicalIds: [] },
 ]
 
-export const changedEvents = [
+export const demoDeviceStatusEventTypes = [
   { event: 'NewFWForFOTA', eventType: 'Persistent' },
   { event: 'PendingFW', eventType: 'Persistent' },
   { event: 'UpdatedFW', eventType: 'OneTimeReport' },
@@ -129,8 +131,8 @@ export const changedEvents = [
   { event: 'SdFormatRequired', eventType: 'Persistent' },
 ]
 
-export const activeChangedEvents = [
-  { physicalDeviceIdentifier: quarrowCam, events: ['DvrMode'] },
+export const demoActiveDeviceStatusEvents = [
+  { physicalDeviceIdentifier: secondDemoCameraId, events: ['DvrMode'] },
   { physicalDeviceIdentifier: '309_309309309309777', events: ['DeviceShared'] },
 ]
 
@@ -167,13 +169,13 @@ const deviceSettings = (status: string, timestamp: number, settings: Settings) =
   ],
 })
 
-export const settingsByDevice = {
-  [southLevy]: deviceSettings('Pending', 1684848557675, {
+export const demoSettingsByDeviceId = {
+  [firstDemoCameraId]: deviceSettings('Pending', 1684848557675, {
     mode: 'video',
     enableAudio: true,
     videoResolution: '1280x720_30fps',
     onDemandMode: false,
     dvrMode: false,
   }),
-  [quarrowCam]: deviceSettings('Applied', 1684849331366, { mode: 'image', onDemandMode: true, dvrMode: true }),
+  [secondDemoCameraId]: deviceSettings('Applied', 1684849331366, { mode: 'image', onDemandMode: true, dvrMode: true }),
 }

@@ -1,12 +1,11 @@
 import { existsSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppLogger } from '../../diagnostics/app_logger'
-import * as faults from '../../kernel/internal_errors'
+import * as faults from '../../kernel/error_reporting'
 import { initialFilter } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
-import { HttpClient } from '../http_client'
-import { type Operation, operation } from '../operation'
-import { getDeviceSettings, setDeviceSettings } from '../operations/device_settings'
+import { type ApiCall, createApiCall } from '../api_call'
+import { getDeviceSettings, setDeviceSettings } from '../api_calls/device_settings'
 import {
   firmwareUpdate,
   formatSd,
@@ -18,7 +17,7 @@ import {
   getChangedEvents,
   getIssues,
   getOnboardDate,
-} from '../operations/devices'
+} from '../api_calls/devices'
 import {
   getImages,
   getLatest,
@@ -28,12 +27,13 @@ import {
   getSystemTags,
   getTagBoxes,
   getUserTags,
-} from '../operations/gallery'
-import { requestCloudFrontToken } from '../operations/media_token'
-import { getCameraPlanById, getCamerasPlan } from '../operations/plans'
-import { getAppVersions, getProfile, getUserSettings } from '../operations/session'
-import { getGroups, getShareInvites } from '../operations/sharing'
-import { getRwsStatusHistory } from '../operations/weather_station'
+} from '../api_calls/gallery'
+import { requestCloudFrontToken } from '../api_calls/media_token'
+import { getCameraPlanById, getCamerasPlan } from '../api_calls/plans'
+import { getAppVersions, getProfile, getUserSettings } from '../api_calls/session'
+import { getGroups, getShareInvites } from '../api_calls/sharing'
+import { getRwsStatusHistory } from '../api_calls/weather_station'
+import { HttpClient } from '../http_client'
 import { createDemoInterceptor } from './demo_interceptor'
 
 const southLevy = '300_300300300300300'
@@ -48,8 +48,8 @@ const ofSouthLevy = { ...everything, physicalDeviceIdentifier: [southLevy] }
 const client = new HttpClient(() => 'https://cloud.test')
 client.hooks.push(createDemoInterceptor())
 
-async function send<T>(operation: Operation<T>): Promise<T> {
-  const answer = client.send(operation)
+async function send<T>(apiCall: ApiCall<T>): Promise<T> {
+  const answer = client.send(apiCall)
   await Promise.all([vi.advanceTimersByTimeAsync(500), answer.catch(() => undefined)])
   return answer
 }
@@ -155,15 +155,15 @@ describe('the demo', () => {
   it.each([
     ['an unknown setup date', getOnboardDate(31697)],
     ['an unknown device', getCameraPlanById('1_1', false)],
-    ['an unknown plan', operation('GET', '/api/v4/subscription-management/basic/camera-subscriptions/4')],
-    ['another method', operation('DELETE', '/api/v2/device-management/devices')],
-    ['a path that only starts like a known one', operation('GET', '/api/v1/user-management/user/')],
+    ['an unknown plan', createApiCall('GET', '/api/v4/subscription-management/basic/camera-subscriptions/4')],
+    ['another method', createApiCall('DELETE', '/api/v2/device-management/devices')],
+    ['a path that only starts like a known one', createApiCall('GET', '/api/v1/user-management/user/')],
     ['a path below an item', getOnDemandColorization(hogs)],
     [
       'removing a device',
-      operation('PUT', '/api/v1/device-management/devices/sync', { body: [{ actionType: 'Removed' }] }),
+      createApiCall('PUT', '/api/v1/device-management/devices/sync', { body: [{ actionType: 'Removed' }] }),
     ],
-  ])('refuses %s', async (_, refused: Operation<unknown>) => {
+  ])('refuses %s', async (_, refused: ApiCall<unknown>) => {
     await expect(send(refused)).rejects.toMatchObject({ status: 500, code: 'NotSupportedInDemoMode' })
   })
 

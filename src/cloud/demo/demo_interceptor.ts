@@ -1,7 +1,7 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
 import type { CloudRequest, CloudResponse, Interceptor } from '../http_client'
-import { type DemoRoute, demoRoutes } from './demo_routes'
+import { type DemoServerEndpoint, demoServerEndpoints } from './demo_server_endpoints'
 import { forgetDemoSettings } from './demo_settings'
 
 /** Simulates the response time of a good connection. */
@@ -18,7 +18,7 @@ const notSupported: CloudResponse = {
  * Changes aren't stored, except for camera settings, which last until the demo ends.
  */
 class DemoInterceptor implements Interceptor {
-  constructor(private readonly routes: readonly DemoRoute[]) {}
+  constructor(private readonly routes: readonly DemoServerEndpoint[]) {}
 
   async onRequest(request: CloudRequest): Promise<CloudResponse> {
     await delay(answerDelayMs, request.signal)
@@ -27,7 +27,7 @@ class DemoInterceptor implements Interceptor {
     return route?.answer(request) ?? notSupported
   }
 
-  #routeOf({ method, url: { pathname } }: CloudRequest): DemoRoute | undefined {
+  #routeOf({ method, url: { pathname } }: CloudRequest): DemoServerEndpoint | undefined {
     const routes = this.routes.filter(route => route.method === method)
     return (
       routes.find(route => !route.isPrefix && route.path === pathname) ??
@@ -39,7 +39,7 @@ class DemoInterceptor implements Interceptor {
 /** Import this file dynamically: signed-in users don't need the demo data. */
 export function createDemoInterceptor(): DemoInterceptor {
   forgetDemoSettings()
-  return new DemoInterceptor(demoRoutes)
+  return new DemoInterceptor(demoServerEndpoints)
 }
 
 function delay(ms: number, signal: AbortSignal | undefined): Promise<void> {

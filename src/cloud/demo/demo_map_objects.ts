@@ -57,7 +57,7 @@ export const demoMarkers = [
   },
 ]
 
-export const demoMapTools = [
+export const demoMapLinesAndAreas = [
   {
     markerId: 'MapTools_4',
     name: 'Way to the stand',
@@ -103,7 +103,7 @@ const soil = (orderNumber: number, muName: string, color: string, drainage: stri
 })
 
 /** Soils of the clover plot, the demo's only area. */
-export const demoSoils = {
+export const demoMapAreaSoilData = {
   lastUpdated: '2024-09-10T00:00:00',
   soils: [
     soil(
@@ -139,7 +139,7 @@ const entry = (category: string, parentCategory: string | null) => {
 
 const inGroups: Readonly<Record<string, string>> = { Harvests: 'BigGame_', Sightings: 'BigGame_' }
 
-export const mapObjectCategories = [
+export const demoMapObjectCategories = [
   entry('All', null),
   entry('MapTools', null),
   ...Object.entries(kinds).flatMap(([kind, below]) => [
@@ -148,9 +148,9 @@ export const mapObjectCategories = [
   ]),
 ]
 
-export function mapObjectsFor(body: unknown) {
+export function filterDemoMapObjects(body: unknown) {
   const wanted = (body as { Categories?: readonly string[] }).Categories ?? []
   const isWanted = ({ category }: { readonly category: string }) =>
     wanted.some(each => each === 'All' || category === each || category.startsWith(`${each}_`))
-  return { markers: demoMarkers.filter(isWanted), mapTools: demoMapTools.filter(isWanted) }
+  return { markers: demoMarkers.filter(isWanted), mapTools: demoMapLinesAndAreas.filter(isWanted) }
 }

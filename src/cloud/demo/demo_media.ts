@@ -1,10 +1,10 @@
-import { quarrowCamCamera, southLevyCamera } from './demo_devices'
+import { firstDemoCamera, secondDemoCamera } from './demo_devices'
 
 // Photos and videos of the demo's cameras. The files are in `public/assets/demo/`.
 
 const folder = 'assets/demo/'
 
-const cameras = { southLevy: southLevyCamera, quarrowCam: quarrowCamCamera }
+const cameras = { southLevy: firstDemoCamera, quarrowCam: secondDemoCamera }
 
 interface Item {
   readonly imageGuid: string
@@ -123,10 +123,10 @@ const findings: readonly { imageGuid: string; tagId: number; name: string; coord
   { imageGuid: doeGuid, tagId: 1111, name: 'White Tail Doe', coordinates: [630, 445, 1073, 875] },
 ]
 
-export const userTags = findings.map(({ imageGuid, tagId, name }) => ({ imageGuid, tagId, name }))
+export const demoUserTags = findings.map(({ imageGuid, tagId, name }) => ({ imageGuid, tagId, name }))
 
 /** Returns the recognized animals by the GUID of their photo. Photos without recognized animals are left out. */
-export function tagBoxesOf(imageGuids: readonly string[]) {
+export function getDemoRecognizedAnimals(imageGuids: readonly string[]) {
   const asked = findings.filter(finding => imageGuids.includes(finding.imageGuid))
   return Object.fromEntries(
     asked.map(({ imageGuid }) => [
@@ -169,20 +169,20 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
     imageSource: 'Device',
     latitude: 32,
     longitude: -100,
-    imageTags: userTags.filter(tag => tag.imageGuid === item.imageGuid),
-    animalRecognitionResults: tagBoxesOf([item.imageGuid])[item.imageGuid] ?? [],
+    imageTags: demoUserTags.filter(tag => tag.imageGuid === item.imageGuid),
+    animalRecognitionResults: getDemoRecognizedAnimals([item.imageGuid])[item.imageGuid] ?? [],
   }
 }
 
-export const newestPhoto = Math.max(...items.map(({ createdDateTime }) => Date.parse(createdDateTime)))
+export const latestDemoMediaTimeMs = Math.max(...items.map(({ createdDateTime }) => Date.parse(createdDateTime)))
 
 /** The latest item of each camera. */
-export const latestMedia = Object.values(cameras).flatMap(device => {
+export const latestDemoMediaPerCamera = Object.values(cameras).flatMap(device => {
   const newest = demoMedia.find(item => item.deviceId === device.deviceId)
   return newest ? [{ ...newest, imageTags: [] }] : []
 })
 
-export const animalClasses = [
+export const demoRecognizableAnimals = [
   ...['Deer', 'Hare', 'Squirrel', 'Armadillo', 'Turkey', 'Buck', 'White Tail Buck', 'Elk bull', 'White Tail Doe'],
   ...['Elk cow', 'Mule Deer Buck', 'Fox', 'Mule Deer Doe', 'Moose bull', 'Moose cow', 'Caribou', 'Bear Black'],
   ...['Bear Brown', 'Cougar', 'Ram', 'Pronghorn', 'Turkey Jake', 'Turkey Hen', 'Turkey Tom', 'Coyote', 'Hog'],

@@ -1,5 +1,5 @@
-import { card } from './demo_account'
-import { deviceCategories, quarrowCam, southLevy } from './demo_devices'
+import { demoPaymentCard } from './demo_account'
+import { demoCameraProductLines, firstDemoCameraId, secondDemoCameraId } from './demo_devices'
 
 // Plans available in the demo, those of its two cameras, and the prices of changes.
 
@@ -41,7 +41,7 @@ const topOffPackage = { featureId: 1, name: 'TopOffPackage', price: 5, value: '2
 const unlimitedTiers = [20, 15, 11].map((price, index) => ({ cameraTier: index + 1, price }))
 
 const domestic: Family = {
-  categories: deviceCategories,
+  categories: demoCameraProductLines,
   features: [topOffPackage],
   extras: ({ limits: [images] }) => {
     const photo = images === null ? null : 0.05
@@ -80,7 +80,7 @@ const domestic: Family = {
 }
 
 const global: Family = {
-  categories: deviceCategories.slice(-1),
+  categories: demoCameraProductLines.slice(-1),
   features: [],
   extras: () => ({}),
   plans: [
@@ -95,7 +95,7 @@ const global: Family = {
   ],
 }
 
-export const basicPlans = [domestic, global].flatMap(family => family.plans.map(plan => basicPlan(plan, family)))
+export const demoBasicPlans = [domestic, global].flatMap(family => family.plans.map(plan => basicPlan(plan, family)))
 
 function basicPlan(plan: Plan, family: Family) {
   const [images, videos, hdPhotos, hdVideos, photosOnDemand, videosOnDemand] = plan.limits
@@ -156,7 +156,7 @@ const cameraPlan = ({ device, basicPlan, finalPrice, subscription, counters, ben
     duration: 1,
     daysTillLimitReset: 30,
     currencyCode: 'USD',
-    cardInfo: { ...card, isDefault: false },
+    cardInfo: { ...demoPaymentCard, isDefault: false },
   },
   transmissionInfo: counters.map(([counterName, used, leftLimit]) => ({ counterName, used, leftLimit })),
   benefitInfo: benefit,
@@ -165,16 +165,16 @@ const cameraPlan = ({ device, basicPlan, finalPrice, subscription, counters, ben
 })
 
 const planNamed = (name: string): BasicPlan => {
-  const plan = basicPlans.find(each => each.name === name)
+  const plan = demoBasicPlans.find(each => each.name === name)
   if (!plan) throw new RangeError(`The demo has no plan "${name}"`)
   return plan
 }
 
 const unlimited = planNamed('Unlimited')
 
-export const cameraPlans = [
+export const demoCameraPlans = [
   cameraPlan({
-    device: southLevy,
+    device: firstDemoCameraId,
     basicPlan: planNamed('1000 Photos'),
     finalPrice: 8,
     subscription: {
@@ -194,7 +194,7 @@ export const cameraPlans = [
     ],
   }),
   cameraPlan({
-    device: quarrowCam,
+    device: secondDemoCameraId,
     // The first camera on this plan costs more than additional ones.
     basicPlan: {
       ...unlimited,
@@ -243,7 +243,7 @@ const quotes: Readonly<Record<number, { readonly month: Quote; readonly year: Qu
 }
 
 /** Price of a change to a plan, with monthly or yearly billing. */
-export function priceOf(planId: number, months: number) {
+export function getDemoPlanChangePrice(planId: number, months: number) {
   const quote = quotes[planId]?.[months === 1 ? 'month' : 'year']
   if (!quote) return undefined
   const { amount, discount, date, billingTrigger } = quote

@@ -1,7 +1,7 @@
-import { newestSync, settingsByDevice } from './demo_devices'
+import { demoSettingsByDeviceId, latestDemoSyncTimeMs } from './demo_devices'
 import { shiftDatesToToday } from './shift_dates'
 
-type DemoDevice = keyof typeof settingsByDevice
+type DemoDevice = keyof typeof demoSettingsByDeviceId
 
 /** Settings that the user has changed since the start of the demo. */
 const changed = new Map<string, Readonly<Record<string, unknown>>>()
@@ -9,12 +9,12 @@ const changed = new Map<string, Readonly<Record<string, unknown>>>()
 export const forgetDemoSettings = (): void => changed.clear()
 
 /** Stores changed settings until the demo ends. The demo's cameras apply them at once, unlike real ones. */
-export function keepDemoSettings(id: DemoDevice, body: unknown): void {
+export function saveDemoSettings(id: DemoDevice, body: unknown): void {
   changed.set(id, { ...changed.get(id), ...(body as { settings: object }).settings })
 }
 
 export function demoSettingsOf(id: DemoDevice) {
-  const { deviceSettings } = shiftDatesToToday(settingsByDevice[id], newestSync)
+  const { deviceSettings } = shiftDatesToToday(demoSettingsByDeviceId[id], latestDemoSyncTimeMs)
   const change = changed.get(id)
   if (!change) return { deviceSettings }
   const values = Object.entries(change).map(([key, value]) => ({ key, value }))
@@ -23,7 +23,7 @@ export function demoSettingsOf(id: DemoDevice) {
 
 /** Returns the state of a demo camera. The camera is ready for photos on demand if its settings allow them. */
 export function demoDeviceState(id: string) {
-  const groups = id in settingsByDevice ? demoSettingsOf(id as DemoDevice).deviceSettings : []
+  const groups = id in demoSettingsByDeviceId ? demoSettingsOf(id as DemoDevice).deviceSettings : []
   const isOn = groups.flatMap(({ values }) => values).findLast(({ key }) => key === 'onDemandMode')?.value
   return { onDemandState: isOn ? 'OnDemandEnabled' : 'Off', newPhotoCounter: 0 }
 }

@@ -1,10 +1,10 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { PreferenceStore } from '../../storage/preference_store'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 
 type Active = Readonly<Record<string, readonly string[]>>
@@ -19,10 +19,10 @@ let active: Active | Error
 let deviceIds: Subject<readonly string[] | undefined>
 let lifeCycle: BehaviorSubject<LifeCycleState>
 let clearCache: ClearCacheUseCase
-let choices: Choices
+let choices: PreferenceStore
 let opened: BreadCrumbProvider[]
 let callFromHost: () => void
-const send = vi.fn(async ({ path }: Operation<unknown>) => {
+const send = vi.fn(async ({ path }: ApiCall<unknown>) => {
   if (!path.includes('active')) return catalogue
   if (active instanceof Error) throw active
   return Object.entries(active).map(([physicalDeviceIdentifier, events]) => ({ physicalDeviceIdentifier, events }))
@@ -48,9 +48,9 @@ function open(): BreadCrumbProvider {
 const marks = (provider: BreadCrumbProvider) => Object.fromEntries(provider.eventsByDevice.value)
 
 beforeEach(() => {
-  const store = new MemoryPreferences()
+  const store = new InMemorySynchronousStorage()
   clearCache = new ClearCacheUseCase(store)
-  choices = new Choices(store, clearCache)
+  choices = new PreferenceStore(store, clearCache)
   deviceIds = new Subject()
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   opened = []

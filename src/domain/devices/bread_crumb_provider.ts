@@ -1,21 +1,21 @@
 import { BehaviorSubject, distinctUntilChanged, map, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
+import { getActiveChangedEvents, getChangedEvents } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getActiveChangedEvents, getChangedEvents } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import type { ReadonlyValue } from '../../kernel/state'
-import { ChangedEvent, type ChangedType, storageProblems } from '../../models/camera/changed_event'
+import { ChangedEvent, type ChangedType, storageProblemEvents } from '../../models/camera/changed_event'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle } from '../../platform/life_cycle'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { sameValue } from '../../utils/same_value'
 import { CamerasBloc } from './cameras_bloc'
 
 /** The devices' current events, such as `lowFeedLevel`, and their types. The keys are device IDs. */
-const storedEvents = userChoice(
+const storedEvents = defineUserPreference(
   'bread_crumb_cache',
   z.record(z.string(), z.record(z.string(), z.enum(['persistent', 'oneTime']))),
   {},
@@ -23,7 +23,7 @@ const storedEvents = userChoice(
 type StoredEvents = Readonly<z.infer<typeof storedEvents.kind>>
 
 /** Events that the user has hidden for good, by device ID. */
-const hiddenEvents = userChoice('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
+const hiddenEvents = defineUserPreference('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
 
 /**
  * Events whose badge must stay after the user has seen it, even if the server reports them as `oneTime`. Most of them
@@ -41,30 +41,36 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederLowMeterBattery',
   'aiEnabled',
   // If this badge disappeared after one look, users could forget the problem and lose months of photos.
-  ...storageProblems,
+  ...storageProblemEvents,
 ]
 
-export type EventsByDevice = ReadonlyMap<string, readonly ChangedEvent[]>
+export type DeviceStatusEventsById = ReadonlyMap<string, readonly ChangedEvent[]>
 
 /**
  * Loads the events of devices, such as a low feed level, which the app shows as badges. Persistent events stay as long
  * as the server reports them, one-time events until the user has seen them.
  */
 export class BreadCrumbProvider {
-  static readonly provided = homeScoped(get => {
+  static readonly provided = provideInHomeScope(get => {
     const listed = get(CamerasBloc).container.pipe(
       map(({ status, data }) => (status === 'ready' ? data.cameras.map(({ id }) => id) : undefined)),
     )
-    return new BreadCrumbProvider(get(CloudProvider), get(Choices), listed, get(LifeCycle), get(ChannelProvider))
+    return new BreadCrumbProvider(
+      get(CloudProvider),
+      get(PreferenceStore),
+      listed,
+      get(LifeCycle),
+      get(ChannelProvider),
+    )
   })
 
-  readonly #events: BehaviorSubject<EventsByDevice>
+  readonly #events: BehaviorSubject<DeviceStatusEventsById>
   readonly #opened = new Disposables()
   readonly #load = new SharedRequest(signal => this.#refresh(signal))
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     /** Emits the IDs of the user's devices after each successful load, otherwise undefined. */
     listed: Observable<readonly string[] | undefined>,
     lifeCycle: LifeCycle,
@@ -100,7 +106,7 @@ export class BreadCrumbProvider {
   }
 
   /** The current events of each device, by device ID. */
-  get eventsByDevice(): ReadonlyValue<EventsByDevice> {
+  get eventsByDevice(): ReadonlyValue<DeviceStatusEventsById> {
     return this.#events
   }
 
@@ -182,7 +188,7 @@ export class BreadCrumbProvider {
 const isChangedEvent = (event: string): event is ChangedEvent =>
   (ChangedEvent.members as readonly string[]).includes(event)
 
-const toEvents = (stored: StoredEvents): EventsByDevice =>
+const toEvents = (stored: StoredEvents): DeviceStatusEventsById =>
   new Map(Object.entries(stored).map(([id, events]) => [id, Object.keys(events).filter(isChangedEvent)]))
 
 const pick = <T>(record: Readonly<Record<string, T>>, isWanted: (value: T, key: string) => boolean) =>

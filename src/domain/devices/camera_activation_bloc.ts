@@ -1,8 +1,8 @@
+import { getCameraById } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getCameraById } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { LifeCycle } from '../../platform/life_cycle'
@@ -18,7 +18,7 @@ const isActivating = ({ simState, activationState }: Pick<AppCameraModel, 'simSt
  * While a page shows the devices, polls those that are being activated. Reloads a device when its activation has ended.
  */
 export class CameraActivationBloc {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(LifeCycle)),
   )
 

@@ -2,13 +2,13 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { localCamerasIn } from '../../testing/local_cameras_in'
-import type { EventsByDevice } from './bread_crumb_provider'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import type { DeviceStatusEventsById } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { ShareInvitesBloc } from './share_invites_bloc'
-import { sharingStates } from './sharing_states'
+import { cachedDeviceSharingStates } from './sharing_states'
 
 const down = new AppFailure('unreachable', 'on purpose')
 const invite = (id: string) => ({ physicalDeviceIdentifier: id })
@@ -20,17 +20,17 @@ const opened: { dispose(): void }[] = []
 async function open() {
   const boxes = new KeyValueStore()
   await boxes.clear()
-  const local = localCamerasIn(boxes)
+  const local = createTestLocalCamerasUseCase(boxes)
   await local.restored
   const sharedWith = ['dale@example.com']
   local.cameras.setCached([AppCameraModel.parse({ id: 'a', cloudId: 1, imei: 'a', name: 'A', email: '', sharedWith })])
   const cloud = { send: ({ path }: { path: string }) => respond(path) }
   const analytics = { async updateUserProperties() {} }
   const tokens = { read: async () => undefined }
-  const choices = choicesInMemory()
+  const choices = createInMemoryPreferenceStore()
   const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never, choices)
   const container = new BehaviorSubject({ status: 'ready' })
-  const eventsByDevice = new BehaviorSubject<EventsByDevice>(new Map())
+  const eventsByDevice = new BehaviorSubject<DeviceStatusEventsById>(new Map())
   const invites = new ShareInvitesBloc(sharing, { container, refreshItem } as never, { eventsByDevice })
   opened.push(local, invites)
   return { local, sharing, invites, eventsByDevice, choices }
@@ -56,10 +56,10 @@ it('updates whom a device is shared with as soon as the server has accepted the 
     isAccepted: true,
     accessRights: 'viewOnly' as const,
   }))
-  choices.set(sharingStates, [{ physicalDeviceId: '1', deviceName: 'A', userSharedDevices: people }])
+  choices.set(cachedDeviceSharingStates, [{ physicalDeviceId: '1', deviceName: 'A', userSharedDevices: people }])
   respond = async () => undefined
   await sharing.unshareDevices(['dale@example.com'], ['a'])
-  expect(choices.of(sharingStates).value?.[0]?.userSharedDevices).toEqual(people.slice(1))
+  expect(choices.of(cachedDeviceSharingStates).value?.[0]?.userSharedDevices).toEqual(people.slice(1))
 })
 
 it('removes a share offer that was accepted, and keeps it if the request fails', async () => {

@@ -1,5 +1,4 @@
-import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import {
   acceptShare,
   getShareInvites,
@@ -8,32 +7,33 @@ import {
   refuseShare,
   setAccessRights,
   unshareMultiple,
-} from '../../cloud/operations/sharing'
+} from '../../cloud/api_calls/sharing'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { Choices } from '../../storage/choices'
+import { PreferenceStore } from '../../storage/preference_store'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
-import { isSharingStateOf, sharingStates } from './sharing_states'
+import { cachedDeviceSharingStates, isSharingStateOfDevice } from './sharing_states'
 
 /**
  * Shares the user's devices with others, and accepts or refuses devices that others share. If the server refuses a
  * change, the method rejects and the data in the app stays as it is.
  */
 export class CameraSharingUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new CameraSharingUseCase(
         get(CloudProvider),
         get(LocalCamerasUseCase),
         get(TokenStorageUseCase),
         get(AnalyticsUseCase),
-        get(Choices),
+        get(PreferenceStore),
       ),
   )
 
@@ -42,7 +42,7 @@ export class CameraSharingUseCase {
     private readonly local: LocalCamerasUseCase,
     private readonly tokens: TokenStorageUseCase,
     private readonly analytics: AnalyticsUseCase,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {}
 
   /** Devices that others have offered to share with the user. */
@@ -65,9 +65,9 @@ export class CameraSharingUseCase {
     await this.#send('remove shared camera', unshareMultiple(ids, emails))
     this.#changeSharedWith(ids, current => current.filter(email => !emails.includes(email)))
     const devices = ids.flatMap(id => this.local.cameras.find(id) ?? [])
-    this.choices.change(sharingStates, states =>
+    this.choices.change(cachedDeviceSharingStates, states =>
       states?.map(state =>
-        devices.some(device => isSharingStateOf(state, device))
+        devices.some(device => isSharingStateOfDevice(state, device))
           ? { ...state, userSharedDevices: state.userSharedDevices.filter(({ email }) => !emails.includes(email)) }
           : state,
       ),
@@ -106,7 +106,7 @@ export class CameraSharingUseCase {
     }
   }
 
-  async #send<T>(action: string, operation: Operation<T>): Promise<T> {
+  async #send<T>(action: string, operation: ApiCall<T>): Promise<T> {
     try {
       return await this.cloud.send(operation)
     } catch (error) {

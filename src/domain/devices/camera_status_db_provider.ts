@@ -1,11 +1,11 @@
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { CameraStatusModel } from '../../models/camera/device_status'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
 /** The last known status of each camera. */
 export class CameraStatusModelDbProvider extends DbProvider<CameraStatusModel> {
-  static readonly provided = homeScoped(get => new CameraStatusModelDbProvider(get(KeyValueStore)))
+  static readonly provided = provideInHomeScope(get => new CameraStatusModelDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'CameraStatusModelDb', CameraStatusModel)

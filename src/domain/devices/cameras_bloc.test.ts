@@ -3,8 +3,8 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { localCamerasIn } from '../../testing/local_cameras_in'
-import { settled } from '../../testing/settled'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasDbProvider } from './cameras_db_provider'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
@@ -58,7 +58,7 @@ const idsOf = (bloc: CamerasBloc) => bloc.container.value.data?.cameras.map(({ i
 beforeEach(async () => {
   await boxes.clear()
   await new CamerasDbProvider(boxes).replaceAll([camera('a'), camera('b')])
-  local = localCamerasIn(boxes)
+  local = createTestLocalCamerasUseCase(boxes)
   opened = []
   listed = ['a', 'c']
   groups = [creek]
@@ -104,7 +104,7 @@ it('reports a lost connection once while the user moves between pages, and again
 it('shows the error in place of the list if nothing is cached', async () => {
   local.dispose()
   await boxes.clear()
-  local = localCamerasIn(boxes)
+  local = createTestLocalCamerasUseCase(boxes)
   listed = down
   const bloc = open()
   await bloc.refresh()
@@ -122,7 +122,7 @@ it('shows the devices without groups if the groups can’t be loaded', async () 
   await vi.waitFor(() => expect(bloc.areGroupsMissing.value).toBe(true))
   groups = [creek]
   await bloc.refresh()
-  await settled()
+  await waitForPendingPromises()
   expect(bloc.container.value.data?.allGroups.map(({ name }) => name)).toEqual(['Creek', 'Not in a group'])
   expect(bloc.areGroupsMissing.value).toBe(false)
   bloc.selectGroup(creek)
@@ -150,7 +150,7 @@ it('ignores a response that arrives after it was disposed', async () => {
   listed = new Promise(resolve => (respond = resolve))
   const bloc = open()
   const refresh = bloc.refresh()
-  await settled()
+  await waitForPendingPromises()
   bloc.dispose()
   respond(['late'])
   await refresh
@@ -159,14 +159,14 @@ it('ignores a response that arrives after it was disposed', async () => {
 
 it('reloads the whole list if the device that the native app names is gone', async () => {
   const bloc = open()
-  await settled()
+  await waitForPendingPromises()
   loadOne.mockResolvedValueOnce('found').mockResolvedValueOnce('gone')
   callFromHost('c')
-  await settled()
+  await waitForPendingPromises()
   expect(load).not.toHaveBeenCalled()
   // The order of all devices is loaded, too: the response for a single new device doesn't contain its position.
   expect(loadRecords).toHaveBeenCalledOnce()
   callFromHost('c')
-  await settled()
+  await waitForPendingPromises()
   expect(idsOf(bloc)).toEqual(['a', 'c'])
 })

@@ -1,10 +1,10 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -12,7 +12,7 @@ import { ChannelProvider } from '../../platform/channel_provider'
 import { loadGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
 import { devicesTexts as texts } from './devices_texts'
-import { type GroupContainer, toGroupContainer, withToggledGroup } from './group_container'
+import { combineCamerasAndGroups, type GroupContainer, toggleCameraGroupSelection } from './group_container'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const freshForMs = 60_000
@@ -24,7 +24,7 @@ const joinLimitMs = 15_000
 
 /** Loads the user's devices and groups, and publishes them to the whole app. */
 export class CamerasBloc {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new CamerasBloc(
         get(CloudProvider),
@@ -125,7 +125,7 @@ export class CamerasBloc {
   /** Selects or deselects a group. Without a group, all devices are shown. */
   selectGroup(group?: CameraGroupModel): void {
     const { data } = this.#container.value
-    if (data) this.#selected.next(withToggledGroup(data, group).selectedGroups.map(({ id }) => id))
+    if (data) this.#selected.next(toggleCameraGroupSelection(data, group).selectedGroups.map(({ id }) => id))
   }
 
   dispose(): void {
@@ -186,7 +186,7 @@ export class CamerasBloc {
   #publish(): void {
     const cameras = this.local.cameras.records.value
     const status = this.#status.value
-    const data = cameras && toGroupContainer(cameras, this.local.groups.records.value, this.#selected.value)
+    const data = cameras && combineCamerasAndGroups(cameras, this.local.groups.records.value, this.#selected.value)
     if (status instanceof AppFailure) this.#container.next({ status: 'failed', error: status, data })
     else if (status === 'ready' && data) this.#container.next({ status, data })
     else this.#container.next({ status: 'loading', data })

@@ -1,17 +1,17 @@
-import { homeScoped } from '../../kernel/scope'
-import { AppCameraModel, cameraToStore } from '../../models/camera/app_camera_model'
-import { OrderedDbProvider } from '../../storage/db_provider'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { AppCameraModel, removeUnstoredCameraFields } from '../../models/camera/app_camera_model'
+import { OrderedRecordsDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { camerasBox } from './device_boxes'
+import { camerasTableName } from './device_table_names'
 
 /** The user's cached devices, in the order of the list. */
-export class CamerasDbProvider extends OrderedDbProvider<AppCameraModel> {
-  static readonly provided = homeScoped(get => new CamerasDbProvider(get(KeyValueStore)))
+export class CamerasDbProvider extends OrderedRecordsDbProvider<AppCameraModel> {
+  static readonly provided = provideInHomeScope(get => new CamerasDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
-    super(store, camerasBox, AppCameraModel)
+    super(store, camerasTableName, AppCameraModel)
   }
 
   readonly keyOf = (camera: AppCameraModel) => camera.id
-  protected readonly toJson = cameraToStore
+  protected readonly toJson = removeUnstoredCameraFields
 }

@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
-import { localCamerasIn } from '../../testing/local_cameras_in'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
@@ -19,7 +19,7 @@ let names: string[]
 let isOffline: boolean
 let changes: number
 const cloud = {
-  async send({ method, path, body, responseSchema }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: ApiCall<unknown>) {
     const isDeletion = method === 'DELETE'
     if (isDeletion && names.length === 0) throw new AppFailure('refused', 'on purpose', { status: 404 })
     if (isDeletion || (method === 'POST' && path.endsWith('/group'))) {
@@ -36,7 +36,7 @@ let groups: CamerasGroupUseCase
 beforeEach(async () => {
   await boxes.clear()
   ;[names, isOffline, changes] = [[], false, 0]
-  local = untilTestEnds(localCamerasIn(boxes))
+  local = untilTestEnds(createTestLocalCamerasUseCase(boxes))
   groups = new CamerasGroupUseCase(cloud as never, local)
 })
 

@@ -1,5 +1,4 @@
-import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import {
   addDevicesToGroup,
   createGroup,
@@ -9,10 +8,11 @@ import {
   renameGroup,
   setGroupDevicesOrder,
   setGroupsOrder,
-} from '../../cloud/operations/sharing'
+} from '../../cloud/api_calls/sharing'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
@@ -31,7 +31,9 @@ export async function loadGroups(
 
 /** Loads and changes the user's groups. Accepted changes show everywhere at once. */
 export class CamerasGroupUseCase {
-  static readonly provided = homeScoped(get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)))
+  static readonly provided = provideInHomeScope(
+    get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)),
+  )
 
   /** Names of the groups created since the groups were last loaded. */
   readonly #created = new Set<string>()
@@ -146,7 +148,7 @@ export class CamerasGroupUseCase {
     this.local.groups.change(String(id), change)
   }
 
-  async #send(action: string, operation: Operation<void>): Promise<void> {
+  async #send(action: string, operation: ApiCall<void>): Promise<void> {
     try {
       await this.cloud.send(operation)
     } catch (error) {

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { localCamerasIn } from '../../testing/local_cameras_in'
-import { settled } from '../../testing/settled'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { CamerasUseCase } from './cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
@@ -20,7 +20,7 @@ let cameras: CamerasUseCase
 const boxes = new KeyValueStore()
 
 const cloud = {
-  async send(operation: Operation<unknown>) {
+  async send(operation: ApiCall<unknown>) {
     requests.push({ path: operation.path, query: operation.query })
     const answer = await answers[operation.path]
     if (answer instanceof AppFailure) throw answer
@@ -46,9 +46,9 @@ function start(...cached: [number, object][]): void {
   const records = cached.map(([cloudId, more]) =>
     AppCameraModel.parse({ id: `id${cloudId}`, cloudId, imei: '1', name: 'old name', email: '', ...more }),
   )
-  local = localCamerasIn(boxes)
+  local = createTestLocalCamerasUseCase(boxes)
   local.cameras.setCached(records)
-  const choices = choicesInMemory()
+  const choices = createInMemoryPreferenceStore()
   const statuses = new DeviceStatusesUseCase(cloud as never, { putAll: async () => true } as never, choices)
   cameras = new CamerasUseCase(cloud as never, local, statuses, new Gatekeeper())
 }
@@ -61,7 +61,7 @@ const paths = {
 }
 
 afterEach(async () => {
-  await settled()
+  await waitForPendingPromises()
   local.dispose()
 })
 
@@ -88,7 +88,7 @@ it('shows the devices at once, and adds the details as they arrive', async () =>
     ['Camera 7', 'awaited'],
     ['Camera 9', 'awaited'],
   ])
-  await settled()
+  await waitForPendingPromises()
   expect(shown()).toMatchObject([
     { id: 'id7', signal: 'good', statusIs: 'known', isPlanKnown: false, imagePaths: ['http://media/a.jpg'] },
     { id: 'id9', feedLevel: 35, feederDeviceState: 'feeding', onDemandState: 'onDemandPending', imagePaths: [] },
@@ -98,7 +98,7 @@ it('shows the devices at once, and adds the details as they arrive', async () =>
     { 'deviceId[]': ['9'] },
   ])
   resolvePlans(plans)
-  await settled()
+  await waitForPendingPromises()
   expect(shown()?.map(({ isPlanKnown, hasSubscription }) => [isPlanKnown, hasSubscription])).toEqual([
     [true, true],
     [true, false],
@@ -116,7 +116,7 @@ it('keeps previous details if a request fails, and marks those it never had as u
   }
   start([7, { ...last, isPlanKnown: true, hasSubscription: true }])
   await cameras.load()
-  await settled()
+  await waitForPendingPromises()
   expect(shown()).toMatchObject([
     { name: 'Camera 7', ...last, isPlanKnown: true, hasSubscription: true },
     { name: 'Camera 9', statusIs: 'missing', isPlanKnown: false, feederDeviceState: 'feeding' },
@@ -127,16 +127,16 @@ it('keeps previous details if a request fails, and marks those it never had as u
 it('shows how old the statuses are while they can’t be loaded', async () => {
   const toldAt = () => shown()?.map(({ statusToldAt }) => statusToldAt)
   await cameras.load()
-  await settled()
+  await waitForPendingPromises()
   expect(toldAt()).toEqual([undefined, undefined])
   const response = answers[paths.status]
   answers[paths.status] = refused
   await cameras.load()
-  await settled()
+  await waitForPendingPromises()
   expect(toldAt()).toEqual([expect.any(Number), undefined])
   answers[paths.status] = response
   await cameras.load()
-  await settled()
+  await waitForPendingPromises()
   expect(toldAt()).toEqual([undefined, undefined])
 })
 
@@ -151,7 +151,7 @@ it('caches the devices for the next start, including later changes', async () =>
   await cameras.load()
   local.cameras.change('id7', () => ({ name: 'Creek' }))
   await vi.waitFor(async () => expect((await new CamerasDbProvider(boxes).getAll())[0]?.name).toBe('Creek'))
-  const next = localCamerasIn(boxes)
+  const next = createTestLocalCamerasUseCase(boxes)
   await next.restored
   expect(next.cameras.records.value).toMatchObject([{ name: 'Creek', signal: 'good' }, { name: 'Camera 9' }])
   next.dispose()
@@ -161,7 +161,7 @@ it('loads the date of a device’s setup only on demand, and only once', async (
   answers[paths.devices] = [device(2)]
   answers['/api/v1/device-management/device/2/onboard-date'] = '2024-05-01T10:30:00-05:00'
   await cameras.load()
-  await settled()
+  await waitForPendingPromises()
   expect(requestsTo('onboard-date')).toHaveLength(0)
   for (let times = 0; times < 2; times++) {
     const [camera] = shown() ?? []

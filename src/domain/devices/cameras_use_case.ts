@@ -1,12 +1,12 @@
+import { getCameraById, getCameras, getOnboardDate } from '../../cloud/api_calls/devices'
+import { getFeederStates } from '../../cloud/api_calls/feeders'
+import { getLatest } from '../../cloud/api_calls/gallery'
+import { getCamerasPlan } from '../../cloud/api_calls/plans'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getCameraById, getCameras, getOnboardDate } from '../../cloud/operations/devices'
-import { getFeederStates } from '../../cloud/operations/feeders'
-import { getLatest } from '../../cloud/operations/gallery'
-import { getCamerasPlan } from '../../cloud/operations/plans'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { ActivationState } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -14,16 +14,16 @@ import type { CameraModel } from '../../models/camera/camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { statusOf } from '../../models/camera/device_status'
 import {
-  feederStateFields,
   fromCameraModel,
-  planFields,
-  registrationFields,
-  statusFields,
+  getCameraFieldsFromFeederState,
+  getCameraFieldsFromPlan,
+  getCameraFieldsFromRegistration,
+  getCameraFieldsFromStatus,
 } from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
-import { latestPhotoFields, noPhotoFields } from './latest_photo'
+import { emptyLatestPhotoFields, latestPhotoFields } from './latest_photo'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
-import { userDeviceProperties } from './user_device_properties'
+import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
 
@@ -37,7 +37,7 @@ const idOf = (device: CameraModel) => device.physicalDeviceIdentifier
  * arrive, and keep their previous values if a request fails.
  */
 export class CamerasUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new CamerasUseCase(
         get(CloudProvider),
@@ -74,7 +74,7 @@ export class CamerasUseCase {
     const details = this.#detailsOf(devices, latest, signal).map(detail => detail.then(join))
     void Promise.all(details).then(() => {
       if (signal?.aborted) return
-      void this.analytics?.updateUserProperties(userDeviceProperties(this.local.cameras.records.value))
+      void this.analytics?.updateUserProperties(getUserDevicesAnalyticsProperties(this.local.cameras.records.value))
     })
   }
 
@@ -140,7 +140,9 @@ export class CamerasUseCase {
       ...(feeders.length > 0 ? [this.#getFeederStatuses(feeders, signal), this.#getFeederStates(feeders, signal)] : []),
       this.#getPlans(devices, signal),
       latest.then(byCloudId =>
-        byCloudId ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? noPhotoFields) : new Map(),
+        byCloudId
+          ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? emptyLatestPhotoFields)
+          : new Map(),
       ),
     ]
   }
@@ -153,7 +155,7 @@ export class CamerasUseCase {
     if (!statuses) return this.#withoutStatuses(nonFeeders, 'cameras')
     return byDevice(nonFeeders, device => {
       const status = statusOf(statuses, idOf(device))
-      return status ? statusFields(status) : this.#withoutStatus(device)
+      return status ? getCameraFieldsFromStatus(status) : this.#withoutStatus(device)
     })
   }
 
@@ -163,7 +165,7 @@ export class CamerasUseCase {
     if (!statuses) return this.#withoutStatuses(feeders, 'feeders')
     return byDevice(feeders, feeder => {
       const status = statuses.find(({ deviceId }) => deviceId === feeder.deviceId)
-      return status ? statusFields(status) : this.#withoutStatus(feeder)
+      return status ? getCameraFieldsFromStatus(status) : this.#withoutStatus(feeder)
     })
   }
 
@@ -188,7 +190,7 @@ export class CamerasUseCase {
     const states = await this.#orUndefined('feeder states', this.cloud.send(getFeederStates(ids), { signal }))
     return byDevice(feeders, feeder => {
       const state = states?.find(({ deviceId }) => deviceId === feeder.deviceId)
-      return state && feederStateFields(state)
+      return state && getCameraFieldsFromFeederState(state)
     })
   }
 
@@ -202,7 +204,7 @@ export class CamerasUseCase {
     if (!plans) return new Map()
     return byDevice(visible, device => {
       const plan = plans.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === idOf(device))
-      return planFields(plan, device)
+      return getCameraFieldsFromPlan(plan, device)
     })
   }
 
@@ -227,7 +229,7 @@ export class CamerasUseCase {
 }
 
 const merge = (device: CameraModel, cached: AppCameraModel | undefined): AppCameraModel =>
-  cached ? { ...cached, ...registrationFields(device) } : fromCameraModel(device)
+  cached ? { ...cached, ...getCameraFieldsFromRegistration(device) } : fromCameraModel(device)
 
 function byDevice(
   devices: readonly CameraModel[],

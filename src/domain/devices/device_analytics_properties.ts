@@ -30,7 +30,7 @@ export function deviceAnalyticsProperties(camera: AppCameraModel, options: Optio
 }
 
 /** The analytics event for requesting this type of photo or video. */
-export function onDemandAnalyticsEvent(type: OnDemandType): string | undefined {
+export function getPhotoOrVideoRequestEventName(type: OnDemandType): string | undefined {
   if (type.startsWith('video')) return 'Device Card_OnDemand_Video'
   if (type === 'photo180') return undefined
   return type === 'photo360' ? 'Device Card_OnDemand_360Photo' : 'Device Card_OnDemand_Photo'

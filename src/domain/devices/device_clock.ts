@@ -33,7 +33,11 @@ export const deviceTimeNow = (device: Pick<DeviceLocation, 'timezone'>, nowMs = 
  * approximate: only the server knows the exact minute at which a feeder feeds. Undefined if the device has no location,
  * or if the sun doesn't reach the position on that day.
  */
-export function sunTime(position: SunPosition, device: DeviceLocation, day = deviceTimeNow(device).toPlainDate()) {
+export function getDawnOrDuskTime(
+  position: SunPosition,
+  device: DeviceLocation,
+  day = deviceTimeNow(device).toPlainDate(),
+) {
   const { lat = 0, lon = 0 } = device
   if (!hasValidLocation(device)) return undefined
   const zone = deviceTimeZone(device)

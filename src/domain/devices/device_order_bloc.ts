@@ -1,9 +1,9 @@
+import { setCamerasOrder } from '../../cloud/api_calls/sharing'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { setCamerasOrder } from '../../cloud/operations/sharing'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { homeScoped } from '../../kernel/scope'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
@@ -26,7 +26,7 @@ const sortedBy = (order: readonly string[], current: readonly string[]): readonl
 
 /** Changes the order of devices and groups. Each method resolves to whether the server has accepted the new order. */
 export class DeviceOrderBloc {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new DeviceOrderBloc(
         get(CloudProvider),

@@ -1,15 +1,15 @@
 import * as z from 'zod/mini'
+import { getCameraStatuses } from '../../cloud/api_calls/devices'
+import { getFeederStatuses } from '../../cloud/api_calls/feeders'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getCameraStatuses } from '../../cloud/operations/devices'
-import { getFeederStatuses } from '../../cloud/operations/feeders'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera/device_status'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { CameraStatusModelDbProvider } from './camera_status_db_provider'
 
 /** When the statuses of each kind of device were last received. */
-const statusesReceivedAt = userChoice(
+const statusesReceivedAt = defineUserPreference(
   'statuses_told_at',
   z.object({ cameras: z.optional(z.number()), feeders: z.optional(z.number()) }),
   {},
@@ -18,14 +18,14 @@ type Kind = 'cameras' | 'feeders'
 
 /** Loads the statuses of devices, and caches the last one of each camera. */
 export class DeviceStatusesUseCase {
-  static readonly provided = homeScoped(
-    get => new DeviceStatusesUseCase(get(CloudProvider), get(CameraStatusModelDbProvider), get(Choices)),
+  static readonly provided = provideInHomeScope(
+    get => new DeviceStatusesUseCase(get(CloudProvider), get(CameraStatusModelDbProvider), get(PreferenceStore)),
   )
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly store: CameraStatusModelDbProvider,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {}
 
   /** When the statuses of this kind of device were last received, in milliseconds. Weather stations count as cameras. */

@@ -1,19 +1,24 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import { type GroupContainer, toGroupContainer, toListRows, withToggledGroup } from './group_container'
+import {
+  combineCamerasAndGroups,
+  createCameraListRows,
+  type GroupContainer,
+  toggleCameraGroupSelection,
+} from './group_container'
 
 const cameras = ['a', 'b', 'c'].map(id => AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '' }))
 const group = (id: number, ...devices: string[]): CameraGroupModel => ({ id, name: `${id}`, devices })
-const container = toGroupContainer(cameras, [group(1, 'b', 'a', 'gone'), group(2, 'a')], [])
+const container = combineCamerasAndGroups(cameras, [group(1, 'b', 'a', 'gone'), group(2, 'a')], [])
 const pick = (from: GroupContainer, id: number) =>
-  withToggledGroup(
+  toggleCameraGroupSelection(
     from,
     from.allGroups.find(each => each.id === id),
   )
 const picked = ({ selectedGroups }: GroupContainer) => selectedGroups.map(({ id }) => id)
 const keys = (of: GroupContainer, isGrouped = true, closed: readonly number[] = []) =>
-  toListRows(of, isGrouped, closed).map(({ key }) => key)
+  createCameraListRows(of, isGrouped, closed).map(({ key }) => key)
 
 it('collects devices without a group in a group of their own at the end', () => {
   expect(container.allGroups.map(({ id, devices }) => [id, devices.length])).toEqual([
@@ -21,7 +26,7 @@ it('collects devices without a group in a group of their own at the end', () => 
     [2, 1],
     [-1, 1],
   ])
-  const again = toGroupContainer(cameras, container.allGroups, [])
+  const again = combineCamerasAndGroups(cameras, container.allGroups, [])
   expect(again.allGroups).toEqual(container.allGroups)
 })
 
@@ -30,11 +35,13 @@ it('shows all devices again when the last remaining group is selected', () => {
   expect(picked(two)).toEqual([1, 2])
   expect(picked(pick(two, -1))).toEqual([])
   expect(picked(pick(two, 1))).toEqual([2])
-  expect(picked(withToggledGroup(two, undefined))).toEqual([])
+  expect(picked(toggleCameraGroupSelection(two, undefined))).toEqual([])
 })
 
 it('deselects a group that doesn’t exist any more', () => {
-  expect(picked(toGroupContainer(cameras, [group(2, 'a', 'b')], picked(pick(pick(container, 1), 2))))).toEqual([2])
+  expect(picked(combineCamerasAndGroups(cameras, [group(2, 'a', 'b')], picked(pick(pick(container, 1), 2))))).toEqual([
+    2,
+  ])
 })
 
 it('lists devices without groups, or under each of their groups', () => {

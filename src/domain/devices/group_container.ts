@@ -17,7 +17,7 @@ const ungroupedId = -1
  * Combines the devices and groups with the user's selection. Groups stay selected as long as they exist. `groups` is
  * undefined until they have been loaded.
  */
-export function toGroupContainer(
+export function combineCamerasAndGroups(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[] | undefined,
   selected: readonly number[],
@@ -46,7 +46,10 @@ export function sortByGroup(
  * Selects or deselects a group. If `group` is undefined or all groups are selected, the selection becomes empty, which
  * means that all groups are shown.
  */
-export function withToggledGroup(container: GroupContainer, group: CameraGroupModel | undefined): GroupContainer {
+export function toggleCameraGroupSelection(
+  container: GroupContainer,
+  group: CameraGroupModel | undefined,
+): GroupContainer {
   const { allGroups, selectedGroups } = container
   if (!group) return { ...container, selectedGroups: [] }
   const others = selectedGroups.filter(({ id }) => id !== group.id)
@@ -55,7 +58,7 @@ export function withToggledGroup(container: GroupContainer, group: CameraGroupMo
   return { ...container, selectedGroups: isLastMissing ? [] : [...selectedGroups, group] }
 }
 
-export type CameraRow =
+export type CameraListRow =
   | { readonly kind: 'camera'; readonly key: string; readonly camera: AppCameraModel }
   | {
       readonly kind: 'group'
@@ -66,18 +69,18 @@ export type CameraRow =
     }
 
 /** The rows of the device list. If the list is grouped, a device in two groups has a row in each of them. */
-export function toListRows(
+export function createCameraListRows(
   { cameras, allGroups, selectedGroups }: GroupContainer,
   isGrouped: boolean,
   closedGroups: readonly number[],
-): readonly CameraRow[] {
+): readonly CameraListRow[] {
   if (!isGrouped) return cameras.map(camera => ({ kind: 'camera', key: camera.id, camera }))
   const byId = new Map(cameras.map(camera => [camera.id, camera]))
   const isShown = (group: CameraGroupModel) => selectedGroups.length === 0 || selectedGroups.includes(group)
-  return allGroups.filter(isShown).flatMap((group): CameraRow[] => {
+  return allGroups.filter(isShown).flatMap((group): CameraListRow[] => {
     const members = group.devices.flatMap(id => byId.get(id) ?? [])
     const isOpen = members.length > 0 && !closedGroups.includes(group.id)
-    const header: CameraRow = { kind: 'group', key: `group_${group.id}`, group, count: members.length, isOpen }
+    const header: CameraListRow = { kind: 'group', key: `group_${group.id}`, group, count: members.length, isOpen }
     if (!isOpen) return [header]
     return [header, ...members.map(camera => ({ kind: 'camera' as const, key: `${group.id}_${camera.id}`, camera }))]
   })

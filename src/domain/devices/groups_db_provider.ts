@@ -1,15 +1,15 @@
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { CameraGroupModel, cameraGroupToJson } from '../../models/camera/camera_group_model'
-import { OrderedDbProvider } from '../../storage/db_provider'
+import { OrderedRecordsDbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { groupsBox } from './device_boxes'
+import { cameraGroupsTableName } from './device_table_names'
 
 /** The user's groups of devices, in the user's order. */
-export class GroupsDbProvider extends OrderedDbProvider<CameraGroupModel> {
-  static readonly provided = homeScoped(get => new GroupsDbProvider(get(KeyValueStore)))
+export class GroupsDbProvider extends OrderedRecordsDbProvider<CameraGroupModel> {
+  static readonly provided = provideInHomeScope(get => new GroupsDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
-    super(store, groupsBox, CameraGroupModel)
+    super(store, cameraGroupsTableName, CameraGroupModel)
   }
 
   readonly keyOf = (group: CameraGroupModel) => String(group.id)

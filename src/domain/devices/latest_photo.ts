@@ -24,4 +24,4 @@ export function latestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean)
  * The photo fields of a device that has no photo. If the app doesn't know whether a device has photos, these fields are
  * undefined instead.
  */
-export const noPhotoFields: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }
+export const emptyLatestPhotoFields: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }

@@ -1,12 +1,12 @@
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { OptimisticList } from '../../kernel/optimistic_list'
-import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import type { OrderedDbProvider } from '../../storage/db_provider'
-import { nextTask } from '../../utils/next_task'
+import type { OrderedRecordsDbProvider } from '../../storage/db_provider'
 import { sameValue } from '../../utils/same_value'
+import { yieldToMainThread } from '../../utils/yield_to_main_thread'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
 
@@ -14,7 +14,9 @@ import { GroupsDbProvider } from './groups_db_provider'
  * The app's lists of the user's devices and groups. All changes are made here, show everywhere, and are cached on the phone.
  */
 export class LocalCamerasUseCase {
-  static readonly provided = homeScoped(get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)))
+  static readonly provided = provideInHomeScope(
+    get => new LocalCamerasUseCase(get(CamerasDbProvider), get(GroupsDbProvider)),
+  )
 
   readonly cameras: OptimisticList<AppCameraModel>
   readonly groups: OptimisticList<CameraGroupModel>
@@ -39,7 +41,7 @@ export class LocalCamerasUseCase {
     this.#opened.dispose()
   }
 
-  async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderedDbProvider<T>): Promise<void> {
+  async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderedRecordsDbProvider<T>): Promise<void> {
     const stored = await box.getAll().catch(error => {
       AppLogger.e('Failed to read the cached devices', error)
       return []
@@ -50,7 +52,7 @@ export class LocalCamerasUseCase {
     const write = async () => {
       isWriting = true
       // Let the app render first: on an old phone, writing sixty records takes as long as rendering them.
-      await nextTask()
+      await yieldToMainThread()
       while (list.records.value && list.records.value !== written && !this.#opened.isClosed) {
         const current = list.records.value
         await box.follow(written, current).catch(error => AppLogger.e('Failed to cache the devices', error))

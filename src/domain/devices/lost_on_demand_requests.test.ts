@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { choicesInMemory } from '../../storage/choices_in_memory'
-import { localCamerasIn } from '../../testing/local_cameras_in'
-import { OnDemandBloc } from './on_demand_bloc'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { PhotoOrVideoRequestBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
 
 // Tests an on-demand request whose response is lost, followed by a lost connection. Each video costs money, so the request
@@ -68,7 +68,7 @@ it.each([
   'after %s seconds without a connection, shows the result of a request that was %s',
   async (deadS, fate, words) => {
     isLost = fate === 'lost'
-    const local = localCamerasIn()
+    const local = createTestLocalCamerasUseCase()
     local.cameras.setCached([camera])
     const state = new BehaviorSubject<LifeCycleState>('resumed')
     const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
@@ -76,14 +76,14 @@ it.each([
     const refreshItem = async (id: string) => {
       local.cameras.change(id, () => ({ imagePaths: [charges.length > 0 ? 'new' : 'old'] }))
     }
-    const bloc = new OnDemandBloc(
+    const bloc = new PhotoOrVideoRequestBloc(
       requests,
       local,
       { refreshItem },
       { refresh: vi.fn() },
       { expire: vi.fn() },
       { showMessage, clearMessage: vi.fn() },
-      choicesInMemory(),
+      createInMemoryPreferenceStore(),
     )
     requests.watch()
     void bloc.request(camera, 'video')

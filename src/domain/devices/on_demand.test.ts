@@ -1,17 +1,17 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../models/camera/on_demand'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import type { Choices } from '../../storage/choices'
-import { choicesInMemory } from '../../storage/choices_in_memory'
-import { localCamerasIn } from '../../testing/local_cameras_in'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import type { PreferenceStore } from '../../storage/preference_store'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { EnablePhotoRequestsUseCase } from './enable_photo_requests_use_case'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
-import { OnDemandBloc } from './on_demand_bloc'
+import { PhotoOrVideoRequestBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
-import { QuickConnectUseCase } from './quick_connect_use_case'
 
 const cameras = ['608', '527', '300', '301'].map((model, at) =>
   AppCameraModel.parse({
@@ -30,15 +30,15 @@ const [camera] = cameras as [AppCameraModel]
 let local: LocalCamerasUseCase
 let lifeCycle: BehaviorSubject<LifeCycleState>
 let requests: OnDemandUseCase
-let bloc: OnDemandBloc
-let choices: Choices
+let bloc: PhotoOrVideoRequestBloc
+let choices: PreferenceStore
 /** The server's error for a request, if any, and the state that the camera reports afterwards. */
 let refusal: AppFailure | undefined
 let delay: Promise<void> | undefined
 let state: OnDemandState
 let error: OnDemandStateError
 const polled: (readonly string[])[] = []
-const send = vi.fn(async ({ method, query }: Operation<unknown>) => {
+const send = vi.fn(async ({ method, query }: ApiCall<unknown>) => {
   if (method === 'POST') {
     await delay
     if (refusal) throw refusal
@@ -63,15 +63,15 @@ const after = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const ask = (type: OnDemandType = 'photo') => bloc.request(camera, type)
 const messages = () => showMessage.mock.calls.map(([text]) => text)
 
-function open(): OnDemandBloc {
+function open(): PhotoOrVideoRequestBloc {
   const feedback = { showMessage, clearMessage: vi.fn() }
   const others = [{ refreshItem }, { refresh: vi.fn() }, { expire: vi.fn() }] as const
-  return new OnDemandBloc(requests, local, ...others, feedback, choices)
+  return new PhotoOrVideoRequestBloc(requests, local, ...others, feedback, choices)
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  local = localCamerasIn()
+  local = createTestLocalCamerasUseCase()
   local.cameras.setCached(cameras)
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
@@ -81,7 +81,7 @@ beforeEach(() => {
   polled.length = 0
   vi.clearAllMocks()
   requests = new OnDemandUseCase({ send } as never, local, { state: lifeCycle } as never)
-  choices = choicesInMemory()
+  choices = createInMemoryPreferenceStore()
   bloc = open()
 })
 afterEach(() => {
@@ -214,7 +214,7 @@ it.each([
 
 it('turns on on-demand requests without queuing the change', async () => {
   const save = vi.fn()
-  await new QuickConnectUseCase({ save }, local).turnOn(camera)
+  await new EnablePhotoRequestsUseCase({ save }, local).turnOn(camera)
   expect(save).toHaveBeenCalledExactlyOnceWith(camera, { onDemand: true }, { canWait: false })
   expect(local.cameras.find(camera.id)?.onDemandState).toBe('onDemandPending')
 })

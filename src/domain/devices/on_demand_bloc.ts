@@ -1,26 +1,26 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
 import { isMediaRequestPending, isTimeout } from '../../models/camera/on_demand_rules'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { GalleryBloc } from '../gallery/gallery_bloc'
-import { autoBuysMedia } from '../plans/additional_media'
+import { shouldAutoBuyAdditionalMedia } from '../plans/additional_media'
 import { BreadCrumbProvider } from './bread_crumb_provider'
 import { CamerasBloc } from './cameras_bloc'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
-import { onDemandTexts as texts } from './on_demand_texts'
-import { type OnDemandError, type OnDemandLimit, OnDemandUseCase } from './on_demand_use_case'
+import { photoOrVideoRequestTexts as texts } from './on_demand_texts'
+import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './on_demand_use_case'
 
 /**
  * States of a photo or video request that the app adds to those reported by the camera: while the request is being
  * sent, and for a few seconds after it has timed out.
  */
-export type OnDemandRequestState = 'sending' | 'timedOut'
+export type PhotoOrVideoRequestState = 'sending' | 'timedOut'
 
 const timeoutShownMs = 10_000
 /**
@@ -34,13 +34,13 @@ const errorTexts = {
   unclear: texts.unclear,
   cardRefused: texts.cardRefused,
   error: texts.camerasOnDemandError,
-} as const satisfies Record<Exclude<OnDemandError, OnDemandLimit>, (name: string) => string>
+} as const satisfies Record<Exclude<OnDemandError, PlanMediaLimitError>, (name: string) => string>
 
 /**
  * Requests whose result hasn't been shown yet, by camera ID. `former` is the URL of the camera's previous photo: if the
  * URL is still the same, no new photo has arrived.
  */
-const pendingRequests = userChoice(
+const pendingRequests = defineUserPreference(
   'on_demand_asked',
   z.record(z.string(), z.object({ isVideo: z.boolean(), former: z.optional(z.string()), at: z.number() })),
   {},
@@ -50,21 +50,21 @@ const pendingRequests = userChoice(
  * Requests photos and videos, and shows a message when they arrive, wherever the user is in the app. If the app was
  * restarted in the meantime, it detects the result by comparing the camera's state with the cached state.
  */
-export class OnDemandBloc {
-  static readonly provided = homeScoped(
+export class PhotoOrVideoRequestBloc {
+  static readonly provided = provideInHomeScope(
     get =>
-      new OnDemandBloc(
+      new PhotoOrVideoRequestBloc(
         get(OnDemandUseCase),
         get(LocalCamerasUseCase),
         get(CamerasBloc),
         get(BreadCrumbProvider),
         get(GalleryBloc),
         get(Feedback),
-        get(Choices),
+        get(PreferenceStore),
       ),
   )
 
-  readonly #moments = new BehaviorSubject<ReadonlyMap<string, OnDemandRequestState>>(new Map())
+  readonly #moments = new BehaviorSubject<ReadonlyMap<string, PhotoOrVideoRequestState>>(new Map())
   readonly #states = new Map<string, OnDemandState | undefined>()
   readonly #opened = new Disposables()
 
@@ -75,7 +75,7 @@ export class OnDemandBloc {
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh'>,
     private readonly gallery: Pick<GalleryBloc, 'expire'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {
     this.#opened.add(
       local.cameras.records.subscribe((records = []) => {
@@ -85,7 +85,7 @@ export class OnDemandBloc {
   }
 
   /** The state of each camera's latest request, by camera ID. */
-  get requestStates(): ReadonlyValue<ReadonlyMap<string, OnDemandRequestState>> {
+  get requestStates(): ReadonlyValue<ReadonlyMap<string, PhotoOrVideoRequestState>> {
     return this.#moments
   }
 
@@ -97,8 +97,8 @@ export class OnDemandBloc {
   async request(
     { id, name, imagePaths }: AppCameraModel,
     type: OnDemandType,
-    force = this.choices.of(autoBuysMedia).value,
-  ): Promise<OnDemandLimit | undefined> {
+    force = this.choices.of(shouldAutoBuyAdditionalMedia).value,
+  ): Promise<PlanMediaLimitError | undefined> {
     if (this.#moments.value.get(id) === 'sending') return undefined
     this.#setMoment(id, 'sending')
     this.feedback.clearMessage()
@@ -168,7 +168,7 @@ export class OnDemandBloc {
     return request && Date.now() - request.at < resultRelevantMs ? request : undefined
   }
 
-  #setMoment(id: string, moment: OnDemandRequestState | undefined): void {
+  #setMoment(id: string, moment: PhotoOrVideoRequestState | undefined): void {
     const moments = new Map(this.#moments.value)
     if (moment) moments.set(id, moment)
     else moments.delete(id)

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const onDemandTexts = defineTexts({
+export const photoOrVideoRequestTexts = defineTexts({
   arrived: (name: string, isVideo: boolean) => `${isVideo ? 'Video' : 'Photo'} from ${name} has arrived.`,
   camerasODTimeout: (name: string) => `${name} didn’t answer. It may have no signal. Try again later.`,
   camerasODLowBattery: (name: string) => `${name}’s battery is too low for this. Replace it first.`,

@@ -1,21 +1,21 @@
+import { getCameraStates, requestOnDemand } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getCameraStates, requestOnDemand } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { homeScoped } from '../../kernel/scope'
-import { deviceStateFields } from '../../models/camera/app_camera_model'
+import { getCameraFieldsFromDeviceState } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
 import { isMediaRequestPending, isStreaming, shouldPollDeviceState } from '../../models/camera/on_demand_rules'
 import { LifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Why a request failed. `unclear`: the camera may have received the request anyway. */
-export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | OnDemandLimit
+export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | PlanMediaLimitError
 
 /** The plan has no photos or videos left. */
-export type OnDemandLimit = 'photoLimitReached' | 'videoLimitReached'
+export type PlanMediaLimitError = 'photoLimitReached' | 'videoLimitReached'
 
 const refusals: Readonly<Record<string, OnDemandError>> = {
   PhotoOnDemandSubscriptionLimit: 'photoLimitReached',
@@ -40,7 +40,7 @@ const idleIntervalMs = 300_000
  * while a page shows them, and never in the background.
  */
 export class OnDemandUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 
@@ -124,7 +124,9 @@ export class OnDemandUseCase {
     try {
       const states = await this.cloud.send(getCameraStates(busy.length > 0 ? busy : this.#polledIds), { signal })
       if (signal.aborted || states.length === 0) return
-      response.mergeFields(new Map(states.map(state => [state.physicalDeviceIdentifiers, deviceStateFields(state)])))
+      response.mergeFields(
+        new Map(states.map(state => [state.physicalDeviceIdentifiers, getCameraFieldsFromDeviceState(state)])),
+      )
     } catch (error) {
       if (!signal.aborted) AppLogger.d(`OnDemandPolling: Failed to get state ${error}`)
     }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { findReplacementOf } from './replaced_devices'
+import { findReplacementDevice } from './replaced_devices'
 
 const camera = (id: string, more: object = {}) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '', ...more })
@@ -14,5 +14,5 @@ test.each([
 ])('finds the replacement of an old camera %s', (_, status, more, expected) => {
   const old = camera('old', more)
   const successor = camera('new', { activeDeviceReplacement: { oldDevicePhysicalId: 'old', status } })
-  expect(findReplacementOf([old, successor], old)?.id).toBe(expected)
+  expect(findReplacementDevice([old, successor], old)?.id).toBe(expected)
 })

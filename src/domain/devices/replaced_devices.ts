@@ -12,7 +12,7 @@ export const isTransferringData = ({ cameras }: Pick<LocalCamerasUseCase, 'camer
   ) ?? false
 
 /** The device that replaced this one and took over its plan. Undefined if this device has a plan. */
-export const findReplacementOf = (
+export const findReplacementDevice = (
   devices: readonly AppCameraModel[] | undefined,
   { id, hasSubscription }: Pick<AppCameraModel, 'id' | 'hasSubscription'>,
 ): AppCameraModel | undefined =>

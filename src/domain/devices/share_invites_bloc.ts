@@ -1,9 +1,9 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { CameraModel } from '../../models/camera/camera_model'
-import { BreadCrumbProvider, type EventsByDevice } from './bread_crumb_provider'
+import { BreadCrumbProvider, type DeviceStatusEventsById } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { CamerasBloc } from './cameras_bloc'
 
@@ -12,7 +12,7 @@ import { CamerasBloc } from './cameras_bloc'
  * and when the server reports a newly shared device.
  */
 export class ShareInvitesBloc {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new ShareInvitesBloc(get(CameraSharingUseCase), get(CamerasBloc), get(BreadCrumbProvider)),
   )
 
@@ -78,5 +78,5 @@ export class ShareInvitesBloc {
   }
 }
 
-const sharedIn = (events: EventsByDevice) =>
+const sharedIn = (events: DeviceStatusEventsById) =>
   [...events].flatMap(([id, active]) => (active.includes('sharedDevice') ? [id] : []))

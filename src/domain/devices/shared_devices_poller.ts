@@ -1,7 +1,7 @@
 import { exhaustMap } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Poller } from '../../kernel/poller'
-import { homeScoped } from '../../kernel/scope'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle } from '../../platform/life_cycle'
 import { PushService } from '../../platform/push_service'
@@ -14,7 +14,7 @@ import { ShareInvitesBloc } from './share_invites_bloc'
  * withdrawn device, or changed permissions.
  */
 export class SharedDevicesPoller {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new SharedDevicesPoller(
         get(CamerasUseCase),

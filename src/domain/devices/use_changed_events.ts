@@ -6,7 +6,7 @@ import { BreadCrumbProvider } from './bread_crumb_provider'
 const none: readonly ChangedEvent[] = []
 
 /** The current events of a device, for badges. */
-export function useChangedEvents(id: string): readonly ChangedEvent[] {
+export function useCurrentDeviceEvents(id: string): readonly ChangedEvent[] {
   const crumbs = useInstance(BreadCrumbProvider)
   return useValue(crumbs.eventsByDevice, events => events.get(id) ?? none)
 }

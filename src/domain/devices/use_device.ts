@@ -10,4 +10,4 @@ export function useDevice(id: string): AppCameraModel | undefined {
 }
 
 /** The current record of a device. Until it's loaded, returns `opened`, the record with which the page was opened. */
-export const useCurrentDevice = (opened: AppCameraModel): AppCameraModel => useDevice(opened.id) ?? opened
+export const useLatestDeviceRecord = (opened: AppCameraModel): AppCameraModel => useDevice(opened.id) ?? opened

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { userDeviceProperties } from './user_device_properties'
+import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 const device = (modelName: string | undefined, plan: object | undefined, isForeign = false) =>
   ({ modelName, isForeign, subscription: plan }) as AppCameraModel
@@ -14,7 +14,7 @@ it('counts owned and shared devices, and lists each model once', () => {
     device(undefined, undefined),
     device('Q5', active, true),
   ]
-  expect(userDeviceProperties(devices)).toEqual({
+  expect(getUserDevicesAnalyticsProperties(devices)).toEqual({
     $number_of_owned_cameras: 4,
     $number_of_shared_cameras: 1,
     $models_of_owned_cameras: 'X80, Q3',

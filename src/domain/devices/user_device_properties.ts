@@ -7,7 +7,7 @@ const hasActivePlan = ({ subscription }: AppCameraModel): boolean => subscriptio
 const hasLiveView = ({ subscription }: AppCameraModel): boolean => subscription?.liveViewSubscriptionEnabled === true
 
 /** The user's analytics properties about their devices. */
-export function userDeviceProperties(cameras: readonly AppCameraModel[] = []) {
+export function getUserDevicesAnalyticsProperties(cameras: readonly AppCameraModel[] = []) {
   const owned = cameras.filter(({ isForeign }) => !isForeign)
   const shared = cameras.filter(({ isForeign }) => isForeign)
   return {

@@ -1,25 +1,25 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
+import type { ApiCall } from '../../cloud/api_call'
+import * as operations from '../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
-import * as operations from '../../cloud/operations/feeding'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure, type FailureKind } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
   type FeederCalibrationStateModel,
   isCalibrating,
+  isFeederCalibrationUnchanged,
   isMeasuring,
-  isSameMeasurement,
 } from '../../models/feeders/feeder_calibration'
 import { LifeCycle } from '../../platform/life_cycle'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { isFeederUnreachable } from './feeder_errors'
 import { feederMessageTexts as texts } from './feeder_message_texts'
@@ -30,7 +30,7 @@ const pollIntervalMs = 5000
 const startLimitMs = 30_000
 
 /** Start times of the unfinished measurements that this phone has requested, by feeder ID. */
-const pendingMeasurements = userChoice('feeder_measurings', z.record(z.string(), z.number()), {})
+const pendingMeasurements = defineUserPreference('feeder_measurings', z.record(z.string(), z.number()), {})
 /**
  * If a feeder is still measuring this long after this phone's request, somebody else must have requested the
  * measurement. So this phone doesn't cancel it.
@@ -43,7 +43,7 @@ const unavailableKinds: readonly FailureKind[] = ['unreachable', 'timedOut', 'ou
 const isServerUnavailable = (error: unknown): boolean => unavailableKinds.includes(AppFailure.from(error).kind)
 
 /** Whether a request to measure never reached the feeder. Such a request doesn't count as a failed measurement. */
-export const neverReachedFeeder = (error: unknown): boolean =>
+export const isFeederRequestNotDelivered = (error: unknown): boolean =>
   isServerUnavailable(error) || isFeederUnreachable(AppFailure.from(error))
 
 type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
@@ -64,14 +64,14 @@ export type CalibrationStatus = FeederCalibrationStateModel | 'unknown'
  * measurement is finished.
  */
 export class CalibrationUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new CalibrationUseCase(
         get(CloudProvider),
         get(CamerasBloc),
         get(FeederProgramUseCase),
         get(LifeCycle),
-        get(Choices),
+        get(PreferenceStore),
         get(Feedback),
       ),
   )
@@ -88,7 +88,7 @@ export class CalibrationUseCase {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly programs: Pick<FeederProgramUseCase, 'loadFeederPrograms'>,
     lifeCycle: Pick<LifeCycle, 'state'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
     this.#disposables.add(() => {
@@ -195,7 +195,7 @@ export class CalibrationUseCase {
   /** Resolves when the request is accepted, or may have been. The result appears in `states`. */
   async #measure(
     feeder: Feeder,
-    operationAfter: (previous: FeederCalibrationStateModel) => Operation<void>,
+    operationAfter: (previous: FeederCalibrationStateModel) => ApiCall<void>,
   ): Promise<void> {
     // Stop polling until the measurement is requested. Otherwise a response about the previous state would look like
     // the end of the new measurement.
@@ -229,7 +229,7 @@ export class CalibrationUseCase {
       if (signal.aborted) return 'done'
       this.#isConnectionLost.next(false)
       const polled = this.#polled.get(cloudId)
-      const hasStarted = !polled?.previousState || !isSameMeasurement(polled.previousState, state)
+      const hasStarted = !polled?.previousState || !isFeederCalibrationUnchanged(polled.previousState, state)
       if (!hasStarted && ageMs(polled?.startedAtMs ?? 0) < startLimitMs) return 'again'
       // From now on every response is about this measurement, even if it equals the previous state and has no date.
       if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, previousState: undefined })

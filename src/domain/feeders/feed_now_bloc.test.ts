@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import type { FeederStateModel } from '../../models/camera/feeder_state'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import type { Choices } from '../../storage/choices'
-import { choicesInMemory } from '../../storage/choices_in_memory'
-import { localCamerasIn } from '../../testing/local_cameras_in'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import type { PreferenceStore } from '../../storage/preference_store'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeedNowBloc } from './feed_now_bloc'
 import { FeedNowUseCase } from './feed_now_use_case'
@@ -35,7 +35,7 @@ let local: LocalCamerasUseCase
 let lifeCycle: BehaviorSubject<LifeCycleState>
 let requests: FeedNowUseCase
 let bloc: FeedNowBloc
-let choices: Choices
+let choices: PreferenceStore
 let refusal: AppFailure | undefined
 let events: readonly ChangedEvent[]
 /** Successive responses about the state of the feeders. The last one is repeated. */
@@ -43,7 +43,7 @@ let responses: (readonly FeederStateModel[])[]
 const sentRequests: string[] = []
 /** Successive responses about the pounds dispensed on this day. */
 let dispensed: number[]
-const send = vi.fn(async ({ method, path, query }: Operation<unknown>) => {
+const send = vi.fn(async ({ method, path, query }: ApiCall<unknown>) => {
   if (path.endsWith('/usage')) return { feedUsages: [{ when: '', consumpion: dispensed.shift() ?? 0 }] }
   sentRequests.push(`${method} ${path} ${Object.values(query ?? {}).join()}`)
   if (method === 'GET') return responses.length > 1 ? responses.shift() : responses[0]
@@ -63,7 +63,7 @@ function open(): FeedNowBloc {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  local = localCamerasIn()
+  local = createTestLocalCamerasUseCase()
   local.cameras.setCached(feeders)
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
   refusal = undefined
@@ -73,7 +73,7 @@ beforeEach(() => {
   sentRequests.length = 0
   vi.clearAllMocks()
   requests = new FeedNowUseCase({ send } as never, local, { state: lifeCycle } as never)
-  choices = choicesInMemory()
+  choices = createInMemoryPreferenceStore()
   bloc = open()
 })
 afterEach(() => {

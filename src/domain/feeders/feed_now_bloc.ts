@@ -2,22 +2,22 @@ import { combineLatest } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ageMs } from '../../kernel/clock'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
-import { Choices, userChoice } from '../../storage/choices'
-import { withTimeLimit } from '../../utils/with_time_limit'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
+import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { BreadCrumbProvider } from '../devices/bread_crumb_provider'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeedNowUseCase } from './feed_now_use_case'
-import { feedProperties } from './feeder_analytics'
-import { lastFeedingSeconds, lastFeedingSpeed } from './feeder_choices'
+import { getFeedNowAnalyticsProperties } from './feeder_analytics'
+import { lastChosenFeedingSeconds, lastChosenFeedingSpeed } from './feeder_choices'
 import { isFeederUnreachable } from './feeder_errors'
 import { feederMessageTexts as texts } from './feeder_message_texts'
 
@@ -40,7 +40,7 @@ const PendingFeeding = z.object({
 type PendingFeeding = z.infer<typeof PendingFeeding>
 
 /** Requested feedings whose result the user hasn't been told yet, by feeder ID. */
-const pendingFeedings = userChoice('feeder_feedings', z.record(z.string(), PendingFeeding), {})
+const pendingFeedings = defineUserPreference('feeder_feedings', z.record(z.string(), PendingFeeding), {})
 
 /** The result of a feeding. Each has a text in `feederMessageTexts`. */
 type FeedingResult = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTaken' | 'unknown'
@@ -69,7 +69,7 @@ const detailsLimitMs = 5000
  * page, even after a restart of the app. Requests are never retried: the feeder could feed twice.
  */
 export class FeedNowBloc {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new FeedNowBloc(
         get(FeedNowUseCase),
@@ -77,7 +77,7 @@ export class FeedNowBloc {
         get(CamerasBloc),
         get(BreadCrumbProvider),
         get(Feedback),
-        get(Choices),
+        get(PreferenceStore),
         get(AnalyticsUseCase),
       ),
   )
@@ -98,7 +98,7 @@ export class FeedNowBloc {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly crumbs: Pick<BreadCrumbProvider, 'refresh' | 'eventsByDevice'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'clearMessage'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.#disposables.add(requests.feederStates.subscribe(states => this.#handleStates(states)))
@@ -125,7 +125,7 @@ export class FeedNowBloc {
     const request = this.requests.feedNow(feeder, seconds, speed)
     // Load the dispensed amount after sending the feeding request, which is more urgent. That's early enough, since the
     // feeder needs some seconds before it dispenses anything.
-    const dispensed = withTimeLimit(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
+    const dispensed = waitForResultOrTimeout(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     void dispensed.then(thrownBefore => this.#changePending(id, { thrownBefore }))
     try {
       await request
@@ -179,7 +179,7 @@ export class FeedNowBloc {
     this.#setPending(id, undefined)
     this.#track(feeder, result === 'success' ? 'Success' : 'Failed')
     if (result === 'success') this.feedback.showMessage(texts.success(name), { type: 'successful' })
-    await withTimeLimit(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), detailsLimitMs)
+    await waitForResultOrTimeout(Promise.all([this.cameras.refreshItem(id), this.crumbs.refresh()]), detailsLimitMs)
     if (result === 'success' || this.#disposables.isClosed) return
     const events = this.crumbs.eventsByDevice.value.get(id) ?? []
     const isEmpty = this.local.cameras.find(id)?.feedLevel === 0 || events.includes('emptyFeedLevel')
@@ -194,15 +194,15 @@ export class FeedNowBloc {
   async #hasDispensed(feeder: AppCameraModel, { sentAt, thrownBefore }: PendingFeeding): Promise<boolean> {
     if (thrownBefore === undefined) return false
     this.#inFlight.add(feeder.id)
-    const dispensed = await withTimeLimit(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
+    const dispensed = await waitForResultOrTimeout(this.requests.loadDispensedPounds(feeder, sentAt), detailsLimitMs)
     this.#inFlight.delete(feeder.id)
     return dispensed !== undefined && dispensed > thrownBefore
   }
 
   #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
-    const seconds = this.choices.of(lastFeedingSeconds(feeder.id)).value
-    const speed = this.choices.of(lastFeedingSpeed(feeder.id)).value
-    this.analytics.track(`Feed Now_Trigger_${result}`, feedProperties(feeder, seconds, speed))
+    const seconds = this.choices.of(lastChosenFeedingSeconds(feeder.id)).value
+    const speed = this.choices.of(lastChosenFeedingSpeed(feeder.id)).value
+    this.analytics.track(`Feed Now_Trigger_${result}`, getFeedNowAnalyticsProperties(feeder, seconds, speed))
   }
 
   #changePending(id: string, change: Partial<PendingFeeding>): void {

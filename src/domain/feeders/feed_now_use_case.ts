@@ -1,17 +1,17 @@
 import { BehaviorSubject, Subject } from 'rxjs'
+import { getFeederStates } from '../../cloud/api_calls/feeders'
+import { feedNow, getFeedUsage } from '../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getFeederStates } from '../../cloud/operations/feeders'
-import { feedNow, getFeedUsage } from '../../cloud/operations/feeding'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import { homeScoped } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
-import { feederStateFields } from '../../models/camera/from_camera_model'
+import { getCameraFieldsFromFeederState } from '../../models/camera/from_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { LifeCycle } from '../../platform/life_cycle'
 import { startOfDayIn } from '../../utils/camera_time'
@@ -26,7 +26,7 @@ const pollIntervalMs = 10_000
  * pauses while the app is in the background.
  */
 export class FeedNowUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new FeedNowUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
   )
 
@@ -119,7 +119,7 @@ export class FeedNowUseCase {
       const ids = new Map(this.local.cameras.records.value?.map(({ id, cloudId }) => [cloudId, id]))
       const fields = states.flatMap(state => {
         const id = ids.get(state.deviceId ?? Number.NaN)
-        return id === undefined ? [] : [[id, feederStateFields(state)] as const]
+        return id === undefined ? [] : [[id, getCameraFieldsFromFeederState(state)] as const]
       })
       request.mergeFields(new Map(fields))
       this.#responses.next(states)

@@ -8,7 +8,7 @@ const planOf = ({ subscriptionName = '' }: AppCameraModel) => subscriptionName
 const planStatusOf = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus ?? ''
 
 /** Analytics properties for "Feed now", and for calibrations that are started from the device card. */
-export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?: FeedingSpeed) => ({
+export const getFeedNowAnalyticsProperties = (feeder: AppCameraModel, seconds?: number, speed?: FeedingSpeed) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
   subscription_status: planStatusOf(feeder),
@@ -19,7 +19,7 @@ export const feedProperties = (feeder: AppCameraModel, seconds?: number, speed?:
 })
 
 /** Analytics properties for the alerts about a low or empty hopper. */
-export const hopperAlertProperties = (feeder: AppCameraModel, action?: boolean) => ({
+export const getHopperAlertAnalyticsProperties = (feeder: AppCameraModel, action?: boolean) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
   network_status: '',
@@ -29,7 +29,7 @@ export const hopperAlertProperties = (feeder: AppCameraModel, action?: boolean) 
 })
 
 /** Analytics properties for the button that opens the feed usage. */
-export const usageProperties = (feeder: AppCameraModel) => ({
+export const getFeedUsageAnalyticsProperties = (feeder: AppCameraModel) => ({
   subscription_status: planStatusOf(feeder),
   battery_level: feeder.battery,
   network_status: feeder.simState,
@@ -38,14 +38,14 @@ export const usageProperties = (feeder: AppCameraModel) => ({
 })
 
 /** Analytics properties for firmware updates. */
-export const firmwareProperties = (feeder: AppCameraModel) => ({
+export const getFirmwareUpdateAnalyticsProperties = (feeder: AppCameraModel) => ({
   imei_number: feeder.imei,
   device_name: feeder.name,
   subscription_status: planStatusOf(feeder),
 })
 
 /** Analytics properties for refills of the hopper. */
-export const hopperProperties = (feeder: AppCameraModel) => ({
+export const getHopperRefillAnalyticsProperties = (feeder: AppCameraModel) => ({
   subscription_level: planOf(feeder),
   subscription_status: planStatusOf(feeder),
   battery_level: feeder.battery,
@@ -55,7 +55,7 @@ export const hopperProperties = (feeder: AppCameraModel) => ({
 })
 
 /** Analytics properties for the planner of feeding programs. */
-export const plannerProperties = (feeder: AppCameraModel, programCount?: number) => ({
+export const getFeedingPlannerAnalyticsProperties = (feeder: AppCameraModel, programCount?: number) => ({
   'Subscription Status': planOf(feeder),
   'Battery level': feeder.battery,
   'Network status': feeder.signal,
@@ -65,8 +65,8 @@ export const plannerProperties = (feeder: AppCameraModel, programCount?: number)
 })
 
 /** Analytics properties for a single feeding program. */
-export const programProperties = (feeder: AppCameraModel) => {
-  const { 'SIM Status': _, ...others } = plannerProperties(feeder)
+export const getFeedingProgramAnalyticsProperties = (feeder: AppCameraModel) => {
+  const { 'SIM Status': _, ...others } = getFeedingPlannerAnalyticsProperties(feeder)
   return others
 }
 
@@ -77,7 +77,10 @@ interface ChosenFeedingTime {
 }
 
 /** Analytics properties for a feeding time that is being added. */
-export const feedingTimeProperties = (feeder: AppCameraModel, { time, speed, days }: ChosenFeedingTime = {}) => ({
+export const getFeedingTimeAnalyticsProperties = (
+  feeder: AppCameraModel,
+  { time, speed, days }: ChosenFeedingTime = {},
+) => ({
   subscription_level: planOf(feeder),
   battery_level: feeder.battery,
   network_status: '',
@@ -96,7 +99,7 @@ interface CalibrationStep {
 }
 
 /** Analytics properties for the steps of a calibration. */
-export const calibrationProperties = (
+export const getCalibrationAnalyticsProperties = (
   feeder: AppCameraModel,
   { size, feedType, reason, isRecalibration }: CalibrationStep = {},
 ) => ({

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
-import { userChoice } from '../../storage/choices'
+import { defineUserPreference } from '../../storage/preference_store'
 
 // Choices that are stored for each feeder, by its ID.
 
@@ -9,9 +9,12 @@ const defaultHopperSize = 300
 
 /** Limits for the duration of a feeding. */
 export const feedingSecondsRange = { min: 5, max: 60 }
-export const lastFeedingSeconds = (id: string) => userChoice(`feederDuration_${id}`, z.number(), 8)
-export const lastFeedingSpeed = (id: string) => userChoice(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
+export const lastChosenFeedingSeconds = (id: string) => defineUserPreference(`feederDuration_${id}`, z.number(), 8)
+export const lastChosenFeedingSpeed = (id: string) =>
+  defineUserPreference(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
 /** The hopper's capacity as chosen during the last calibration, in pounds. */
-export const lastHopperSize = (id: string) => userChoice(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
+export const lastChosenHopperCapacityPounds = (id: string) =>
+  defineUserPreference(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
 /** Number of failed calibration measurements in a row. */
-export const failedMeasurementCount = (id: string) => userChoice(`feederErrorCount_${id}`, z.number(), 0)
+export const failedCalibrationMeasurementCount = (id: string) =>
+  defineUserPreference(`feederErrorCount_${id}`, z.number(), 0)

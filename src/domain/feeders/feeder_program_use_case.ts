@@ -1,22 +1,26 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
 import * as z from 'zod/mini'
+import * as operations from '../../cloud/api_calls/feeder_programs'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import * as operations from '../../cloud/operations/feeder_programs'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { OptimisticList } from '../../kernel/optimistic_list'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import { FeederProgramModel, type FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { sameValue } from '../../utils/same_value'
 
 type Programs = readonly FeederProgramModel[]
 
 /** The programs as last loaded, so that they can be shown if the app starts without a connection. */
-const cachedPrograms = userChoice('feeder_programs', z.optional(z.readonly(z.array(FeederProgramModel))), undefined)
+const cachedPrograms = defineUserPreference(
+  'feeder_programs',
+  z.optional(z.readonly(z.array(FeederProgramModel))),
+  undefined,
+)
 
 const freshForMs = 60_000
 const joinLimitMs = 15_000
@@ -26,7 +30,9 @@ const joinLimitMs = 15_000
  * is reloaded, since it contains data that only the server knows, such as the ID of a new feeding time.
  */
 export class FeederProgramUseCase {
-  static readonly provided = homeScoped(get => new FeederProgramUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = provideInHomeScope(
+    get => new FeederProgramUseCase(get(CloudProvider), get(PreferenceStore)),
+  )
 
   readonly #list = new OptimisticList<FeederProgramModel>(({ id }) => String(id), sameValue)
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
@@ -37,7 +43,7 @@ export class FeederProgramUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    choices: Choices,
+    choices: PreferenceStore,
   ) {
     const cached = choices.of(cachedPrograms).value
     if (cached) this.#list.setCached(cached)
@@ -83,7 +89,7 @@ export class FeederProgramUseCase {
     before?: Programs,
   ): Promise<FeederProgramModel> {
     const existing = before ?? this.#list.records.value ?? (await this.#fetchPrograms())
-    const earlier = before && operations.findNewFeederProgram(await this.#fetchPrograms(), name, before)
+    const earlier = before && operations.findNewlyCreatedFeederProgram(await this.#fetchPrograms(), name, before)
     if (earlier) {
       await this.#updateEarlierAttempt(earlier.id, earlier.timeSlots[0], timeSlots[0])
       return earlier
@@ -96,7 +102,7 @@ export class FeederProgramUseCase {
       return created
     }
     await listed
-    const listedProgram = operations.findNewFeederProgram(this.#list.records.value ?? [], name, existing)
+    const listedProgram = operations.findNewlyCreatedFeederProgram(this.#list.records.value ?? [], name, existing)
     if (!listedProgram) throw new AppFailure('unclear', 'The new program isn’t in the list')
     return listedProgram
   }

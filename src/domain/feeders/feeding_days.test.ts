@@ -1,13 +1,13 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { choicesInMemory } from '../../storage/choices_in_memory'
-import { localCamerasIn } from '../../testing/local_cameras_in'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
-import { FeedingDaysUseCase, feedingDayKey } from './feeding_days_use_case'
+import { FeedingCalendarUseCase, feedingDayKey } from './feeding_calendar_use_case'
 
 const feeder = (cloudId: number, timezone: string) =>
   AppCameraModel.parse({ id: `527_${cloudId}`, model: 527, cloudId, imei: '1', name: '', email: '', timezone })
@@ -22,12 +22,12 @@ const status = (day: string, isFinished: boolean): FeederProgramStatus => ({
 })
 
 let local: LocalCamerasUseCase
-let days: FeedingDaysUseCase
+let days: FeedingCalendarUseCase
 let lifeCycle: BehaviorSubject<LifeCycleState>
 const changes = new Subject<void>()
 let respond: (query: string) => Promise<readonly FeederProgramStatus[]>
 const requests: string[] = []
-const send = vi.fn(({ query }: Operation<unknown>) => {
+const send = vi.fn(({ query }: ApiCall<unknown>) => {
   requests.push(`${query?.['deviceId[]']} ${query?.range} ${String(query?.date).slice(0, 10)}`)
   return respond(requests.at(-1) ?? '')
 })
@@ -40,11 +40,11 @@ beforeEach(() => {
   vi.stubGlobal('navigator', { language: 'en-US' })
   requests.length = 0
   respond = async () => []
-  local = localCamerasIn()
+  local = createTestLocalCamerasUseCase()
   local.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
   lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
-  const choices = choicesInMemory()
-  days = new FeedingDaysUseCase(
+  const choices = createInMemoryPreferenceStore()
+  days = new FeedingCalendarUseCase(
     { send } as never,
     local,
     { changes, refreshIfStale: vi.fn() },

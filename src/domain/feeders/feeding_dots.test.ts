@@ -4,8 +4,8 @@ import type {
   FeederProgramStatus,
   FeederProgramTimeSlot,
 } from '../../models/feeders/feeder_program'
-import { deviceTimeNow, sunTime } from '../devices/device_clock'
-import { defaultColor, dotColor, feedingDotsOf } from './feeding_dots'
+import { deviceTimeNow, getDawnOrDuskTime } from '../devices/device_clock'
+import { convertServerColorToCss, defaultColor, getCalendarFeedingDots } from './feeding_dots'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 const wednesday = date('2024-05-15')
@@ -54,7 +54,7 @@ it.each<[string, FeederProgramModel[], FeederProgramStatus[], string]>([
   ],
   ['no program at all', [], [], '#7b7c81 bar'],
 ])('shows a dot for each program of a day: %s', (_, programs, statuses, shown) => {
-  const dots = feedingDotsOf(wednesday, 9, wednesday, programs, statuses)
+  const dots = getCalendarFeedingDots(wednesday, 9, wednesday, programs, statuses)
   const look = dots.map(
     ({ color, isCompleted, isEnabled }) => `${color} ${isCompleted ? 'done' : isEnabled ? 'open' : 'bar'}`,
   )
@@ -62,13 +62,13 @@ it.each<[string, FeederProgramModel[], FeederProgramStatus[], string]>([
 })
 
 it('shows no bar for past days without a program', () => {
-  expect(feedingDotsOf(wednesday.subtract({ days: 1 }), 9, wednesday, [], [])).toEqual([])
+  expect(getCalendarFeedingDots(wednesday.subtract({ days: 1 }), 9, wednesday, [], [])).toEqual([])
 })
 
 it.each([
   ['0x80EB3843', defaultColor],
   ['EB3843', '#000000'],
-])('converts the color %s', (text, color) => expect(dotColor(text)).toBe(color))
+])('converts the color %s', (text, color) => expect(convertServerColorToCss(text)).toBe(color))
 
 const texas = { timezone: 'America/Chicago', lat: 30.27, lon: -97.74 }
 
@@ -87,5 +87,5 @@ it.each([
   ['dawn', { timezone: 'Europe/Oslo', lat: 69.6, lon: 18.9 }, '2024-06-21', undefined],
   ['dawn', { timezone: 'America/Chicago', lat: 32, lon: -100 }, '2024-06-21', undefined],
 ] as const)('calculates the time of %s for %j on %s', (position, feeder, day, time) => {
-  expect(sunTime(position, feeder, date(day))?.toString({ smallestUnit: 'minute' })).toBe(time)
+  expect(getDawnOrDuskTime(position, feeder, date(day))?.toString({ smallestUnit: 'minute' })).toBe(time)
 })

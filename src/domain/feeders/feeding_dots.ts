@@ -15,20 +15,20 @@ const serversDefaultColor = '#eb3843'
 const nothingFeeds: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
 
 /** Converts a color like "0x8048CAE4" from the server to CSS, without transparency. Black if the format is different. */
-export function dotColor(text: string): string {
+export function convertServerColorToCss(text: string): string {
   const [, digits = '000000'] = /^0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
   const color = `#${digits.toLowerCase()}`
   return color === serversDefaultColor ? defaultColor : color
 }
 
 /** The day in the feeder's time zone, as "2024-05-31". */
-export const dayOfStatus = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
+export const getFeederProgramStatusDay = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
 
 /**
  * What a feeder's calendar shows on one day: one dot for each program that has fed or will feed, however often. A feeder
  * without a program has a bar, from today on.
  */
-export function feedingDotsOf(
+export function getCalendarFeedingDots(
   day: Temporal.PlainDate,
   feederId: number,
   today: Temporal.PlainDate,
@@ -44,13 +44,13 @@ export function feedingDotsOf(
     const status = statuses.find(({ programId }) => programId === program.id)
     // Finished feedings stay visible even if the program has been changed since.
     if (!status || !(status.isFinished || (isActive && feedsOn(program, day)))) return []
-    return [{ color: dotColor(color), isCompleted: status.isFinished, isEnabled: true }]
+    return [{ color: convertServerColorToCss(color), isCompleted: status.isFinished, isEnabled: true }]
   })
   // Statuses of deleted programs have no program ID. Their colors tell the programs apart.
   const deletedDots = new Map(
     statuses.flatMap(({ programId, color, isFinished }) =>
       programId === undefined
-        ? [[color, { color: dotColor(color), isCompleted: isFinished, isEnabled: isFinished }]]
+        ? [[color, { color: convertServerColorToCss(color), isCompleted: isFinished, isEnabled: isFinished }]]
         : [],
     ),
   )

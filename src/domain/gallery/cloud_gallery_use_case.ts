@@ -1,11 +1,10 @@
 import { BehaviorSubject, distinctUntilChanged, filter, firstValueFrom, map, type Observable, Subject } from 'rxjs'
 import * as z from 'zod/mini'
-import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import {
   deleteImages,
   deleteUserImages,
-  type FileManagerVersion,
+  type GalleryApiVersionOptions,
   getImages,
   getImagesList,
   getMediaById,
@@ -13,29 +12,39 @@ import {
   type ImageIdModel,
   MediaItems,
   updateFavorites,
-} from '../../cloud/operations/gallery'
-import { resetPhotosPushCounter } from '../../cloud/operations/notifications'
+} from '../../cloud/api_calls/gallery'
+import { resetPhotosPushCounter } from '../../cloud/api_calls/notifications'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
-import { type Device, deviceFromCamera } from '../../models/gallery/device'
-import { filterMatches } from '../../models/gallery/filter_matches'
-import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
-import { type FilterRequestModel, type RequestedPage, toFilterRequest } from '../../models/gallery/filter_request_model'
+import { createGalleryItemDevice, type Device } from '../../models/gallery/device'
+import { isMatchingGalleryFilter } from '../../models/gallery/filter_matches'
+import {
+  type FilterModel,
+  getGalleryFilterDeviceIds,
+  initialFilter,
+  isSameFilter,
+} from '../../models/gallery/filter_model'
+import {
+  type FilterRequestModel,
+  type GalleryPagination,
+  toFilterRequest,
+} from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { optional, withDefault } from '../../models/json'
-import { nextTask } from '../../utils/next_task'
+import { optionalSchema, schemaWithFallback } from '../../models/json_schemas'
 import { sameValue } from '../../utils/same_value'
+import { yieldToMainThread } from '../../utils/yield_to_main_thread'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /**
  * A page of gallery items that aren't validated yet. The items are validated a few at a time, since validating the
  * whole page at once would interrupt scrolling on old phones.
  */
-const UnreadPage = z.object({ images: withDefault(z.array(z.unknown()), []) })
+const UnreadPage = z.object({ images: schemaWithFallback(z.array(z.unknown()), []) })
 const validatedAtOnce = 5
 
 /**
@@ -45,7 +54,7 @@ type Devices = ReadonlyMap<number, Device>
 
 /** Loads, changes and deletes photos and videos on the server. Adds the camera's details to each loaded item. */
 export class CloudGalleryUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new CloudGalleryUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase)),
   )
 
@@ -105,18 +114,22 @@ export class CloudGalleryUseCase {
   }
 
   /** Loads a page of items, in the server's order. An empty page marks the end of the list. */
-  async loadItems(filter: FilterModel, page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
+  async loadItems(
+    filter: FilterModel,
+    page: GalleryPagination,
+    signal: AbortSignal,
+  ): Promise<readonly GalleryItemModel[]> {
     if (matchesNoCamera(filter)) return []
     const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
     const items = await this.#load(list(toFilterRequest(filter, page), this.#version), signal)
     if (!this.cloud.isDemoMode) return items
     // The demo's responses are only filtered by camera, so the other restrictions are applied here.
-    return items.filter(item => filterMatches({ ...filter, cameras: [], groups: [] }, item))
+    return items.filter(item => isMatchingGalleryFilter({ ...filter, cameras: [], groups: [] }, item))
   }
 
   /** Loads recently deleted media, which the server keeps for a while. */
-  loadTrash(page: RequestedPage, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
+  loadTrash(page: GalleryPagination, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const request = { ...toFilterRequest(initialFilter, page), isTrashed: true }
     return this.#load(getImagesList(request, this.#version), signal)
   }
@@ -126,17 +139,17 @@ export class CloudGalleryUseCase {
     return (await this.cloud.send(getMediaCount(request), { signal })) ?? 0
   }
 
-  async #load(operation: Operation<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
+  async #load(operation: ApiCall<unknown>, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
     const { images } = await this.cloud.send({ ...operation, responseSchema: UnreadPage }, { signal })
     const items: GalleryItemModel[] = []
     for (let at = 0; at < images.length; at += validatedAtOnce) {
-      await nextTask()
+      await yieldToMainThread()
       const read = z.parse(MediaItems, images.slice(at, at + validatedAtOnce))
       for (const item of read) items.push({ ...item, device: this.#devices.value?.get(item.deviceId) })
     }
     // Reject if no item is valid: an empty page would look like the end of the list, or like an empty gallery.
     if (items.length === 0 && images.length > 0) throw new AppFailure('unreadable', 'The page has no valid item')
-    await nextTask()
+    await yieldToMainThread()
     return items
   }
 
@@ -234,7 +247,7 @@ export class CloudGalleryUseCase {
     }
   }
 
-  get #version(): FileManagerVersion {
+  get #version(): GalleryApiVersionOptions {
     return {
       shortUrls: this.gatekeeper.isOn('cloudFrontShortenURL'),
       cursorBased: this.gatekeeper.isOn('cursorBasedGallery'),
@@ -245,7 +258,7 @@ export class CloudGalleryUseCase {
   #readDevices(): void {
     const current = this.#devices.value
     const devices = this.local.cameras.records.value?.map(camera => {
-      const device = deviceFromCamera(camera)
+      const device = createGalleryItemDevice(camera)
       const existing = current?.get(camera.cloudId)
       return [camera.cloudId, existing && sameValue(existing, device) ? existing : device] as const
     })
@@ -256,7 +269,7 @@ export class CloudGalleryUseCase {
 }
 
 const MediaItemDeleteErrorModel = z.object({
-  globalId: optional(z.string()),
+  globalId: optionalSchema(z.string()),
   errors: z.array(z.object({ code: z.string() })),
 })
 
@@ -274,4 +287,4 @@ function missingGuids(body: unknown): ReadonlySet<string> {
  * request would contain no camera IDs, and the server would return the media of all cameras.
  */
 const matchesNoCamera = (filter: FilterModel): boolean =>
-  filter.groups.length > 0 && filterDeviceIds(filter).length === 0
+  filter.groups.length > 0 && getGalleryFilterDeviceIds(filter).length === 0

@@ -1,9 +1,9 @@
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import {
-  isListRestricted,
-  isPressureRestricted,
-  isTemperatureRestricted,
-  isWindRestricted,
+  hasAirPressureFilter,
+  hasExcludedFilterValues,
+  hasTemperatureFilter,
+  hasWindSpeedFilter,
 } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { twoDigits } from '../../utils/date_formats'
@@ -12,7 +12,7 @@ import { twoDigits } from '../../utils/date_formats'
 export function filterAnalyticsProperties(filter: FilterModel): AnalyticsProperties {
   const appliedIf = (isOn: boolean) => isOn && 'Applied'
   const listed = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
-    isListRestricted(filter, name) && [...filter[name]].sort().join(', ')
+    hasExcludedFilterValues(filter, name) && [...filter[name]].sort().join(', ')
   const { temperatureFrom, temperatureTo, windRangeFrom, windRangeTo, pressureRangeFrom, pressureRangeTo } = filter
   const properties: Readonly<Record<string, string | false | undefined>> = {
     Cameras: filter.cameras.map(({ name }) => name).join(', '),
@@ -24,11 +24,11 @@ export function filterAnalyticsProperties(filter: FilterModel): AnalyticsPropert
       filter.endTime,
       ({ hour, minute }) => `${twoDigits(hour)}:${twoDigits(minute)}`,
     ),
-    Temperature: isTemperatureRestricted(filter) && `${Math.trunc(temperatureFrom)}°-${Math.trunc(temperatureTo)}°`,
+    Temperature: hasTemperatureFilter(filter) && `${Math.trunc(temperatureFrom)}°-${Math.trunc(temperatureTo)}°`,
     'Moon Phase': listed('moonPhase'),
-    'Wind Speed': isWindRestricted(filter) && `${Math.trunc(windRangeFrom)}-${Math.trunc(windRangeTo)} mph`,
+    'Wind Speed': hasWindSpeedFilter(filter) && `${Math.trunc(windRangeFrom)}-${Math.trunc(windRangeTo)} mph`,
     'Wind Direction': listed('windDirections'),
-    Barometer: isPressureRestricted(filter) && `${pressureRangeFrom.toFixed(1)}-${pressureRangeTo.toFixed(1)} inHg`,
+    Barometer: hasAirPressureFilter(filter) && `${pressureRangeFrom.toFixed(1)}-${pressureRangeTo.toFixed(1)} inHg`,
     'Rising & Falling': listed('pressureTendencies'),
     'Video Filter': appliedIf(filter.onlyVideo),
     'Favorites Filter': appliedIf(filter.onlyFavorites),

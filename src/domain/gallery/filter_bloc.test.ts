@@ -3,12 +3,12 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { Loadable } from '../../kernel/state'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
-import { MemoryPreferences } from '../../platform/preferences'
-import { Choices } from '../../storage/choices'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { settled } from '../../testing/settled'
+import { PreferenceStore } from '../../storage/preference_store'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { FilterBloc } from './filter_bloc'
-import type { FilterOptions } from './filter_use_case'
+import type { SelectableCamerasAndGroups } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
 import type { AvailableTags } from './tags_use_case'
 
@@ -17,25 +17,25 @@ const ridge = { id: 'ridge', name: 'Ridge', isForeign: false }
 const plots = { id: 4, name: 'Plots', devices: ['creek'] }
 const atCreek: FilterModel = { ...initialFilter, cameras: [creek], tags: ['Deer'] }
 
-let store: MemoryPreferences
+let store: InMemorySynchronousStorage
 let clearCache: ClearCacheUseCase
-let choices: Choices
-let options: BehaviorSubject<FilterOptions>
+let choices: PreferenceStore
+let options: BehaviorSubject<SelectableCamerasAndGroups>
 let tags: BehaviorSubject<Loadable<AvailableTags>>
 let presets: SavedFilterPresetBloc
 let filters: FilterBloc
 
 function start(): void {
   clearCache = new ClearCacheUseCase(store)
-  choices = new Choices(store, clearCache)
-  options = new BehaviorSubject<FilterOptions>({ cameras: undefined, groups: undefined })
+  choices = new PreferenceStore(store, clearCache)
+  options = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
   presets = new SavedFilterPresetBloc(choices, { options }, { tags, load: async () => {} }, { track: vi.fn() })
   filters = new FilterBloc({ options }, presets)
 }
 
 beforeEach(() => {
-  store = new MemoryPreferences()
+  store = new InMemorySynchronousStorage()
   start()
   choices.giveLastingTo(1)
   return () => {
@@ -116,7 +116,7 @@ it('clears a saved filter with a deleted tag once the tags have loaded', async (
 
   tags.next({ status: 'loading', data: known })
   const cleared = filters.clearOutdatedPreset()
-  await settled()
+  await waitForPendingPromises()
   expect(filters.appliedFilter.value.preset).toBe(preset)
   tags.next({ status: 'ready', data: known })
   await cleared

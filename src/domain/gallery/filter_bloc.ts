@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
+import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { type Get, homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
-import { datesOfToday } from '../../models/gallery/filter_kinds'
+import { getFilterDatesForToday } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
-import { FilterUseCase, syncCamerasAndGroups } from './filter_use_case'
+import { FilterUseCase, updateCamerasAndGroupsInFilter } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
 
 export interface AppliedFilter {
@@ -23,9 +23,9 @@ export interface AppliedFilter {
  * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
-  static readonly provided = homeScoped(get => FilterBloc.of(() => initialFilter)(get))
+  static readonly provided = provideInHomeScope(get => FilterBloc.of(() => initialFilter)(get))
 
-  static readonly of = (getUnfiltered: () => FilterModel) => (get: Get) =>
+  static readonly of = (getUnfiltered: () => FilterModel) => (get: GetInstance) =>
     new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)
 
   readonly #applied: BehaviorSubject<AppliedFilter>
@@ -43,7 +43,7 @@ export class FilterBloc {
         const { filter, preset } = this.#applied.value
         // The gallery of a single camera stays restricted to this camera, even if the camera was removed.
         const isOfCamera = this.defaultFilter.cameras.length > 0
-        const updated = syncCamerasAndGroups(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
+        const updated = updateCamerasAndGroupsInFilter(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
         const isIncomplete =
           updated.cameras.length < filter.cameras.length || updated.groups.length < filter.groups.length
         // Without some of its cameras or groups, a saved filter would show other media than its name says.
@@ -99,7 +99,7 @@ export class FilterBloc {
   resetDateFilter({ resetData = false } = {}): void {
     const { filter } = this.#applied.value
     if (!resetData && (filter.startDate || filter.endDate)) return
-    this.applyFilter({ ...(resetData ? initialFilter : filter), ...datesOfToday() }, { keepsPreset: true })
+    this.applyFilter({ ...(resetData ? initialFilter : filter), ...getFilterDatesForToday() }, { keepsPreset: true })
   }
 
   dispose(): void {

@@ -1,31 +1,31 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import type { FilterCamera, FilterGroup, FilterModel } from '../../models/gallery/filter_model'
+import type { CameraGroupInGalleryFilter, CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
 import { sameValue } from '../../utils/same_value'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { toGroupContainer } from '../devices/group_container'
+import { combineCamerasAndGroups } from '../devices/group_container'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /**
  * The cameras and groups that users can select in a filter. Undefined until they are loaded. An empty list means that
  * there are none.
  */
-export interface FilterOptions {
-  readonly cameras: readonly FilterCamera[] | undefined
+export interface SelectableCamerasAndGroups {
+  readonly cameras: readonly CameraInGalleryFilter[] | undefined
   /** Cameras without a group are in an additional group. */
-  readonly groups: readonly FilterGroup[] | undefined
+  readonly groups: readonly CameraGroupInGalleryFilter[] | undefined
 }
 
 /** Provides the cameras and groups that the user can filter by. */
 export class FilterUseCase {
-  static readonly provided = homeScoped(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
+  static readonly provided = provideInHomeScope(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
 
-  readonly #offer = new BehaviorSubject<FilterOptions>({ cameras: undefined, groups: undefined })
+  readonly #offer = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
   readonly #opened = new Disposables()
 
   constructor(
@@ -42,7 +42,7 @@ export class FilterUseCase {
     )
   }
 
-  get options(): ReadonlyValue<FilterOptions> {
+  get options(): ReadonlyValue<SelectableCamerasAndGroups> {
     return this.#offer
   }
 
@@ -60,13 +60,13 @@ export class FilterUseCase {
 function offerOf(
   devices: readonly AppCameraModel[] | undefined,
   groups: readonly CameraGroupModel[] | undefined,
-): FilterOptions {
+): SelectableCamerasAndGroups {
   const active = devices?.filter(
     ({ activationState, model }) => activationState === 'active' && deviceTypeOf(model) === 'camera',
   )
   return {
     cameras: active?.map(({ id, name, isForeign }) => ({ id, name, isForeign })),
-    groups: active && groups && toGroupContainer(active, groups, []).allGroups,
+    groups: active && groups && combineCamerasAndGroups(active, groups, []).allGroups,
   }
 }
 
@@ -74,7 +74,10 @@ function offerOf(
  * Removes deleted cameras and groups from the filter and updates the names and members of the remaining ones. Returns the
  * same object if nothing has changed.
  */
-export function syncCamerasAndGroups(filter: FilterModel, { cameras, groups }: FilterOptions): FilterModel {
+export function updateCamerasAndGroupsInFilter(
+  filter: FilterModel,
+  { cameras, groups }: SelectableCamerasAndGroups,
+): FilterModel {
   const update = <T extends { readonly id: unknown }>(named: readonly T[], available: readonly T[] | undefined) =>
     available ? named.flatMap(({ id }) => available.find(each => each.id === id) ?? []) : named
   const cleaned = { ...filter, cameras: update(filter.cameras, cameras), groups: update(filter.groups, groups) }

@@ -6,16 +6,16 @@ import { Feedback } from '../../kernel/feedback'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { MemoryPreferences } from '../../platform/preferences'
-import type { Choices } from '../../storage/choices'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { localCamerasIn } from '../../testing/local_cameras_in'
-import { settled } from '../../testing/settled'
+import type { PreferenceStore } from '../../storage/preference_store'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
-import { GalleryInitialPageCacheUseCase, pageOwner } from './gallery_initial_page_cache_use_case'
+import { GalleryInitialPageCacheUseCase, getCachedGalleryPageScope } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase, isNewMedia, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 
@@ -69,7 +69,7 @@ class FakeCloud {
 
 let cloud: FakeCloud
 const boxes = new KeyValueStore()
-let choices: Choices
+let choices: PreferenceStore
 let local: LocalCamerasUseCase
 let firstPages: GalleryInitialPageCacheUseCase
 const showMessage = vi.fn()
@@ -78,12 +78,12 @@ const clearBadgeNumber = vi.fn(async () => {})
 beforeEach(async () => {
   cloud = new FakeCloud()
   vi.stubGlobal('fetch', cloud.fetch)
-  const marks = new MemoryPreferences()
-  choices = choicesInMemory(marks)
+  const marks = new InMemorySynchronousStorage()
+  choices = createInMemoryPreferenceStore(marks)
   const pages = new GalleryInitialPageDBProvider(boxes)
   await boxes.clear()
   firstPages = new GalleryInitialPageCacheUseCase(choices, pages)
-  local = localCamerasIn(boxes)
+  local = createTestLocalCamerasUseCase(boxes)
   local.cameras.setCached(cameras)
   showMessage.mockClear()
   clearBadgeNumber.mockClear()
@@ -226,7 +226,7 @@ it('shows photos without a capture time, and removes duplicates', async () => {
 it('adds the camera to an item as soon as the cameras are loaded', async () => {
   local.dispose()
   await boxes.clear()
-  local = localCamerasIn(boxes)
+  local = createTestLocalCamerasUseCase(boxes)
   const gallery = openGallery()
   await gallery.refresh()
   expect(gallery.itemAt(0)?.device).toBeUndefined()
@@ -389,7 +389,7 @@ it.each([
   ['two cameras', { ...initialFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
   ['any other filter', { ...initialFilter, onlyVideo: true }, undefined],
 ])('finds the owner of the stored first page for %s', (_, filter, owner) => {
-  expect(pageOwner(filter)).toEqual(owner)
+  expect(getCachedGalleryPageScope(filter)).toEqual(owner)
 })
 
 it('marks as many of a camera’s last uploads as its card counts, even on a new phone', () => {
@@ -410,7 +410,7 @@ it.each([
   local.cameras.change(creek.id, () => ({ newPhotoCounter: 2 }))
   const gallery = openGallery(filter)
   await gallery.refresh()
-  await settled()
+  await waitForPendingPromises()
   const { items, lastSeen } = gallery.imageLists.value.data ?? {}
   expect(items?.filter(item => lastSeen && isNewMedia(item, lastSeen))).toHaveLength(marked)
 })

@@ -2,20 +2,25 @@ import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
+import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { type Get, homeScoped } from '../../kernel/scope'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
-import { filterMatches } from '../../models/gallery/filter_matches'
-import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { isMatchingGalleryFilter } from '../../models/gallery/filter_matches'
+import {
+  type FilterModel,
+  getGalleryFilterDeviceIds,
+  initialFilter,
+  isSameFilter,
+} from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { FilterBloc } from './filter_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { GalleryList, type ImageLists, pageAfter } from './gallery_list'
+import { createNextPageRequest, GalleryMediaStore, type ImageLists } from './gallery_media_store'
 import { GalleryNewMediaUseCase, type LastSeen, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 import { GallerySelection, isUploadedAfter } from './gallery_selection'
 import { appendPage, groupByDate, type ItemsByDate } from './items_by_date'
@@ -42,9 +47,11 @@ const freshForMs = 60_000
  */
 export class GalleryBloc {
   /** The list of the gallery tab. Other pages create their own list with `GalleryBloc.of(filter)`. */
-  static readonly provided = homeScoped(get => GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)))
+  static readonly provided = provideInHomeScope(get =>
+    GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)),
+  )
 
-  static readonly of = (filter: FilterModel) => (get: Get) =>
+  static readonly of = (filter: FilterModel) => (get: GetInstance) =>
     new GalleryBloc(
       get(CloudGalleryUseCase),
       get(GalleryInitialPageCacheUseCase),
@@ -59,14 +66,14 @@ export class GalleryBloc {
    * Creates the list for a page that a notification has opened. Unlike other lists, it doesn't clear the badge on the app's
    * icon when it loads, since the badge also counts other notifications.
    */
-  static readonly ofNotification = (filter: FilterModel) => (get: Get) => {
+  static readonly ofNotification = (filter: FilterModel) => (get: GetInstance) => {
     const gallery = GalleryBloc.of(filter)(get)
     gallery.#keepsBadge = true
     return gallery
   }
 
   /** A list of a single item, for the page that a link opens. */
-  static readonly ofItem = (item: GalleryItemModel) => (get: Get) => {
+  static readonly ofItem = (item: GalleryItemModel) => (get: GetInstance) => {
     const gallery = GalleryBloc.of(initialFilter)(get)
     gallery.#isOfOne = true
     gallery.#list.show(groupByDate([item]), { lastSeen: undefined })
@@ -76,7 +83,7 @@ export class GalleryBloc {
   }
 
   readonly #opened = new Disposables()
-  readonly #list: GalleryList
+  readonly #list: GalleryMediaStore
   readonly selection: GallerySelection
   readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #topWanted = new Subject<void>()
@@ -113,7 +120,7 @@ export class GalleryBloc {
     filter: FilterModel,
   ) {
     this.#filter = new BehaviorSubject(filter)
-    this.#list = new GalleryList(cloud.devices)
+    this.#list = new GalleryMediaStore(cloud.devices)
     this.selection = new GallerySelection(this.#list)
     this.#opened.add(cloud.newPhotoCounts.subscribe(counts => firstPages.addNewImageCounts(counts)))
     this.#opened.add(cloud.deleted.subscribe(guids => this.#drop(guids)))
@@ -386,7 +393,7 @@ export class GalleryBloc {
     const { signal } = this.#loading
     try {
       // Load two pages: newer media may have shifted the items on the server.
-      const request = { takeCount: 2 * pageSize, skipCount: start, ...pageAfter(before) }
+      const request = { takeCount: 2 * pageSize, skipCount: start, ...createNextPageRequest(before) }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#list.replace(items)
     } catch (error) {
@@ -461,7 +468,7 @@ export class GalleryBloc {
    * the stored first page is shown instead and is more complete.
    */
   #loadedMatches(filter: FilterModel): readonly GalleryItemModel[] {
-    return isFiltered(filter) ? this.items.filter(item => filterMatches(filter, item)) : []
+    return isFiltered(filter) ? this.items.filter(item => isMatchingGalleryFilter(filter, item)) : []
   }
 
   /** Shows the first page of the last visit until the server responds, with placeholders for newer media. */
@@ -482,7 +489,7 @@ export class GalleryBloc {
    */
   async #recordVisit(items: readonly GalleryItemModel[], filter: FilterModel, signal: AbortSignal): Promise<void> {
     const isOfAll = filter.cameras.length === 0 && filter.groups.length === 0
-    const cameraIds = isOfAll ? undefined : filterDeviceIds(filter)
+    const cameraIds = isOfAll ? undefined : getGalleryFilterDeviceIds(filter)
     void this.cloud.resetNewPhotoCounters(cameraIds)
     if (!this.#keepsBadge) {
       this.channel.clearBadgeNumber().catch(error => AppLogger.e('Unable to clear badge', error))
@@ -514,7 +521,7 @@ export class GalleryBloc {
       if (overlapAt >= 0 && overlapAt < loaded.indexOf(current)) return appendPage(lists, loaded.slice(overlapAt + 1))
       // The loaded items are already older than the current item, so this item was deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
-      const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...pageAfter(last) }
+      const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...createNextPageRequest(last) }
       const page = await this.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
       lists = appendPage(lists, this.#list.withLocalChanges(page))

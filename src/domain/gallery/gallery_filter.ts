@@ -1,9 +1,9 @@
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { type AppliedFilter, FilterBloc } from './filter_bloc'
 
 /** Gives pages with a filter of their own access to the main gallery's filter. */
 export class GalleryFilter {
-  static readonly provided = homeScoped(get => new GalleryFilter(get(FilterBloc)))
+  static readonly provided = provideInHomeScope(get => new GalleryFilter(get(FilterBloc)))
 
   constructor(private readonly filters: Pick<FilterBloc, 'appliedFilter'>) {}
 

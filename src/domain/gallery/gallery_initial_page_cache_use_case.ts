@@ -1,8 +1,13 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { homeScoped } from '../../kernel/scope'
-import { type FilterModel, filterDeviceIds, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import {
+  type FilterModel,
+  getGalleryFilterDeviceIds,
+  initialFilter,
+  isSameFilter,
+} from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { type Choice, Choices } from '../../storage/choices'
+import { PreferenceStore, type StoredPreference } from '../../storage/preference_store'
 import { mediaCounts, newMediaCounts } from './gallery_choices'
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 
@@ -13,9 +18,9 @@ type PageOwner = 'general' | { readonly deviceId: string }
  * Returns which stored first page belongs to a filter. Undefined if there is none: the app only stores the unfiltered
  * galleries of all cameras and of single cameras.
  */
-export function pageOwner(filter: FilterModel): PageOwner | undefined {
+export function getCachedGalleryPageScope(filter: FilterModel): PageOwner | undefined {
   if (!isSameFilter(filter, initialFilter, { considerCamera: false })) return undefined
-  const [deviceId, ...others] = filterDeviceIds(filter)
+  const [deviceId, ...others] = getGalleryFilterDeviceIds(filter)
   if (others.length > 0) return undefined
   return deviceId === undefined ? 'general' : { deviceId }
 }
@@ -28,22 +33,22 @@ type Numbers = Readonly<Record<string, number>>
  * logged.
  */
 export class GalleryInitialPageCacheUseCase {
-  static readonly provided = homeScoped(
-    get => new GalleryInitialPageCacheUseCase(get(Choices), get(GalleryInitialPageDBProvider)),
+  static readonly provided = provideInHomeScope(
+    get => new GalleryInitialPageCacheUseCase(get(PreferenceStore), get(GalleryInitialPageDBProvider)),
   )
 
   constructor(
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     private readonly pages: GalleryInitialPageDBProvider,
   ) {}
 
   async getFirstPage(filter: FilterModel): Promise<readonly GalleryItemModel[]> {
-    const owner = pageOwner(filter)
+    const owner = getCachedGalleryPageScope(filter)
     return (owner && (await undefinedOnError(this.pages.loadPage(deviceIdOf(owner))))) ?? []
   }
 
   async saveFirstPage(items: readonly GalleryItemModel[], filter: FilterModel): Promise<void> {
-    const owner = pageOwner(filter)
+    const owner = getCachedGalleryPageScope(filter)
     if (owner) await undefinedOnError(this.pages.savePage(items, deviceIdOf(owner)))
   }
 
@@ -72,7 +77,7 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   setPageCount(count: number, filter: FilterModel): void {
-    const owner = pageOwner(filter)
+    const owner = getCachedGalleryPageScope(filter)
     if (owner) this.choices.change(mediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
   }
 
@@ -83,7 +88,7 @@ export class GalleryInitialPageCacheUseCase {
 
   /** Resets the number of new media. For the gallery of all cameras, this also resets the number of each single camera. */
   resetNewImageCount(filter: FilterModel): void {
-    const owner = pageOwner(filter)
+    const owner = getCachedGalleryPageScope(filter)
     if (!owner) return
     this.choices.change(newMediaCounts, counts =>
       owner === 'general'
@@ -98,8 +103,8 @@ export class GalleryInitialPageCacheUseCase {
     this.choices.change(newMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))
   }
 
-  #number(numbers: Choice<Numbers>, filter: FilterModel): number | undefined {
-    const owner = pageOwner(filter)
+  #number(numbers: StoredPreference<Numbers>, filter: FilterModel): number | undefined {
+    const owner = getCachedGalleryPageScope(filter)
     return owner && this.choices.of(numbers).value[keyOf(owner)]
   }
 }

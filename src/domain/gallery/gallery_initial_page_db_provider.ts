@@ -1,17 +1,17 @@
 import * as z from 'zod/mini'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { listOf } from '../../models/json'
+import { listSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
-const GalleryPage = z.object({ items: listOf(GalleryItemModel, 'stored photo') })
+const GalleryPage = z.object({ items: listSchema(GalleryItemModel, 'stored photo') })
 type GalleryPage = z.infer<typeof GalleryPage>
 type Items = readonly GalleryItemModel[]
 
 /** Stores the first page of the gallery for all devices together and for each device. */
 export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
-  static readonly provided = homeScoped(get => new GalleryInitialPageDBProvider(get(KeyValueStore)))
+  static readonly provided = provideInHomeScope(get => new GalleryInitialPageDBProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'GalleryFirstPageDB', GalleryPage)

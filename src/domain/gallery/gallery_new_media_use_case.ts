@@ -1,8 +1,8 @@
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { Choices } from '../../storage/choices'
-import { cameraLastSeenDates, lastSeenDate, sessionLastSeenDate } from './gallery_choices'
+import { PreferenceStore } from '../../storage/preference_store'
+import { cameraLastSeenDates, galleryLastSeenDate, lastSessionGallerySeenDate } from './gallery_choices'
 
 /** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface LastSeen {
@@ -43,16 +43,18 @@ export function markLatestUploadsAsNew(
 
 /** Stores when the user last saw the gallery, so that newer media can be marked as new. */
 export class GalleryNewMediaUseCase {
-  static readonly provided = homeScoped(get => new GalleryNewMediaUseCase(get(Choices), get(Gatekeeper)))
+  static readonly provided = provideInHomeScope(
+    get => new GalleryNewMediaUseCase(get(PreferenceStore), get(Gatekeeper)),
+  )
 
   readonly #sessionStart: number
   #readGuids: ReadonlySet<string> = new Set()
 
   constructor(
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     private readonly gatekeeper: Gatekeeper,
   ) {
-    this.#sessionStart = toEpochMs(choices.of(sessionLastSeenDate).value)
+    this.#sessionStart = toEpochMs(choices.of(lastSessionGallerySeenDate).value)
   }
 
   /**
@@ -73,7 +75,7 @@ export class GalleryNewMediaUseCase {
     }
     const cameras = Object.entries(this.choices.of(cameraLastSeenDates).value)
     return {
-      gallery: toEpochMs(this.choices.of(lastSeenDate).value, this.#sessionStart),
+      gallery: toEpochMs(this.choices.of(galleryLastSeenDate).value, this.#sessionStart),
       cameras: new Map(cameras.map(([id, date]) => [id, toEpochMs(date)])),
       readGuids: new Set(),
     }
@@ -86,8 +88,8 @@ export class GalleryNewMediaUseCase {
       const ids = cameraIds?.map(String) ?? Object.keys(dates)
       return { ...dates, ...Object.fromEntries(ids.map(id => [id, now])) }
     })
-    this.choices.set(sessionLastSeenDate, now)
-    if (!cameraIds) this.choices.set(lastSeenDate, now)
+    this.choices.set(lastSessionGallerySeenDate, now)
+    if (!cameraIds) this.choices.set(galleryLastSeenDate, now)
   }
 
   markRead(guid: string): ReadonlySet<string> {

@@ -3,7 +3,7 @@ import type { ReadonlyValue } from '../../kernel/state'
 import { type AppCameraPermissions, hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
-import type { GalleryList } from './gallery_list'
+import type { GalleryMediaStore } from './gallery_media_store'
 
 /** The selected media, including media that aren't loaded yet. */
 export interface SelectedMedia {
@@ -26,7 +26,7 @@ export interface SelectedMedia {
 
 const emptySelection: SelectedMedia = { allUploadedUntil: undefined, toggledGuids: new Set() }
 
-export function isSelected(
+export function isMediaSelected(
   { allUploadedUntil, toggledGuids, undeletable }: SelectedMedia,
   item: GalleryItemModel,
 ): boolean {
@@ -44,10 +44,10 @@ export const isUploadedAfter = ({ uploadedTime }: GalleryItemModel, than: string
  * Whether the user has this permission for the item. Always true if the item's camera is no longer in the user's
  * account.
  */
-export const isItemPermitted = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
+export const hasPermissionForGalleryItem = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
   !device || hasPermission(device, permission)
 
-const isDeletable = (item: GalleryItemModel): boolean => isItemPermitted(item, 'removePhoto')
+const isDeletable = (item: GalleryItemModel): boolean => hasPermissionForGalleryItem(item, 'removePhoto')
 
 /** The number of undeletable media that aren't loaded. */
 const countUnloadedUndeletable = ({ undeletable = 0 }: SelectedMedia, items: readonly GalleryItemModel[]): number =>
@@ -59,7 +59,7 @@ export function countSelected(
   items: readonly GalleryItemModel[],
   total: number | undefined,
 ): number {
-  const picked = items.filter(item => isSelected(chosen, item)).length
+  const picked = items.filter(item => isMediaSelected(chosen, item)).length
   if (chosen.allUploadedUntil === undefined) return picked
   const loaded = new Set(items.map(item => item.imageGuid))
   const leftOut = items.length - picked + [...chosen.toggledGuids].filter(guid => !loaded.has(guid)).length
@@ -76,7 +76,7 @@ export interface MediaCount {
 export class GallerySelection {
   readonly #chosen = new BehaviorSubject<SelectedMedia | undefined>(undefined)
 
-  constructor(private readonly list: GalleryList) {}
+  constructor(private readonly list: GalleryMediaStore) {}
 
   /** Undefined outside of selection mode. In this mode, the selection can be empty. */
   get chosen(): ReadonlyValue<SelectedMedia | undefined> {
@@ -86,7 +86,7 @@ export class GallerySelection {
   /** The selected items that are loaded, in the list's order. */
   get items(): readonly GalleryItemModel[] {
     const chosen = this.#chosen.value
-    return chosen ? this.list.items.filter(item => isSelected(chosen, item)) : []
+    return chosen ? this.list.items.filter(item => isMediaSelected(chosen, item)) : []
   }
 
   get count(): number {
@@ -117,7 +117,7 @@ export class GallerySelection {
 
   /** Deselects loaded items of shared cameras if the user lacks the permission. Returns the names of these cameras. */
   deselectProtected(permission: AppCameraPermissions): readonly string[] {
-    const notAllowed = this.items.filter(item => !isItemPermitted(item, permission))
+    const notAllowed = this.items.filter(item => !hasPermissionForGalleryItem(item, permission))
     if (notAllowed.length > 0) this.toggle(...notAllowed)
     return [...new Set(notAllowed.map(({ device }) => device?.name ?? ''))]
   }

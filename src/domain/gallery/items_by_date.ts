@@ -40,7 +40,7 @@ export function appendPage(lists: ItemsByDate, next: readonly GalleryItemModel[]
 }
 
 /** Replaces items with newer versions of them, which have the same GUIDs. */
-export function replaceItems(lists: ItemsByDate, fresh: readonly GalleryItemModel[]): ItemsByDate {
+export function replaceGalleryItemsByGuid(lists: ItemsByDate, fresh: readonly GalleryItemModel[]): ItemsByDate {
   const byGuid = new Map(fresh.map(item => [item.imageGuid, item]))
   const replaced = new Map<GalleryItemModel, GalleryItemModel>()
   const items = lists.items.map(item => {
@@ -59,7 +59,7 @@ export function replaceItems(lists: ItemsByDate, fresh: readonly GalleryItemMode
 }
 
 /** Updates the cameras of the items. Items whose camera hasn't changed stay the same objects. */
-export function updateDevices(
+export function updateGalleryItemCameras(
   lists: ItemsByDate,
   devices: ReadonlyMap<number, GalleryItemModel['device']>,
 ): ItemsByDate {

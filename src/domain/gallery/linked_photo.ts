@@ -1,5 +1,5 @@
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import type { Get } from '../../kernel/scope'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
@@ -13,8 +13,8 @@ interface LinkedPhoto {
  * Loads the photo or video of a link, together with the page that will show it. If the item no longer exists, the user sees
  * a message.
  */
-export async function findLinkedPhoto(
-  get: Get,
+export async function loadPhotoFromDeepLink(
+  get: GetInstance,
   { guid, deviceId }: LinkedPhoto,
   page: { load(): Promise<unknown> },
 ): Promise<GalleryItemModel | undefined> {

@@ -5,12 +5,12 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Feedback } from '../../kernel/feedback'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Device } from '../../models/gallery/device'
-import { filterDeviceIds, initialFilter } from '../../models/gallery/filter_model'
+import { getGalleryFilterDeviceIds, initialFilter } from '../../models/gallery/filter_model'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import type { ChannelProvider } from '../../platform/channel_provider'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { localCamerasIn } from '../../testing/local_cameras_in'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { BatchOperation } from './batch_operation'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -18,7 +18,7 @@ import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase } from './gallery_new_media_use_case'
-import { MediaDeletion, withoutProtectedCameras } from './media_deletion'
+import { MediaDeletion, restrictFilterToDeletableMedia } from './media_deletion'
 
 const camera = (id: string, cloudId: number, more = {}) =>
   AppCameraModel.parse({
@@ -96,8 +96,8 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', cloud.fetch)
   const boxes = new KeyValueStore()
   await boxes.clear()
-  const choices = choicesInMemory()
-  local = localCamerasIn(boxes)
+  const choices = createInMemoryPreferenceStore()
+  local = createTestLocalCamerasUseCase(boxes)
   local.cameras.setCached([mine])
   const flags = new Gatekeeper()
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
@@ -256,8 +256,8 @@ it('excludes shared cameras whose photos the user may not delete', () => {
     [{ groups: [group()] }, undefined],
   ] as const
   for (const [wish, ids] of cases) {
-    const filter = withoutProtectedCameras({ ...initialFilter, ...wish }, devices)
-    expect(filter && filterDeviceIds(filter)).toEqual(ids)
+    const filter = restrictFilterToDeletableMedia({ ...initialFilter, ...wish }, devices)
+    expect(filter && getGalleryFilterDeviceIds(filter)).toEqual(ids)
   }
-  expect(withoutProtectedCameras(initialFilter, devices.slice(0, 2))).toBe(initialFilter)
+  expect(restrictFilterToDeletableMedia(initialFilter, devices.slice(0, 2))).toBe(initialFilter)
 })

@@ -1,11 +1,11 @@
 import { filter, firstValueFrom } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { homeScoped } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { Device } from '../../models/gallery/device'
-import { type FilterModel, filterDeviceIds } from '../../models/gallery/filter_model'
+import { type FilterModel, getGalleryFilterDeviceIds } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -14,7 +14,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import type { GalleryBloc } from './gallery_bloc'
 import { galleryDomainTexts as texts } from './gallery_domain_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { isItemPermitted, isUploadedAfter } from './gallery_selection'
+import { hasPermissionForGalleryItem, isUploadedAfter } from './gallery_selection'
 
 /** The maximum number of media that a request can exclude from deletion. */
 const maxExceptions = 100
@@ -24,7 +24,7 @@ const maxExceptions = 100
  * still shown afterwards wasn't deleted.
  */
 export class MediaDeletion {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new MediaDeletion(get(CloudGalleryUseCase), get(GalleryInitialPageCacheUseCase), get(CamerasBloc), get(Feedback)),
   )
@@ -115,7 +115,7 @@ export class MediaDeletion {
       const chosen = gallery.selection.items
       await this.cloud.deleteMatching({ ...request, exceptGuids: [...named] }, signal)
       this.cloud.deleted.next(new Set(chosen.filter(isListed).map(item => item.imageGuid)))
-      const toggledGuids = chosen.filter(item => isItemPermitted(item, 'removePhoto') && !isListed(item))
+      const toggledGuids = chosen.filter(item => hasPermissionForGalleryItem(item, 'removePhoto') && !isListed(item))
       await operation.inBatches(toggledGuids, batch => this.#delete(batch, signal))
     } else {
       await loadOthers(gallery)
@@ -134,14 +134,14 @@ export class MediaDeletion {
    * function that tells whether the request includes an item.
    */
   #listed({ filter }: GalleryBloc, until: string) {
-    const allowed = withoutProtectedCameras(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
+    const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
     // The gallery can contain photos of cameras that aren't in the app's device list. A filter with camera IDs excludes
     // these photos.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
-      isItemPermitted(item, 'removePhoto') && isIncluded(item) && !isUploadedAfter(item, until)
+      hasPermissionForGalleryItem(item, 'removePhoto') && isIncluded(item) && !isUploadedAfter(item, until)
     return { request, isListed }
   }
 }
@@ -169,8 +169,11 @@ async function loadOthers(gallery: GalleryBloc): Promise<void> {
  * IDs includes all cameras, even those that aren't in the app's device list, so IDs are only added if a camera has to
  * be excluded.
  */
-export function withoutProtectedCameras(filter: FilterModel, devices: readonly Device[]): FilterModel | undefined {
-  const named = filterDeviceIds(filter)
+export function restrictFilterToDeletableMedia(
+  filter: FilterModel,
+  devices: readonly Device[],
+): FilterModel | undefined {
+  const named = getGalleryFilterDeviceIds(filter)
   if (filter.groups.length > 0 && named.length === 0) return undefined
   const requested = named.length > 0 ? named : devices.map(device => device.physicalDeviceIdentifier)
   const shared = new Set(

@@ -1,40 +1,44 @@
 import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
 import {
-  presetFromJson,
+  filterPresetToJson,
+  parseStoredFilterPreset,
   presetNameProblem,
-  presetToJson,
   type SavedFilterPresetModel,
-  type StoredPreset,
+  type StoredFilterPreset,
 } from '../../models/gallery/saved_filter_preset_model'
-import { Choices, choiceKeptAfterSignOut } from '../../storage/choices'
+import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { newId } from '../../utils/new_id'
 import { sameValue } from '../../utils/same_value'
 import { filterAnalyticsProperties } from './filter_analytics_properties'
-import { FilterUseCase, syncCamerasAndGroups } from './filter_use_case'
+import { FilterUseCase, updateCamerasAndGroupsInFilter } from './filter_use_case'
 import { isSameTag, TagsUseCase } from './tags_use_case'
 
-const savedPresets = choiceKeptAfterSignOut('saved_filter_presets', z.array(z.record(z.string(), z.unknown())), [])
+const savedPresets = definePreferenceKeptAfterSignOut(
+  'saved_filter_presets',
+  z.array(z.record(z.string(), z.unknown())),
+  [],
+)
 
 const presetLimit = 15
 
 /** The user's saved filters, shared by all pages with a filter. */
 export class SavedFilterPresetBloc {
-  static readonly provided = homeScoped(
-    get => new SavedFilterPresetBloc(get(Choices), get(FilterUseCase), get(TagsUseCase), get(AnalyticsUseCase)),
+  static readonly provided = provideInHomeScope(
+    get => new SavedFilterPresetBloc(get(PreferenceStore), get(FilterUseCase), get(TagsUseCase), get(AnalyticsUseCase)),
   )
 
   readonly #presets = new BehaviorSubject<readonly SavedFilterPresetModel[]>([])
-  readonly #stored = new Map<SavedFilterPresetModel, StoredPreset>()
+  readonly #stored = new Map<SavedFilterPresetModel, StoredFilterPreset>()
   readonly #opened = new Disposables()
 
   constructor(
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     private readonly offers: Pick<FilterUseCase, 'options'>,
     private readonly tags: Pick<TagsUseCase, 'tags' | 'load'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -59,7 +63,7 @@ export class SavedFilterPresetBloc {
     const available = this.tags.tags.value.data
     const exists = (tag: string) =>
       [...(available?.system ?? []), ...(available?.user ?? [])].some(each => isSameTag(each, tag))
-    const updated = syncCamerasAndGroups(filter, this.offers.options.value)
+    const updated = updateCamerasAndGroupsInFilter(filter, this.offers.options.value)
     return available ? { ...updated, tags: filter.tags.filter(exists) } : updated
   }
 
@@ -96,7 +100,7 @@ export class SavedFilterPresetBloc {
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
     if (this.isLimitReached || presetNameProblem(name, this.#presets.value)) return undefined
     const preset = { id: newId(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
-    this.choices.change(savedPresets, stored => [...stored, presetToJson(preset)])
+    this.choices.change(savedPresets, stored => [...stored, filterPresetToJson(preset)])
     this.#track(event, preset)
     return this.#find(preset.id)
   }
@@ -107,7 +111,9 @@ export class SavedFilterPresetBloc {
     const others = this.#presets.value.filter(preset => preset.id !== id)
     if (!current || presetNameProblem(name, others) || !this.isWorthSaving(filter)) return false
     const preset = { ...current, name: name.trim(), filter: this.withoutDeleted(filter) }
-    this.choices.change(savedPresets, stored => stored.map(each => (each.id === id ? presetToJson(preset) : each)))
+    this.choices.change(savedPresets, stored =>
+      stored.map(each => (each.id === id ? filterPresetToJson(preset) : each)),
+    )
     this.#track('Filters Edit_Saved_Filter', preset)
     return true
   }
@@ -129,12 +135,12 @@ export class SavedFilterPresetBloc {
     this.analytics.track(event, { 'Filter Name': name, ...filterAnalyticsProperties(filter) })
   }
 
-  #read(stored: readonly StoredPreset[]): void {
+  #read(stored: readonly StoredFilterPreset[]): void {
     const previous = new Map([...this.#stored].map(([preset, json]) => [preset.id, { preset, json }]))
     this.#stored.clear()
     for (const json of stored) {
       const same = previous.get(String(json.id))
-      const preset = same && sameValue(same.json, json) ? same.preset : presetFromJson(json)
+      const preset = same && sameValue(same.json, json) ? same.preset : parseStoredFilterPreset(json)
       if (preset) this.#stored.set(preset, json)
     }
     this.#presets.next(sortByName([...this.#stored.keys()]))

@@ -1,13 +1,13 @@
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import { makeGif } from '../../media/make_gif'
-import { isExpiredStatus } from '../../media/media_host'
+import { isExpiredUrlStatusCode } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import {
   downloadExtension,
-  isSeries,
+  isPhotoSeries,
   isUnsupportedVideoUrl,
   isVideo,
   mediaUrl,
@@ -27,7 +27,7 @@ type Colors = 'none' | 'enhanced' | 'colorized'
  * Returns the converted version of a video that this phone can't play. The converted version is shared instead of the
  * original, which other phones can't play either.
  */
-export type FindConverted = (item: GalleryItemModel) => Blob | undefined
+export type ConvertedVideoFinder = (item: GalleryItemModel) => Blob | undefined
 
 interface Part {
   readonly url: string
@@ -37,7 +37,7 @@ interface Part {
 
 /** Downloads media as complete, named files, for sharing and for saving to the phone. */
 export class ShareFilesUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new ShareFilesUseCase(get(CloudGalleryUseCase), get(NetworkImageLoader), get(Gatekeeper)),
   )
 
@@ -54,7 +54,7 @@ export class ShareFilesUseCase {
     items: readonly GalleryItemModel[],
     colors: Colors,
     signal: AbortSignal,
-    converted: FindConverted = () => undefined,
+    converted: ConvertedVideoFinder = () => undefined,
   ): Promise<File[]> {
     const failure = new AbortController()
     const anyAborted = AbortSignal.any([signal, failure.signal])
@@ -76,7 +76,7 @@ export class ShareFilesUseCase {
     try {
       return await this.#download(item, colors, signal)
     } catch (error) {
-      if (!isExpiredStatus(AppFailure.from(error).status)) throw error
+      if (!isExpiredUrlStatusCode(AppFailure.from(error).status)) throw error
       // The item's URL has expired, since the list has been open for long. Load a new one.
       const fresh = await this.cloud.loadItem(item.imageGuid, item.deviceId, signal)
       if (!fresh) throw error
@@ -92,7 +92,7 @@ export class ShareFilesUseCase {
       parts.map(({ url }) => this.loader.download(toFullImageUrl(hasShortUrls, url), signal)),
     )
     const name = nameOf(item)
-    if (isSeries(item)) return [toFile(await makeGif(blobs), name, '.gif')]
+    if (isPhotoSeries(item)) return [toFile(await makeGif(blobs), name, '.gif')]
     return blobs.map((blob, at) => {
       const { url, suffix } = parts[at] as Part
       return toFile(blob, name + suffix, isUnsupportedVideoUrl(url) ? '.avi' : downloadExtension(item, url))
@@ -109,7 +109,7 @@ function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
     ? [{ url: videoUrl(item) ?? '', suffix: '' }]
     : isPanoramic(item)
       ? item.imageUrls.map((_, at) => ({ url: urlAt(at), suffix: `_${zoneOfSegment(item, at)}${colorSuffix}` }))
-      : isSeries(item)
+      : isPhotoSeries(item)
         ? item.imageUrls.map(url => ({ url, suffix: '' }))
         : [{ url: coloredUrls?.[0] || mediaUrl(item), suffix: colorSuffix }]
   return all.filter(({ url }) => url !== '')

@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import { TagsUseCase } from './tags_use_case'
 
 it('removes one tag, and keeps those that another phone has added meanwhile', async () => {
   const imageTags = ['Buck', 'Mine', 'Theirs'].map((name, tagId) => ({ name, tagId }))
-  const send = vi.fn(async ({ method, path }: Operation<unknown>) =>
+  const send = vi.fn(async ({ method, path }: ApiCall<unknown>) =>
     path.includes('/images/') && method === 'GET' ? { imageTags } : [],
   )
   const tags = new TagsUseCase({ send } as never, { isOn: () => false })

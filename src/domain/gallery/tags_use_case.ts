@@ -1,5 +1,4 @@
 import { BehaviorSubject } from 'rxjs'
-import { CloudProvider } from '../../cloud/cloud_provider'
 import {
   getMediaById,
   getSystemTags,
@@ -7,13 +6,20 @@ import {
   type ImageIdModel,
   setTags,
   updateImage,
-} from '../../cloud/operations/gallery'
+} from '../../cloud/api_calls/gallery'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
 
 /** All available tags, without duplicates. */
 export interface AvailableTags {
@@ -27,7 +33,7 @@ const freshForMs = 60_000
 
 /** Loads the available tags, and adds or removes tags of media. */
 export class TagsUseCase {
-  static readonly provided = homeScoped(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
+  static readonly provided = provideInHomeScope(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
   readonly #tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
   readonly #load = new SharedRequest(signal => this.#loadAll(signal))
@@ -79,18 +85,18 @@ export class TagsUseCase {
   }
 
   async #loadAll(signal: AbortSignal): Promise<'ready' | 'failed'> {
-    this.#tags.next(loading(this.#tags.value))
+    this.#tags.next(createLoadingState(this.#tags.value))
     try {
       const [system, user] = await Promise.all([
         this.cloud.send(getSystemTags(), { signal }),
         this.cloud.send(getUserTags(), { signal }),
       ])
-      if (!signal.aborted) this.#tags.next(ready({ system: [...new Set(system)], user: [...new Set(user)] }))
+      if (!signal.aborted) this.#tags.next(createReadyState({ system: [...new Set(system)], user: [...new Set(user)] }))
       return 'ready'
     } catch (error) {
       if (signal.aborted) return 'failed'
       AppLogger.e('The tags did not come', error)
-      this.#tags.next(failed(AppFailure.from(error), this.#tags.value))
+      this.#tags.next(createFailedState(AppFailure.from(error), this.#tags.value))
       return 'failed'
     }
   }

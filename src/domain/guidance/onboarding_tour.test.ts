@@ -1,22 +1,22 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { MemoryPreferences } from '../../platform/preferences'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { OnboardingCoachmarkTour } from './onboarding_tour'
 
-let preferences: MemoryPreferences
+let preferences: InMemorySynchronousStorage
 let isOn: boolean
 let isDemoMode: boolean
 const records = new BehaviorSubject<readonly object[] | undefined>(undefined)
 
 function start(): OnboardingCoachmarkTour {
-  const choices = choicesInMemory(preferences)
+  const choices = createInMemoryPreferenceStore(preferences)
   return new OnboardingCoachmarkTour({ isOn: () => isOn }, choices, { cameras: { records } } as never, { isDemoMode })
 }
 
 beforeEach(() => {
   vi.useFakeTimers()
-  preferences = new MemoryPreferences()
+  preferences = new InMemorySynchronousStorage()
   isOn = true
   isDemoMode = false
   records.next([])

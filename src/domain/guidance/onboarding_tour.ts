@@ -3,8 +3,8 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { homeScoped } from '../../kernel/scope'
-import { type Choice, Choices, phoneWideChoice } from '../../storage/choices'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { definePhonePreference, PreferenceStore, type StoredPreference } from '../../storage/preference_store'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 /** The parts of the tour, with the stored keys that tell whether they are finished. */
@@ -16,31 +16,32 @@ const finishedKeys = {
   payment: 'coachmark_payment_finished',
 } as const
 
-export type TourSegment = keyof typeof finishedKeys
+export type OnboardingTourPart = keyof typeof finishedKeys
 
-const isFirstRun = phoneWideChoice('onboarding_coachmarks_is_initial_run', z.boolean(), true)
-const isAllowed = phoneWideChoice('onboarding_coachmarks_allowed', z.boolean(), false)
-export const finishedSegment = (segment: TourSegment): Choice<boolean> =>
-  phoneWideChoice(finishedKeys[segment], z.boolean(), false)
+const isFirstRun = definePhonePreference('onboarding_coachmarks_is_initial_run', z.boolean(), true)
+const isAllowed = definePhonePreference('onboarding_coachmarks_allowed', z.boolean(), false)
+export const onboardingTourPartFinishedFlag = (segment: OnboardingTourPart): StoredPreference<boolean> =>
+  definePhonePreference(finishedKeys[segment], z.boolean(), false)
 
 const devicesTimeoutMs = 3000
 
 /** The tour for new users: those who had no device when the app first checked. Each part is shown once per phone. */
 export class OnboardingCoachmarkTour {
-  static readonly provided = homeScoped(
-    get => new OnboardingCoachmarkTour(get(Gatekeeper), get(Choices), get(LocalCamerasUseCase), get(CloudProvider)),
+  static readonly provided = provideInHomeScope(
+    get =>
+      new OnboardingCoachmarkTour(get(Gatekeeper), get(PreferenceStore), get(LocalCamerasUseCase), get(CloudProvider)),
   )
 
   #decision: Promise<void> | undefined
 
   constructor(
     private readonly flags: Pick<Gatekeeper, 'isOn'>,
-    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
     private readonly devices: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly cloud: Pick<CloudProvider, 'isDemoMode'>,
   ) {}
 
-  async shouldShow(segment: TourSegment): Promise<boolean> {
+  async shouldShow(segment: OnboardingTourPart): Promise<boolean> {
     // No tour in demo mode, since the devices don't belong to the user.
     if (!this.flags.isOn('onboardingCoachMarks') || this.cloud.isDemoMode) return false
     if (this.choices.of(isFirstRun).value) {
@@ -49,15 +50,15 @@ export class OnboardingCoachmarkTour {
       })
       await this.#decision
     }
-    return this.choices.of(isAllowed).value && !this.choices.of(finishedSegment(segment)).value
+    return this.choices.of(isAllowed).value && !this.choices.of(onboardingTourPartFinishedFlag(segment)).value
   }
 
   /**
    * Marks a part of the tour as finished, so that it isn't shown anymore. Also call this when the user has used the
    * explained control without the tour.
    */
-  finish(segment: TourSegment): void {
-    this.choices.set(finishedSegment(segment), true)
+  finish(segment: OnboardingTourPart): void {
+    this.choices.set(onboardingTourPartFinishedFlag(segment), true)
   }
 
   /**

@@ -1,8 +1,8 @@
+import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { type Get, homeScoped } from '../../kernel/scope'
-import { buildSettings } from '../../kernel/settings'
-import type { LinkSource } from '../../platform/incoming_links'
+import type { IncomingLinkOrigin } from '../../platform/incoming_links'
 
 /**
  * A kind of link into the app, for example from a message, an email or a scanned code. A feature exports its own as
@@ -15,7 +15,7 @@ export interface DeepLink<Found = unknown> {
    * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on top.
    * If the link comes from `outside`, the user has to confirm whatever costs or changes something.
    */
-  open(get: Get, found: Found, source: LinkSource): void | Promise<void>
+  open(get: GetInstance, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }
 
 export const deepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
@@ -24,26 +24,27 @@ export const deepLink = <Found>(link: DeepLink<Found>): DeepLink => link as Deep
  * Whether other apps and web pages use this link to open the app: it has the app's own scheme, or it's `/open-app` on the
  * web host of any environment or on the current one.
  */
-export function isOpenAppLink({ href }: URL): boolean {
-  const hosts = [...Object.values(buildSettings.webHosts), globalThis.location?.origin]
+export function isLinkThatOpensApp({ href }: URL): boolean {
+  const hosts = [...Object.values(buildTimeSettings.webHosts), globalThis.location?.origin]
   return (
-    href.startsWith(`${buildSettings.appId}:`) || hosts.some(host => host && href.startsWith(`${host}${openAppPath}`))
+    href.startsWith(`${buildTimeSettings.appId}:`) ||
+    hosts.some(host => host && href.startsWith(`${host}${urlPathThatOpensApp}`))
   )
 }
 
-export const openAppPath = '/open-app'
+export const urlPathThatOpensApp = '/open-app'
 
 /** The scheme of links in notifications from the server. */
-export const notificationScheme = 'quarrowcam:'
+export const notificationUrlScheme = 'quarrowcam:'
 
 /** Whether the app was opened by a link. If so, no other page opens by itself. */
-export class LinkLaunchState {
-  static readonly provided = homeScoped(() => new LinkLaunchState())
+export class AppOpenedByLinkState {
+  static readonly provided = provideInHomeScope(() => new AppOpenedByLinkState())
   hasOpenedApp = false
 }
 
 /** Whether a page or dialog is open on top of the main tab, so that the user is in the middle of something. */
-export const hasOpenPageOrDialog = (get: Get): boolean =>
+export const hasOpenPageOrDialog = (get: GetInstance): boolean =>
   get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
 
 /**
@@ -51,7 +52,7 @@ export const hasOpenPageOrDialog = (get: Get): boolean =>
  * them are closed and only a main tab is left. A dialog that doesn't close on an outside tap stays open, with the pages
  * below it.
  */
-export async function closeOpenPages(get: Get): Promise<boolean> {
+export async function closeOpenPages(get: GetInstance): Promise<boolean> {
   const [router, { overlays }] = [get(Router), get(Feedback)]
   for (;;) {
     if (overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) return false

@@ -1,12 +1,12 @@
 import type { ComponentType } from 'react'
 import type { Observable } from 'rxjs'
-import type { Get } from '../../kernel/scope'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 
 /** Data that determines, together with the device's record, which parts its card has. */
 export interface DeviceCardContext {
-  readonly get: Get
+  readonly get: GetInstance
   /** The device's current events. */
   readonly events: readonly ChangedEvent[]
   /** The view of the list: compact rows, or large photos. */
@@ -24,7 +24,7 @@ interface Part {
    */
   readonly isShown: (camera: AppCameraModel, moment: DeviceCardContext) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
-  readonly changes?: (get: Get) => Observable<unknown>
+  readonly changes?: (get: GetInstance) => Observable<unknown>
 }
 
 interface DrawnPart extends Part {
@@ -51,13 +51,13 @@ export interface DeviceCardButton extends DrawnPart {
   readonly tap?: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'>
 }
 
-export const actionRanks = ['first', 'usual', 'last'] as const
+export const deviceCardActionOrder = ['first', 'usual', 'last'] as const
 
 /** A `Button` in an expanded card. */
 export interface DeviceCardAction extends DrawnPart {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
-  readonly rank: (typeof actionRanks)[number]
+  readonly rank: (typeof deviceCardActionOrder)[number]
   /** Whether the action is also shown if the device is out of service. */
   readonly isShownOutOfService?: true
 }
@@ -67,7 +67,7 @@ export interface DeviceCardTapTarget extends Part {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
-  readonly open: (get: Get, camera: AppCameraModel) => void
+  readonly open: (get: GetInstance, camera: AppCameraModel) => void
   /** Preloads the page as soon as the user touches the card. */
   readonly load?: () => Promise<unknown>
 }

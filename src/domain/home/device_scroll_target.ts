@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { ReadonlyValue } from '../../kernel/state'
 
 /** The device to which the list of cameras scrolls when the user next sees the list. */
 export class DeviceScrollTarget {
-  static readonly provided = homeScoped(() => new DeviceScrollTarget())
+  static readonly provided = provideInHomeScope(() => new DeviceScrollTarget())
 
   readonly #deviceId = new BehaviorSubject<string | undefined>(undefined)
 

@@ -13,13 +13,13 @@ import {
   takeUntil,
   timer,
 } from 'rxjs'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { homeScoped } from '../../kernel/scope'
 
 const quietMs = 700
 /** The path of the list of cameras. */
-export const camerasPath = '/home/cameras'
+export const camerasPagePath = '/home/cameras'
 
 /**
  * Emits whether a finger is on the screen. Also emits at each scroll event, since a list may still be scrolling after
@@ -40,7 +40,7 @@ function touches(): Observable<boolean> {
  * covers it, and nobody touches it. At other moments, the user could accidentally tap the new page.
  */
 export class IdleDetector {
-  static readonly provided = homeScoped(get => new IdleDetector(get(Router), get(Feedback), touches()))
+  static readonly provided = provideInHomeScope(get => new IdleDetector(get(Router), get(Feedback), touches()))
 
   readonly #isFree: Observable<boolean>
   readonly #closed = new ReplaySubject<void>(1)
@@ -51,7 +51,7 @@ export class IdleDetector {
     private readonly touches: Observable<boolean>,
   ) {
     this.#isFree = combineLatest([router.pages.pipe(), feedback.overlays.pipe(), feedback.progress.pipe()]).pipe(
-      map(([pages, ...others]) => pages.at(-1)?.path === camerasPath && others.every(({ length }) => length === 0)),
+      map(([pages, ...others]) => pages.at(-1)?.path === camerasPagePath && others.every(({ length }) => length === 0)),
       distinctUntilChanged(),
     )
   }

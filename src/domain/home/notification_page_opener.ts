@@ -1,17 +1,17 @@
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import type { PageInstance } from '../../kernel/page_instance'
+import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
-import { homeScoped } from '../../kernel/scope'
 
 /**
  * Opens the pages of notifications and links on top of the current page. If the top page was opened by the previous
  * notification, it's replaced. So after ten notifications, the user doesn't have to go back ten times.
  */
 export class NotificationPageOpener {
-  static readonly provided = homeScoped(get => new NotificationPageOpener(get(Router), get(Feedback)))
+  static readonly provided = provideInHomeScope(get => new NotificationPageOpener(get(Router), get(Feedback)))
 
-  #last: PageInstance | undefined
+  #last: PageStackEntry | undefined
 
   constructor(
     private readonly router: Pick<Router, 'pages' | 'push' | 'replace'>,

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { Get } from '../../kernel/scope'
-import { notificationScheme } from './deep_link'
+import type { GetInstance } from '../../kernel/dependency_injection'
+import { notificationUrlScheme } from './deep_link'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
 export interface PushLink {
@@ -14,10 +14,10 @@ export interface PushLink {
 }
 
 /** Parses a link from a notification. Undefined for other links, and for those without a valid device ID. */
-export function readPushLink({ protocol, hostname, pathname, searchParams }: URL): PushLink | undefined {
+export function parsePushLink({ protocol, hostname, pathname, searchParams }: URL): PushLink | undefined {
   const target = hostname.toLowerCase()
   const deviceId = decoded(pathname.split('/').at(-1) ?? '')
-  if (protocol !== notificationScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(target))
+  if (protocol !== notificationUrlScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(target))
     return undefined
   const guid = searchParams.get('imageGuid') ?? ''
   return {
@@ -45,14 +45,14 @@ function decoded(part: string): string {
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
 /** Returns the `find` function of an `DeepLink` for one kind of notification link. */
-export function readPushLinkTo(kind: PushLink['kind']): (url: URL) => PushLink | undefined {
+export function createPushLinkParser(kind: PushLink['kind']): (url: URL) => PushLink | undefined {
   return url => {
-    const link = readPushLink(url)
+    const link = parsePushLink(url)
     return link?.kind === kind ? link : undefined
   }
 }
 
-export function trackPushOpening(get: Get, { kind, hasRecognitions }: PushLink): void {
+export function trackPushOpening(get: GetInstance, { kind, hasRecognitions }: PushLink): void {
   const name = hasRecognitions ? 'Rack Alert Notification' : 'Push Notification'
   get(AnalyticsUseCase).track(kind === 'photos' ? `${name}_Camera and Date Filter` : name)
 }

@@ -1,7 +1,7 @@
+import { sendUserCountry } from '../../cloud/api_calls/account'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { sendUserCountry } from '../../cloud/operations/account'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { isConnectionFast } from '../../platform/connection_speed'
 import { PositionSensor } from '../../platform/position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
@@ -17,7 +17,7 @@ const quietForMs = 10_000
  * position if the app already has the permission, else by its time zone.
  */
 export class UserCountryUseCase {
-  static readonly provided = homeScoped(get => {
+  static readonly provided = provideInHomeScope(get => {
     const useCase = new UserCountryUseCase(get(CloudProvider), get(PositionSensor), phoneTimeZone)
     void get(IdleDetector)
       .whenIdle(quietForMs)

@@ -1,13 +1,13 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { CameraStatusModel } from '../../models/camera/device_status'
 
 /** Tracks analytics events of live views together with the camera's data. */
 export class LiveViewAnalyticsUseCase {
-  static readonly provided = homeScoped(get => new LiveViewAnalyticsUseCase(get(AnalyticsUseCase)))
+  static readonly provided = provideInHomeScope(get => new LiveViewAnalyticsUseCase(get(AnalyticsUseCase)))
 
   constructor(private readonly analytics: Pick<AnalyticsUseCase, 'track'>) {}
 

@@ -1,7 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { appScoped } from '../../kernel/scope'
-import { sharedConnection } from '../../platform/shared_connection'
+import { provideInAppScope } from '../../kernel/dependency_injection'
+import { createSharedDatabaseConnection } from '../../platform/shared_database_connection'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 
 interface StoredFile {
@@ -18,14 +18,14 @@ const maxAgeMs = 14 * 24 * 3_600_000
 const maxFilesInReport = 3
 
 /** Logs of live views, stored for bug reports. */
-export class LiveViewLogFiles {
-  static readonly provided = appScoped(get => {
-    const files = new LiveViewLogFiles()
+export class LiveViewDebugLogFiles {
+  static readonly provided = provideInAppScope(get => {
+    const files = new LiveViewDebugLogFiles()
     get(ClearCacheUseCase).register('live-view logs', () => files.clear())
     return files
   })
 
-  readonly #open = sharedConnection(openFiles)
+  readonly #open = createSharedDatabaseConnection(openFiles)
 
   async write(name: string, content: Blob): Promise<void> {
     const db = await this.#open()

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
-import type { JsonRecord, KeyValueStore } from '../../storage/key_value_store'
+import type { JsonObject, KeyValueStore } from '../../storage/key_value_store'
 import { LiveViewLowMinutesUseCase } from './live_view_minutes'
 
-function setUp(stored: Record<string, JsonRecord> = {}) {
+function setUp(stored: Record<string, JsonObject> = {}) {
   const records = new Map(Object.entries(stored))
   const store = {
     get: async (_box: string, key: string) => records.get(key),
-    put: async (_box: string, key: string, record: JsonRecord) => records.set(key, record) && true,
+    put: async (_box: string, key: string, record: JsonObject) => records.set(key, record) && true,
   }
   return new LiveViewLowMinutesUseCase(store as unknown as KeyValueStore)
 }

@@ -1,21 +1,21 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
-import { whole, withDefault } from '../../models/json'
+import { schemaWithFallback, wholeNumberSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
-const flag = withDefault(z.boolean(), false)
+const flag = schemaWithFallback(z.boolean(), false)
 
 /** The warnings about remaining live view minutes that were shown for a camera, before or after a live view. */
 const LiveViewRenewMinutesDialogModel = z.object({
-  cameraId: withDefault(z.string(), ''),
+  cameraId: schemaWithFallback(z.string(), ''),
   fiveMinutesDialogShowedBefore: flag,
   fiveMinutesDialogShowedAfter: flag,
   tenMinutesDialogShowedBefore: flag,
   tenMinutesDialogShowedAfter: flag,
-  secondsRemaining: withDefault(whole, 0),
+  secondsRemaining: schemaWithFallback(wholeNumberSchema, 0),
 })
 type LiveViewRenewMinutesDialogModel = z.infer<typeof LiveViewRenewMinutesDialogModel>
 
@@ -29,9 +29,9 @@ class RenewMinutesDbProvider extends DbProvider<LiveViewRenewMinutesDialogModel>
   }
 }
 
-export type WarningTime = 'before' | 'after'
+export type LiveViewWarningTiming = 'before' | 'after'
 
-const flagOf = (type: LowMinutesPopupType, when: WarningTime) =>
+const flagOf = (type: LowMinutesPopupType, when: LiveViewWarningTiming) =>
   `${type}DialogShowed${when === 'before' ? 'Before' : 'After'}` as const
 
 /**
@@ -39,7 +39,7 @@ const flagOf = (type: LowMinutesPopupType, when: WarningTime) =>
  * after the number of minutes has increased.
  */
 export class LiveViewLowMinutesUseCase {
-  static readonly provided = homeScoped(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
+  static readonly provided = provideInHomeScope(get => new LiveViewLowMinutesUseCase(get(KeyValueStore)))
 
   readonly #records: RenewMinutesDbProvider
 
@@ -49,7 +49,7 @@ export class LiveViewLowMinutesUseCase {
 
   async dueWarning(
     cameraId: string,
-    when: WarningTime,
+    when: LiveViewWarningTiming,
     secondsRemaining: number,
   ): Promise<LowMinutesPopupType | undefined> {
     if (secondsRemaining > 600) return undefined
@@ -61,7 +61,7 @@ export class LiveViewLowMinutesUseCase {
   async markShown(
     cameraId: string,
     type: LowMinutesPopupType,
-    when: WarningTime,
+    when: LiveViewWarningTiming,
     secondsRemaining: number,
   ): Promise<void> {
     const previous = (await this.#recordOf(cameraId)) ?? withoutWarnings(cameraId, secondsRemaining)

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
+import { getCameraStates } from '../../cloud/api_calls/devices'
+import { startLiveView, stopLiveView } from '../../cloud/api_calls/live_view'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getCameraStates } from '../../cloud/operations/devices'
-import { startLiveView, stopLiveView } from '../../cloud/operations/live_view'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Cameras end a live view by themselves after this time. Then the app needn't retry a failed request to stop it. */
 const selfStopMs = 900_000
@@ -14,7 +14,7 @@ const firstRetryMs = 2000
 const longestRetryMs = 30_000
 
 /** Cameras whose live view was started and, as far as the app knows, not stopped yet. */
-const startedCameras = userChoice(
+const startedCameras = defineUserPreference(
   'live_views_started',
   z.record(
     z.string(),
@@ -34,8 +34,8 @@ interface Running {
  * minutes.
  */
 export class LiveViewUseCase {
-  static readonly provided = homeScoped(get => {
-    const liveViews = new LiveViewUseCase(get(CloudProvider), get(Choices))
+  static readonly provided = provideInHomeScope(get => {
+    const liveViews = new LiveViewUseCase(get(CloudProvider), get(PreferenceStore))
     void liveViews.stopLeftovers()
     return liveViews
   })
@@ -45,7 +45,7 @@ export class LiveViewUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 
   /**

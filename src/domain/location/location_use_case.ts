@@ -12,7 +12,7 @@ import {
 } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ReadonlyValue } from '../../kernel/state'
 import { metersBetween } from '../../models/location_coordinates'
 import { LifeCycle } from '../../platform/life_cycle'
@@ -30,7 +30,7 @@ const exactMeters = 5
  * After that, all parts of the app can use it.
  */
 export class LocationUseCase {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new LocationUseCase(get(PositionSensor), get(LifeCycle), get(AnalyticsUseCase)),
   )
 

@@ -1,22 +1,24 @@
 import * as z from 'zod/mini'
+import { addPushEndpoint, removePushEndpoint } from '../../cloud/api_calls/notifications'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { addPushEndpoint, removePushEndpoint } from '../../cloud/operations/notifications'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import { PushService } from '../../platform/push_service'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** The push channel that the server has registered for the user. */
-const registeredChannel = userChoice('push_channel', z.string(), '')
+const registeredChannel = defineUserPreference('push_channel', z.string(), '')
 
 /** Registers the phone's push channel with the server, so that the user is notified of events of their cameras. */
 export class AirshipUseCase {
-  static readonly provided = appScoped(get => new AirshipUseCase(get(CloudProvider), get(PushService), get(Choices)))
+  static readonly provided = provideInAppScope(
+    get => new AirshipUseCase(get(CloudProvider), get(PushService), get(PreferenceStore)),
+  )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'main' | 'session' | 'userSignal'>,
     private readonly push: Pick<PushService, 'getChannelId' | 'setNotificationsEnabled' | 'refreshInbox'>,
-    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 
   /**

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ReadonlyValue } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { SessionEvents } from '../session/session_events'
+import { SessionEndNotifier } from '../session/session_end_notifier'
 
 export interface InAppMessage {
   readonly text: string
@@ -13,11 +13,13 @@ export interface InAppMessage {
  * soon as it is.
  */
 export class InAppMessageBloc {
-  static readonly provided = appScoped(get => new InAppMessageBloc(get(ChannelProvider), get(SessionEvents)))
+  static readonly provided = provideInAppScope(
+    get => new InAppMessageBloc(get(ChannelProvider), get(SessionEndNotifier)),
+  )
 
   readonly #message = new BehaviorSubject<InAppMessage | undefined>(undefined)
 
-  constructor(channel: Pick<ChannelProvider, 'addHandler'>, { ended }: Pick<SessionEvents, 'ended'>) {
+  constructor(channel: Pick<ChannelProvider, 'addHandler'>, { ended }: Pick<SessionEndNotifier, 'ended'>) {
     channel.addHandler({ method: 'inAppMessage', handle: text => text && this.#message.next({ text }) })
     // Drop the message at sign-out: it may have been for the previous user.
     ended.subscribe(() => this.#message.next(undefined))

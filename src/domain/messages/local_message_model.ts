@@ -46,7 +46,7 @@ export type MessageLink =
  * Reads the last parts of a link: "…/photo/{item}/{camera}" or "…/cameraSettings/{camera}/{anything}". The old form lacks
  * the last part.
  */
-export function readMessageLink(link: string, isOldForm: boolean): MessageLink | undefined {
+export function parseMessageLink(link: string, isOldForm: boolean): MessageLink | undefined {
   const parts = link.split('/')
   const [type, id, last] = isOldForm ? parts.slice(-2) : parts.slice(-3)
   if (!id || (!isOldForm && last === undefined)) return undefined

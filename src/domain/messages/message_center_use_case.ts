@@ -1,11 +1,17 @@
 import { BehaviorSubject, combineLatest, filter, from, take } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Poller } from '../../kernel/poller'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { PushService } from '../../platform/push_service'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -17,7 +23,7 @@ const maxPolls = 6
 
 /** The user's inbox. Updated by the push service while the home is open. */
 export class MessageCenterUseCase {
-  static readonly provided = homeScoped(get => {
+  static readonly provided = provideInHomeScope(get => {
     const { container } = get(CamerasBloc)
     const firstList = container.pipe(
       filter(({ status }) => status !== 'loading'),
@@ -50,8 +56,10 @@ export class MessageCenterUseCase {
     this.#opened.add(
       parts.subscribe(([all, failure, userId]) => {
         const ownMessages = all?.flatMap(message => toLocalMessage(message, userId) ?? [])
-        const loaded: Loadable<readonly LocalMessageModel[]> = ownMessages ? ready(ownMessages) : { status: 'loading' }
-        this.#messages.next(failure ? failed(failure, loaded) : loaded)
+        const loaded: Loadable<readonly LocalMessageModel[]> = ownMessages
+          ? createReadyState(ownMessages)
+          : { status: 'loading' }
+        this.#messages.next(failure ? createFailedState(failure, loaded) : loaded)
       }),
     )
     this.#opened.add(push.received.subscribe(() => void this.#pollForMessage()))
@@ -96,7 +104,7 @@ export class MessageCenterUseCase {
   }
 
   async #refresh(): Promise<'ready' | 'failed'> {
-    if (this.#failure.value && !this.#messages.value.data) this.#messages.next(loading())
+    if (this.#failure.value && !this.#messages.value.data) this.#messages.next(createLoadingState())
     try {
       await this.push.refreshInbox()
       this.#failure.next(undefined)

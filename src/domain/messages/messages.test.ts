@@ -1,13 +1,13 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { type InboxMessage, InMemoryPushService } from '../../platform/push_service'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
 import { AirshipUseCase } from './airship_use_case'
-import { hasUnread, readMessageLink, toLocalMessage } from './local_message_model'
+import { hasUnread, parseMessageLink, toLocalMessage } from './local_message_model'
 import { MessageCenterUseCase } from './message_center_use_case'
 
 expectNoLeaks()
@@ -50,7 +50,7 @@ describe('a message', () => {
     ['m/photo//77', false, undefined],
     ['https://example.com/offers/7', false, undefined],
   ])('with a link to %s, in the old form: %s', (link, isOld, expected) => {
-    expect(readMessageLink(link, isOld)).toEqual(expected)
+    expect(parseMessageLink(link, isOld)).toEqual(expected)
   })
 })
 
@@ -111,9 +111,9 @@ describe('the inbox', () => {
 })
 
 describe('the phone’s channel', () => {
-  const sent: Operation<unknown>[] = []
+  const sent: ApiCall<unknown>[] = []
   let refusal: Error | undefined
-  const send = async (operation: Operation<unknown>) => {
+  const send = async (operation: ApiCall<unknown>) => {
     sent.push(operation)
     if (refusal) throw refusal
   }
@@ -126,7 +126,7 @@ describe('the phone’s channel', () => {
     refusal = undefined
     push = new InMemoryPushService()
     push.areNotificationsEnabled = false
-    const choices = choicesInMemory()
+    const choices = createInMemoryPreferenceStore()
     airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, choices)
   })
 

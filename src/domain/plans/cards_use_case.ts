@@ -1,7 +1,7 @@
+import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/api_calls/payment_cards'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/operations/payment_cards'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
 import type { PaymentStatusModel } from '../../models/plans/payment_models'
@@ -20,7 +20,7 @@ export class CardCheckError extends Error {
 
 /** Loads the user's payment cards. They aren't cached, since they may change on another phone. */
 export class CardsUseCase {
-  static readonly provided = homeScoped(get => new CardsUseCase(get(CloudProvider)))
+  static readonly provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))
 
   constructor(private readonly cloud: Pick<CloudProvider, 'send'>) {}
 

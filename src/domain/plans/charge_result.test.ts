@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
-import { pause } from '../../utils/pause'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { waitForChargeResult } from './charge_result'
 
 const lost = new AppFailure('unreachable', 'the connection broke')
@@ -20,7 +20,7 @@ it.each<[string, number, readonly [number, unknown?], string, number]>([
 ])('finds the result of a charge if the bank %s', async (_, paidAtS, [answeredAtS, error], expected, atS) => {
   const startedAt = Date.now()
   const passedS = () => (Date.now() - startedAt) / 1000
-  const request = pause(answeredAtS * 1000).then(() => {
+  const request = waitMilliseconds(answeredAtS * 1000).then(() => {
     if (error) throw error
   })
   const checkPayment = async (isPending: boolean) => {

@@ -1,7 +1,7 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
-import { pause } from '../../utils/pause'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { isRefusedByServer } from './plan_errors'
 
 /** How long a bank may take to charge a card. Until then, a plan that looks unpaid may still get paid. */
@@ -41,7 +41,8 @@ export async function waitForChargeResult<T>({
 }: Charge<T>): Promise<ChargeResult<T>> {
   const response: { isAwaited: boolean; result?: ChargeResult<T> } = { isAwaited: request !== undefined }
   const hasEnded = new AbortController()
-  const wait = (ms: number) => pause(ms, response.isAwaited ? AbortSignal.any([signal, hasEnded.signal]) : signal)
+  const wait = (ms: number) =>
+    waitMilliseconds(ms, response.isAwaited ? AbortSignal.any([signal, hasEnded.signal]) : signal)
   const finish = (result?: ChargeResult<T>) => {
     Object.assign(response, { isAwaited: false, result })
     hasEnded.abort()

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
-import { MemoryPreferences } from '../../platform/preferences'
-import { choicesInMemory } from '../../storage/choices_in_memory'
-import { pause } from '../../utils/pause'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { Debts } from './debts'
-import type { LoadablePlan } from './device_plans'
+import type { DevicePlanLoadingState } from './device_plans'
 
 const cut = new AppFailure('unreachable', 'no connection')
 const refusal = new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' })
@@ -24,20 +24,20 @@ function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true
     details: [],
   }))
   const charge = async () => {
-    if (bankS > 0) await pause(bankS * 1000)
+    if (bankS > 0) await waitMilliseconds(bankS * 1000)
     bill.isOwed = false
   }
   const repayArrears = vi.fn(charge)
-  const store = new MemoryPreferences()
+  const store = new InMemorySynchronousStorage()
   const start = () =>
     new Debts(
       { checkPaymentStatus, repayArrears, getCards: async () => [card] },
       {
-        byDevice: new BehaviorSubject(new Map<string, LoadablePlan>(known as never)),
+        byDevice: new BehaviorSubject(new Map<string, DevicePlanLoadingState>(known as never)),
         fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
       },
       { refresh: async () => {} },
-      choicesInMemory(store),
+      createInMemoryPreferenceStore(store),
     )
   return { debts: start(), start, checkPaymentStatus, repayArrears, charge }
 }
@@ -52,7 +52,7 @@ it.each([
   const phone = setUp({ bankS: 70 })
   phone.repayArrears.mockImplementationOnce(async () => {
     void phone.charge()
-    await pause(30_000)
+    await waitMilliseconds(30_000)
     throw cut
   })
   const first = phone.debts.pay()

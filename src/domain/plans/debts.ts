@@ -1,16 +1,22 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
 import type { CardModel } from '../../models/plans/card_model'
-import { Choices, choiceKeptAfterSignOut } from '../../storage/choices'
+import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { CardsUseCase, defaultCard } from './cards_use_case'
 import { waitForChargeResult } from './charge_result'
-import { DevicePlans } from './device_plans'
+import { DevicePlansStore } from './device_plans'
 
 interface Debt {
   readonly isOwed: boolean
@@ -33,7 +39,7 @@ const PendingRepayment = z.object({
 })
 type PendingRepayment = z.infer<typeof PendingRepayment>
 
-const pendingRepayment = choiceKeptAfterSignOut('open_repayment', z.nullable(PendingRepayment), null)
+const pendingRepayment = definePreferenceKeptAfterSignOut('open_repayment', z.nullable(PendingRepayment), null)
 
 /** `refused`: by the bank, which may accept another card. `notPaid`: nothing was charged, for another reason. */
 export type RepaymentResult = 'paid' | 'refused' | 'notPaid'
@@ -42,8 +48,8 @@ const joinLimitMs = 15_000
 
 /** The user's unpaid bills. Always pay them through this class, which prevents double payments. */
 export class Debts {
-  static readonly provided = homeScoped(
-    get => new Debts(get(CardsUseCase), get(DevicePlans), get(CamerasBloc), get(Choices)),
+  static readonly provided = provideInHomeScope(
+    get => new Debts(get(CardsUseCase), get(DevicePlansStore), get(CamerasBloc), get(PreferenceStore)),
   )
 
   readonly #state = new BehaviorSubject<Loadable<Debt>>({ status: 'loading' })
@@ -53,9 +59,9 @@ export class Debts {
 
   constructor(
     private readonly cards: Pick<CardsUseCase, 'checkPaymentStatus' | 'getCards' | 'repayArrears'>,
-    private readonly plans: Pick<DevicePlans, 'byDevice' | 'fetchCurrent'>,
+    private readonly plans: Pick<DevicePlansStore, 'byDevice' | 'fetchCurrent'>,
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {}
 
   get state(): ReadonlyValue<Loadable<Debt>> {
@@ -143,17 +149,17 @@ export class Debts {
   }
 
   async #fetch(signal: AbortSignal): Promise<'ready' | 'failed'> {
-    this.#state.next(loading(this.#state.value))
+    this.#state.next(createLoadingState(this.#state.value))
     try {
       const status = await this.cards.checkPaymentStatus(signal)
       const cards = isOwed(status) ? await this.cards.getCards(signal) : []
       if (signal.aborted) return 'failed'
       const stopsAllDevices = status.isCorrect === false
       const amount = status.amountOfArrears || undefined
-      this.#state.next(ready({ isOwed: isOwed(status), stopsAllDevices, amount, card: defaultCard(cards) }))
+      this.#state.next(createReadyState({ isOwed: isOwed(status), stopsAllDevices, amount, card: defaultCard(cards) }))
       return 'ready'
     } catch (error) {
-      if (!signal.aborted) this.#state.next(failed(AppFailure.from(error), this.#state.value))
+      if (!signal.aborted) this.#state.next(createFailedState(AppFailure.from(error), this.#state.value))
       return 'failed'
     }
   }

@@ -1,12 +1,18 @@
 import { BehaviorSubject } from 'rxjs'
+import type { ApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { type DevicePlan, DevicePlansDbProvider } from './device_plans_db_provider'
@@ -14,19 +20,20 @@ import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 const joinLimitMs = 15_000
 
-export type LoadablePlan = Loadable<DevicePlan>
-const notLoaded: LoadablePlan = { status: 'loading' }
+export type DevicePlanLoadingState = Loadable<DevicePlan>
+const notLoaded: DevicePlanLoadingState = { status: 'loading' }
 
 /**
  * The current plans of all devices, shared by all pages. After a change, call `load(id, 'after')`: every page that shows
  * the plan is updated. Plans that are stored on the phone are available immediately.
  */
-export class DevicePlans {
-  static readonly provided = homeScoped(
-    get => new DevicePlans(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
+export class DevicePlansStore {
+  static readonly provided = provideInHomeScope(
+    get =>
+      new DevicePlansStore(get(CloudProvider), get(SubscriptionsUseCase), get(DevicePlansDbProvider), get(CamerasBloc)),
   )
 
-  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, LoadablePlan>>(new Map())
+  readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, DevicePlanLoadingState>>(new Map())
   readonly #requests = new Map<string, SharedRequest>()
   readonly #disposables = new Disposables()
 
@@ -38,11 +45,11 @@ export class DevicePlans {
   ) {}
 
   /** Plans by device ID. */
-  get byDevice(): ReadonlyValue<ReadonlyMap<string, LoadablePlan>> {
+  get byDevice(): ReadonlyValue<ReadonlyMap<string, DevicePlanLoadingState>> {
     return this.#byDevice
   }
 
-  of(id: string): LoadablePlan {
+  of(id: string): DevicePlanLoadingState {
     return this.#byDevice.value.get(id) ?? notLoaded
   }
 
@@ -66,12 +73,12 @@ export class DevicePlans {
   }
 
   /**
-   * Changes a device's plan in a way that costs nothing. For paid changes, use `Purchases`. Reloads the plan
+   * Changes a device's plan in a way that costs nothing. For paid changes, use `PurchaseProcessor`. Reloads the plan
    * afterwards, also after an error, so that all pages show the result even if the calling page was closed.
    */
-  async change(id: string, ...operations: readonly Operation<unknown>[]): Promise<void> {
+  async change(id: string, ...apiCalls: readonly ApiCall<unknown>[]): Promise<void> {
     try {
-      for (const operation of operations) await this.cloud.send(operation)
+      for (const apiCall of apiCalls) await this.cloud.send(apiCall)
     } finally {
       void this.load(id, 'after')
       void this.cameras.refreshItem(id)
@@ -94,7 +101,7 @@ export class DevicePlans {
   }
 
   async #load(id: string, signal: AbortSignal): Promise<'ready' | 'failed'> {
-    this.#set(id, loading(this.of(id)))
+    this.#set(id, createLoadingState(this.of(id)))
     const restored = this.#restore(id)
     try {
       const plan = await this.subscriptions.getCameraPlan(id, signal)
@@ -104,7 +111,7 @@ export class DevicePlans {
       return 'ready'
     } catch (error) {
       await restored
-      if (!signal.aborted) this.#set(id, failed(AppFailure.from(error), this.of(id)))
+      if (!signal.aborted) this.#set(id, createFailedState(AppFailure.from(error), this.of(id)))
       return 'failed'
     }
   }
@@ -131,11 +138,11 @@ export class DevicePlans {
   }
 
   #save(id: string, plan: DevicePlan): void {
-    this.#set(id, ready(plan))
+    this.#set(id, createReadyState(plan))
     if (!this.#disposables.isClosed) void this.store.put(id, plan)
   }
 
-  #set(id: string, plan: LoadablePlan): void {
+  #set(id: string, plan: DevicePlanLoadingState): void {
     this.#byDevice.next(new Map([...this.#byDevice.value, [id, plan]]))
   }
 }

@@ -1,22 +1,22 @@
 import * as z from 'zod/mini'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import { optional } from '../../models/json'
+import { optionalSchema } from '../../models/json_schemas'
 import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
 export const DevicePlan = z.object({
   /** Undefined if the device has no plan. */
-  plan: optional(CameraPlanModel),
+  plan: optionalSchema(CameraPlanModel),
   /** The plan that follows after the paid period, if it is a different one. */
-  upcoming: optional(BasicCameraPlanModel),
+  upcoming: optionalSchema(BasicCameraPlanModel),
 })
 export type DevicePlan = z.infer<typeof DevicePlan>
 
 /** Stores the devices' plans on the phone, so that they can be shown without a connection. */
 export class DevicePlansDbProvider extends DbProvider<DevicePlan> {
-  static readonly provided = homeScoped(get => new DevicePlansDbProvider(get(KeyValueStore)))
+  static readonly provided = provideInHomeScope(get => new DevicePlansDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'DevicePlansDb', DevicePlan)

@@ -4,13 +4,13 @@ import { liveViewFeature } from '../../models/plans/basic_plan_model'
 const lowSeconds = 600
 
 /** `resume`: live view was canceled, but is paid until the end of the billing period. */
-export type LiveViewAction = 'add' | 'renew' | 'resume' | 'remove'
+export type LiveViewSubscriptionAction = 'add' | 'renew' | 'resume' | 'remove'
 
 interface LiveViewOffer {
   /** Undefined if there are no minutes to show. */
   readonly secondsLeft: number | undefined
   readonly isCanceled: boolean
-  readonly actions: readonly LiveViewAction[]
+  readonly actions: readonly LiveViewSubscriptionAction[]
 }
 
 /**
@@ -27,7 +27,7 @@ export function liveViewStatusOf(
   const { status, expirationDate = 0 } = plan.cameraPlan ?? {}
   const left = liveViewSecondsLeftOf(plan)
   const isRunning = plan.liveViewEnabled === true && (hasLiveViewFeature(plan) || !isOffered)
-  const allowed = (...actions: LiveViewAction[]) => (canChange ? actions : [])
+  const allowed = (...actions: LiveViewSubscriptionAction[]) => (canChange ? actions : [])
   if (isRunning) {
     const renewal = left <= lowSeconds ? allowed('renew') : []
     const removal = isOffered && left > 0 ? allowed('remove') : []

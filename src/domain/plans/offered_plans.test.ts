@@ -4,11 +4,11 @@ import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { buildPlanCardModel } from '../../models/plans/plan_card'
 import {
   cameraTierFor,
-  discountedPosition,
+  getDiscountedDevicePosition,
+  getPlanPriceTiers,
   isUpgrade,
   offeredPlans,
   preselectedPlan,
-  priceTiers,
 } from './offered_plans'
 
 const price = (duration: number, amount: number, more = {}) => ({
@@ -78,13 +78,13 @@ it.each([
     const plan = basic(1, [price(months, amount, { tiers })])
     const card = buildPlanCardModel(plan, 'SCOUT', months, { ...options, ...ownPrice })
     if (!card) throw new Error('The plan has no card')
-    const ranges = priceTiers(card)
+    const ranges = getPlanPriceTiers(card)
     expect(ranges.map(({ first, last }) => [first, last])).toEqual([
       [1, 1],
       [2, 3],
       [4, undefined],
     ])
     expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
-    expect(discountedPosition(card)).toBe(place)
+    expect(getDiscountedDevicePosition(card)).toBe(place)
   }
 })

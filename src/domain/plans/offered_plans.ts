@@ -5,7 +5,7 @@ import {
   buildPlanCardModel,
   comparePlanCards,
   displayPrice,
-  durationOf,
+  getPlanDuration,
   monthsOfDuration,
   type PlanCardModel,
 } from '../../models/plans/plan_card'
@@ -102,7 +102,7 @@ interface PriceTier {
 }
 
 /** Merges neighboring tiers that cost the same. */
-export function priceTiers(card: PlanCardModel): readonly PriceTier[] {
+export function getPlanPriceTiers(card: PlanCardModel): readonly PriceTier[] {
   const place = tierPlace(card)
   const starts = sortedTiers(card).filter(({ price }, at, all) => price !== all[at - 1]?.price)
   return starts.map(({ cameraTier: first, price }, at) => {
@@ -116,7 +116,7 @@ export function priceTiers(card: PlanCardModel): readonly PriceTier[] {
  * The device's position among the user's cameras on this plan, such as 2 for the second camera. Undefined unless this
  * device costs less than the first camera.
  */
-export function discountedPosition(card: PlanCardModel): number | undefined {
+export function getDiscountedDevicePosition(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
   const full = sortedTiers(card)[0]?.price ?? price
   return price < full && !isSameMoney(price, full) ? tierPlace(card) : undefined
@@ -157,7 +157,7 @@ export function isUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | un
       ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsOfDuration[card.duration],
     )
   if (transition) return !isCurrentPlan(card, currentPlan) && transition.transition === 'update'
-  if (durationOf(months) !== card.duration) return card.duration === 'annual'
+  if (getPlanDuration(months) !== card.duration) return card.duration === 'annual'
   return card.price > (currentPlan.finalPrice ?? 0) * (months ?? 1)
 }
 
@@ -189,19 +189,19 @@ export function savingPercent(card: PlanCardModel): number {
 }
 
 /** Whether the plan includes unlimited videos, HD photos and on-demand photos. */
-export const isUnlimited = ({ plan }: PlanCardModel): boolean =>
+export const isUnlimitedPlan = ({ plan }: PlanCardModel): boolean =>
   [plan.basicVideoLimit, plan.basicHDPhotoLimit, plan.basicPhotoOnDemandLimit].every(limit => limit === undefined)
 
 /**
  * Returns what to highlight about a plan: the percentage that yearly billing saves, or that most users choose this
  * plan.
  */
-export function planHighlight(
+export function getPlanCardBadge(
   card: PlanCardModel,
   currentPlan: CameraPlanModel | undefined,
   isCamera: boolean,
 ): number | 'mostChosen' | undefined {
-  const isUnlimitedYear = card.duration === 'annual' && isUnlimited(card)
+  const isUnlimitedYear = card.duration === 'annual' && isUnlimitedPlan(card)
   if (!isCamera) return isUnlimitedYear ? 'mostChosen' : undefined
   const isCurrentMonthlyPlan = currentPlan?.basicPlan?.id === card.id && currentPlan.cameraPlan?.duration === 1
   const full = isCurrentMonthlyPlan ? (currentPlan.finalPrice ?? 0) * 12 : card.price + card.annualSavings

@@ -37,11 +37,12 @@ function findCode<T extends string>(codes: Readonly<Record<string, T>>, error: u
   return Object.hasOwn(codes, code) ? codes[code] : undefined
 }
 
-export const subscriptionsErrorOf = (error: unknown): SubscriptionsError =>
+export const getSubscriptionsErrorCode = (error: unknown): SubscriptionsError =>
   findCode(subscriptionErrorCodes, error) ?? 'error'
 
 /** Undefined if the error isn't about a promo code. */
-export const promoCodeErrorOf = (error: unknown): PromoCodeError | undefined => findCode(promoCodeErrorCodes, error)
+export const getPromoCodeErrorCode = (error: unknown): PromoCodeError | undefined =>
+  findCode(promoCodeErrorCodes, error)
 
 /**
  * Whether the server has refused the request, so nothing was charged. After any other error the outcome is unknown: a

@@ -1,4 +1,4 @@
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** Steps of buying a plan, as named in analytics events. */
@@ -27,7 +27,7 @@ export type PurchaseStep =
   | `Continue to Switch${'' | '_Back'}`
 
 /** Steps of adding a payment card: the app's question, the user's answer, and the result of the form. */
-export type PaymentCardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
+export type AddPaymentCardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
 
 export interface PurchaseStepDetails {
   readonly card?: PlanCardModel | undefined
@@ -44,12 +44,12 @@ export interface PurchaseStepDetails {
  */
 export interface PurchaseReporter {
   reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean
-  reportCard(step: PaymentCardStep, isNew: boolean): boolean
+  reportCard(step: AddPaymentCardStep, isNew: boolean): boolean
 }
 
 /** Lets a flow that includes buying a plan, such as onboarding, track the purchase with events of its own. */
-export class PurchaseReporters {
-  static readonly provided = homeScoped(() => new PurchaseReporters())
+export class PurchaseReporterRegistry {
+  static readonly provided = provideInHomeScope(() => new PurchaseReporterRegistry())
 
   #reporters: readonly PurchaseReporter[] = []
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type ApiCall, createApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import { type Operation, operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import { MemoryPreferences } from '../../platform/preferences'
-import { choicesInMemory } from '../../storage/choices_in_memory'
-import { pause } from '../../utils/pause'
-import { type PendingPurchase, type PurchaseOrder, Purchases, purchaseOutcomeOf } from './purchases'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
+import { type PendingPurchase, type PurchaseOrder, PurchaseProcessor, purchaseOutcomeOf } from './purchases'
 
 const order: PurchaseOrder = { devices: ['cam'], planId: 3, months: 1 }
 const on = (basicSubscriptionId: number, more = {}) =>
@@ -17,19 +17,19 @@ const withLiveView = on(1, {
 })
 const lost = new AppFailure('unreachable', 'the line broke')
 
-function setUp(store = new MemoryPreferences()) {
-  const send = vi.fn(async (_: Operation<unknown>): Promise<unknown> => undefined)
+function setUp(store = new InMemorySynchronousStorage()) {
+  const send = vi.fn(async (_: ApiCall<unknown>): Promise<unknown> => undefined)
   const loadPlan = vi.fn(async () => on(1))
   const plans = { fetchCurrent: loadPlan, load: vi.fn(async () => {}) }
   const cameras = { refreshItem: vi.fn(async () => {}), refresh: vi.fn(async () => {}) }
-  const choices = choicesInMemory(store)
-  const purchases = new Purchases({ send: send as CloudProvider['send'] }, plans, cameras, choices)
-  const pay = () => purchases.pay(order, 'Unlimited + for Creek', operation('PUT', '/plan'))
+  const choices = createInMemoryPreferenceStore(store)
+  const purchases = new PurchaseProcessor({ send: send as CloudProvider['send'] }, plans, cameras, choices)
+  const pay = () => purchases.pay(order, 'Unlimited + for Creek', createApiCall('PUT', '/plan'))
   return { send, present: loadPlan, purchases, pay, store }
 }
 
-function storeWith(open: PendingPurchase): MemoryPreferences {
-  const store = new MemoryPreferences()
+function storeWith(open: PendingPurchase): InMemorySynchronousStorage {
+  const store = new InMemorySynchronousStorage()
   store.set('lasting.open_purchases', JSON.stringify([open]))
   return store
 }
@@ -136,7 +136,7 @@ it.each([
   send.mockImplementation(async ({ path }) => {
     if (failure && path === '/plan') throw failure
   })
-  const ended = purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  const ended = purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
   await vi.advanceTimersByTimeAsync(130_000)
   await expect(ended).resolves.toMatchObject({ outcome, failedFollowUp: undefined })
   expect(send.mock.calls.map(([each]) => each)).toEqual(sent)
@@ -145,7 +145,7 @@ it.each([
 it('restores live view after a restart, and reports if that or the promo code fails', async () => {
   const { send, purchases, store } = setUp()
   send.mockImplementation(() => new Promise(() => {}))
-  void purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  void purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
   purchases.dispose()
 
   const next = setUp(store)
@@ -172,10 +172,10 @@ it.each([
   const { send, purchases } = phone
   send.mockImplementation(async ({ path }) => {
     if (path !== '/plan') return
-    await pause(10_000)
+    await waitMilliseconds(10_000)
     throw refusal('PaymentError')
   })
-  const paying = purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  const paying = purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
   await vi.advanceTimersByTimeAsync(100)
   const [open] = purchases.pending.value
   const waiting = open && windowOf(phone).waitForOutcome(open)
@@ -204,7 +204,7 @@ it.each<[string, AppFailure, CameraPlanModel | AppFailure, string | undefined]>(
   send.mockRejectedValueOnce(failure)
   if (plan instanceof AppFailure) present.mockRejectedValue(plan)
   else present.mockResolvedValue(plan)
-  const ended = await purchases.pay(order, 'Basic for Creek', operation('PUT', '/plan'), arranged)
+  const ended = await purchases.pay(order, 'Basic for Creek', createApiCall('PUT', '/plan'), arranged)
   expect(ended).toMatchObject({ outcome: 'refused', refusal: failure })
   expect(ended.failedFollowUp?.kind).toBe(loss)
   expect(send.mock.calls).toEqual([[giveUp]])

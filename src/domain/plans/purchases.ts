@@ -1,20 +1,20 @@
 import * as z from 'zod/mini'
+import type { ApiCall } from '../../cloud/api_call'
+import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/api_calls/plan_changes'
+import { getCameraPlanById } from '../../cloud/api_calls/plans'
+import { applyPromoCodes } from '../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
-import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/operations/plan_changes'
-import { getCameraPlanById } from '../../cloud/operations/plans'
-import { applyPromoCodes } from '../../cloud/operations/promo_codes'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
-import { Choices, choiceKeptAfterSignOut } from '../../storage/choices'
+import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { waitForChargeResult } from './charge_result'
-import { DevicePlans } from './device_plans'
-import { isRefusedByServer, promoCodeErrorOf, subscriptionsErrorOf } from './plan_errors'
+import { DevicePlansStore } from './device_plans'
+import { getPromoCodeErrorCode, getSubscriptionsErrorCode, isRefusedByServer } from './plan_errors'
 
 /**
  * What was ordered. If the response to the payment is lost, the app compares the order with the devices' current plans
@@ -50,7 +50,7 @@ const PurchaseExtras = z.object({
   /** ISO date on which a smaller plan starts. */
   startsOn: z.optional(z.string()),
 })
-export type PurchaseExtras = z.infer<typeof PurchaseExtras>
+export type AdditionalPurchaseStepsData = z.infer<typeof PurchaseExtras>
 
 /** A purchase whose result isn't known yet. */
 const PendingPurchase = z.object({
@@ -62,7 +62,7 @@ const PendingPurchase = z.object({
 })
 export type PendingPurchase = z.infer<typeof PendingPurchase>
 
-const pendingPurchases = choiceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), [])
+const pendingPurchases = definePreferenceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), [])
 
 /**
  * `paid` as ordered; `paidMore` than ordered; `notPaid`; or `untraceable`: the devices' plans don't show anymore
@@ -74,10 +74,10 @@ export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
  * A part of the purchase that failed after the payment was settled: live view wasn't restored, or the promo code wasn't
  * redeemed. `liveViewUnclear` means that the device may or may not have live view.
  */
-export type FailedFollowUp =
+export type FailedPostPaymentStep =
   { readonly kind: 'liveView' | 'liveViewUnclear' } | { readonly kind: 'code'; readonly error: unknown }
 
-export type SettledPurchase = { readonly failedFollowUp?: FailedFollowUp | undefined } & (
+export type FinalPurchaseResult = { readonly failedFollowUp?: FailedPostPaymentStep | undefined } & (
   | { readonly outcome: PurchaseOutcome }
   /** Rejected by the server, nothing was charged. */
   | { readonly outcome: 'refused'; readonly refusal: unknown }
@@ -94,9 +94,9 @@ const traceableMs = 24 * 60 * 60_000
  * the payment again. Instead, it checks the device's plan until the result is clear, even after a restart, and blocks
  * further purchases for the device.
  */
-export class Purchases {
-  static readonly provided = homeScoped(
-    get => new Purchases(get(CloudProvider), get(DevicePlans), get(CamerasBloc), get(Choices)),
+export class PurchaseProcessor {
+  static readonly provided = provideInHomeScope(
+    get => new PurchaseProcessor(get(CloudProvider), get(DevicePlansStore), get(CamerasBloc), get(PreferenceStore)),
   )
 
   readonly #pending: ReadonlyValue<readonly PendingPurchase[]>
@@ -105,14 +105,14 @@ export class Purchases {
    * Results by device IDs. There is only one pending purchase per device, and everyone who waits for it gets the same
    * result.
    */
-  readonly #results = new Map<string, Promise<SettledPurchase>>()
+  readonly #results = new Map<string, Promise<FinalPurchaseResult>>()
   readonly #abort = new AbortController()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly plans: Pick<DevicePlans, 'fetchCurrent' | 'load'>,
+    private readonly plans: Pick<DevicePlansStore, 'fetchCurrent' | 'load'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem' | 'refresh'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {
     this.#pending = choices.of(pendingPurchases)
   }
@@ -138,9 +138,9 @@ export class Purchases {
   async pay(
     order: PurchaseOrder,
     name: string,
-    operation: Operation<unknown>,
-    arrangement: PurchaseExtras = {},
-  ): Promise<SettledPurchase> {
+    apiCall: ApiCall<unknown>,
+    arrangement: AdditionalPurchaseStepsData = {},
+  ): Promise<FinalPurchaseResult> {
     // Reads the stored purchases again, since another browser window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)
     // Additional videos can be used by all devices, no matter for which device they were bought.
@@ -152,7 +152,7 @@ export class Purchases {
     this.#isPaying = true
     const purchase = this.#storePending({ ...arrangement, order, name })
     try {
-      return await this.#shareResult(purchase, () => this.#pay(purchase, operation))
+      return await this.#shareResult(purchase, () => this.#pay(purchase, apiCall))
     } finally {
       this.#isPaying = false
     }
@@ -162,7 +162,7 @@ export class Purchases {
    * Resolves when the result of a pending purchase is clear. Rejects only with a `cancelled` failure, if the user has
    * signed out or another window has found the result.
    */
-  waitForOutcome(purchase: PendingPurchase): Promise<SettledPurchase> {
+  waitForOutcome(purchase: PendingPurchase): Promise<FinalPurchaseResult> {
     return this.#shareResult(purchase, () => this.#waitForResult(purchase))
   }
 
@@ -171,14 +171,14 @@ export class Purchases {
   }
 
   /** Makes all callers wait for the same result, since the steps after a payment must only run once. */
-  #shareResult({ order }: PendingPurchase, run: () => Promise<SettledPurchase>): Promise<SettledPurchase> {
+  #shareResult({ order }: PendingPurchase, run: () => Promise<FinalPurchaseResult>): Promise<FinalPurchaseResult> {
     const key = order.devices.join()
     const result = this.#results.get(key) ?? run().finally(() => this.#results.delete(key))
     this.#results.set(key, result)
     return result
   }
 
-  async #pay(purchase: PendingPurchase, operation: Operation<unknown>): Promise<SettledPurchase> {
+  async #pay(purchase: PendingPurchase, apiCall: ApiCall<unknown>): Promise<FinalPurchaseResult> {
     try {
       await this.#removeLiveView(purchase)
     } catch (refusal) {
@@ -189,7 +189,7 @@ export class Purchases {
     const sent = this.#storePending(purchase)
     const result = await waitForChargeResult({
       sentAt: sent.at,
-      request: this.cloud.send(operation),
+      request: this.cloud.send(apiCall),
       checkPayment: isPending => this.#checkPlans(sent, isPending),
       signal: this.#abort.signal,
     })
@@ -206,7 +206,7 @@ export class Purchases {
     }
   }
 
-  async #waitForResult(purchase: PendingPurchase): Promise<SettledPurchase> {
+  async #waitForResult(purchase: PendingPurchase): Promise<FinalPurchaseResult> {
     const checkPayment = async (isPending: boolean) => {
       const isStillStored = this.choices.reload(pendingPurchases).some(({ at }) => at === purchase.at)
       return isStillStored ? this.#checkPlans(purchase, isPending) : 'closed'
@@ -231,7 +231,7 @@ export class Purchases {
     } catch (error) {
       AppLogger.d(`Failed to check the plan: ${error}`)
       // The device was removed meanwhile, so there is no plan to check.
-      return subscriptionsErrorOf(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
+      return getSubscriptionsErrorCode(error) === 'deviceDoesNotExist' ? 'untraceable' : undefined
     }
   }
 
@@ -249,7 +249,7 @@ export class Purchases {
    * Runs the steps that follow the payment, such as redeeming a promo code. The purchase stays stored on the phone
    * until they are done, so if the app is closed, they continue at its next start.
    */
-  async #complete(purchase: PendingPurchase, result: SettledPurchase): Promise<SettledPurchase> {
+  async #complete(purchase: PendingPurchase, result: FinalPurchaseResult): Promise<FinalPurchaseResult> {
     const { outcome } = result
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const failedFollowUp = isPaid ? await this.#redeemCode(purchase) : await this.#restoreLiveView(purchase, outcome)
@@ -273,8 +273,8 @@ export class Purchases {
    */
   async #restoreLiveView(
     { order: { devices }, endsLiveView }: PendingPurchase,
-    outcome: SettledPurchase['outcome'],
-  ): Promise<FailedFollowUp | undefined> {
+    outcome: FinalPurchaseResult['outcome'],
+  ): Promise<FailedPostPaymentStep | undefined> {
     const [device] = devices
     if (!device || endsLiveView === undefined) return undefined
     try {
@@ -294,7 +294,7 @@ export class Purchases {
     }
   }
 
-  async #redeemCode({ order: { devices }, laterCode }: PendingPurchase): Promise<FailedFollowUp | undefined> {
+  async #redeemCode({ order: { devices }, laterCode }: PendingPurchase): Promise<FailedPostPaymentStep | undefined> {
     const [device] = devices
     if (!device || laterCode === undefined) return undefined
     try {
@@ -302,7 +302,7 @@ export class Purchases {
     } catch (error) {
       rethrowIfCanceled(error)
       // Not a failure: the server has accepted the code for a later charge, as the user knows.
-      if (promoCodeErrorOf(error) === 'delayedApplying') return undefined
+      if (getPromoCodeErrorCode(error) === 'delayedApplying') return undefined
       AppLogger.e('The promo code was not redeemed', error)
       return { kind: 'code', error }
     }

@@ -4,12 +4,12 @@ import { PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
 import {
+  createLiveViewReceipt,
+  createReceiptFromPaymentSummary,
+  createReceiptWithAddedLiveView,
+  createReceiptWithFreeLiveView,
+  createReceiptWithoutLiveView,
   hasSameCharges,
-  liveViewReceipt,
-  receiptWithAddedLiveView,
-  receiptWithFreeLiveView,
-  receiptWithoutLiveView,
-  summaryReceipt,
   upcomingCharges,
 } from './receipt'
 
@@ -24,15 +24,15 @@ const summary = (detail: object, more = {}) =>
 
 it('lists a later charge once', () => {
   const later = { regularAmount: 8, billingTrigger: 'Date', date: 1_690_070_400_000 }
-  const receipt = summaryReceipt(summary(later, { immediatelyPaymentAmount: 0 }))
+  const receipt = createReceiptFromPaymentSummary(summary(later, { immediatelyPaymentAmount: 0 }))
   expect(receipt).toMatchObject({ total: 0, nextBillingAmount: 8, scheduledFee: 8 })
   expect(String(receipt.nextBillingDate)).toBe('2023-07-23')
   expect(receipt.proratedFee).toBeUndefined()
 })
 
 it('adds up the immediate charges if the total is missing, and rejects a response without any', () => {
-  expect(summaryReceipt(summary({ billingTrigger: 'Immediately' })).total).toBe(8)
-  expect(() => summaryReceipt(SubscriptionPaymentSummaryModel.parse({}))).toThrow('no price')
+  expect(createReceiptFromPaymentSummary(summary({ billingTrigger: 'Immediately' })).total).toBe(8)
+  expect(() => createReceiptFromPaymentSummary(SubscriptionPaymentSummaryModel.parse({}))).toThrow('no price')
 })
 
 it('shows the immediate charge with its discounts and VAT', () => {
@@ -46,7 +46,7 @@ it('shows the immediate charge with its discounts and VAT', () => {
     benefit: { benefitType: 'ValueDiscount', measure: 'Percents', value: 2 },
   })
   const more = { immediatelyPaymentAmount: 8.4, immediatelyPaymentVatAmount: 1.4, partialFeeDiscount: -1 }
-  expect(summaryReceipt(summary(now, more), code)).toMatchObject({
+  expect(createReceiptFromPaymentSummary(summary(now, more), code)).toMatchObject({
     total: 8.4,
     totalVatAmount: 1.4,
     proratedFee: 8.4,
@@ -63,18 +63,18 @@ it.each([
   const start = { promoCodeId: 1, code: 'A', startDate: '', expirationDate: '' }
   const code = PromoCodeModel.parse({ ...start, benefit: { benefitType, value: 2 } })
   const later = { billingTrigger: 'Date', regularAmount: 8, promoCodes: ['A'] }
-  expect(summaryReceipt(summary(later, more), code).promoCodeAmount).toBe(amount)
+  expect(createReceiptFromPaymentSummary(summary(later, more), code).promoCodeAmount).toBe(amount)
 })
 
 it('excludes discounts and removed live view from a later charge', () => {
   const later = { billingTrigger: 'Date', date: Date.UTC(2024, 2, 10), regularAmount: 8 }
-  const feeWith = (detail: object) => summaryReceipt(summary({ ...later, ...detail })).scheduledFee
+  const feeWith = (detail: object) => createReceiptFromPaymentSummary(summary({ ...later, ...detail })).scheduledFee
   expect([feeWith({ amount: 6, discountAmount: 2 }), feeWith({ amount: 8, discountAmount: -2 })]).toEqual([6, 6])
   expect(feeWith({ amount: 0, discountAmount: 8 })).toBe(0)
   const nextTransaction = 13
-  expect(receiptWithoutLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createReceiptWithoutLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
   const now = { billingTrigger: 'Immediately', nextTransactionDate: Date.UTC(2024, 3, 1), regularAmount: 8 }
-  expect(receiptWithoutLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createReceiptWithoutLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
 })
 
 const feature = PlanFeatureModel.parse({ featureId: 2, name: 'LiveView', price: 5, duration: '02:30:00' })
@@ -89,7 +89,7 @@ it.each([
   [20, 5, '2024-03-11', 'liveView'],
   [9, 13, '2024-03-10', 'cameraPlanAndLiveView'],
 ])('finds the next charge after live view was added to a plan that ends in %i days: %i', (days, amount, day, type) => {
-  const receipt = liveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(days), feature, 'SCOUT')
+  const receipt = createLiveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(days), feature, 'SCOUT')
   expect([receipt.nextBillingAmount, String(receipt.nextBillingDate), receipt.nextBillingPriceType]).toEqual([
     amount,
     day,
@@ -98,7 +98,7 @@ it.each([
 })
 
 it('lists the plan’s charge after an earlier one for live view, and detects when it changes', () => {
-  const receipt = liveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(20), feature, 'SCOUT')
+  const receipt = createLiveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(20), feature, 'SCOUT')
   expect(upcomingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([
     ['liveView', '2024-03-11', 5],
     ['cameraPlan', '2024-03-21', 8],
@@ -112,7 +112,7 @@ it('charges extra minutes once, and live view at its regular price', () => {
   const present = plan(20)
   const withFeatures = { ...present, basicPlan: { ...present.basicPlan, features: [feature, renewal] } }
   const price = summary({}, { immediatelyPaymentAmount: 2.5 })
-  const receipt = liveViewReceipt(price, withFeatures as CameraPlanModel, renewal, 'SCOUT')
+  const receipt = createLiveViewReceipt(price, withFeatures as CameraPlanModel, renewal, 'SCOUT')
   expect([receipt.total, receipt.nextBillingAmount]).toEqual([2.5, 5])
 })
 
@@ -128,7 +128,7 @@ it.each([
       details: [{ ...planDetail, nextTransactionDate }, bought],
       nextTransaction: 13,
     })
-    const receipt = receiptWithAddedLiveView(price, undefined, 'SCOUT')
+    const receipt = createReceiptWithAddedLiveView(price, undefined, 'SCOUT')
     expect([String(receipt.nextBillingDate), receipt.nextBillingAmount, receipt.nextBillingPriceType]).toEqual([
       '2024-04-01',
       amount,
@@ -142,7 +142,7 @@ it.each([
   [1, Date.UTC(2024, 3, 1), ['cameraPlanAndLiveView 2024-04-01 13']],
 ])('lists the regular price of live view that is free at first, with a plan for %i months', (months, at, charges) => {
   const detail = { billingTrigger: 'Immediately', regularAmount: 8, nextTransactionDate: at }
-  const receipt = receiptWithFreeLiveView(summary(detail, { nextTransaction: 8 }), { price: 5, months })
+  const receipt = createReceiptWithFreeLiveView(summary(detail, { nextTransaction: 8 }), { price: 5, months })
   expect(upcomingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
 })
 
@@ -156,6 +156,6 @@ it('charges nothing for a free activation if the price includes VAT', () => {
     benefit: { benefitType: 'FreeOfChargeFeature', value: 2 },
   })
   const price = summary({}, { immediatelyPaymentAmount: 6, immediatelyPaymentVatAmount: 1 })
-  const receipt = liveViewReceipt(price, plan(20), { ...feature, vatPriceInfo }, 'SCOUT', code)
+  const receipt = createLiveViewReceipt(price, plan(20), { ...feature, vatPriceInfo }, 'SCOUT', code)
   expect([receipt.total, receipt.totalVatAmount]).toEqual([0, undefined])
 })

@@ -1,16 +1,16 @@
 import { AppFailure } from '../../kernel/failure'
-import { type CameraPlanModel, catalogPriceOf, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
+import { type CameraPlanModel, getPlanCatalogPrice, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { liveViewFeature, type PlanFeatureModel } from '../../models/plans/basic_plan_model'
 import type {
   DevicePaymentDetailsModel,
   SubscriptionPaymentDetailModel,
   SubscriptionPaymentSummaryModel,
 } from '../../models/plans/payment_models'
-import { featurePrice, vatFactor } from '../../models/plans/plan_card'
+import { getPlanFeaturePrice, vatFactor } from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
-import { billingDay, billingToday } from '../../utils/billing_days'
+import { getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_dates'
 import { isSameMoney } from '../../utils/money'
-import { limitResetDay, periodPrice, planOutlookOf } from './plan_outlook'
+import { getUpcomingPlanStatus, limitResetDay, periodPrice } from './plan_price_and_status'
 
 // Converts the server's price quotes into the data of a receipt. All amounts include VAT.
 
@@ -98,12 +98,12 @@ const itemPrices = {
 } as const
 
 /** Receipt for a single photo or video that exceeds the plan's limit. Undefined if the plan has no price for it. */
-export function itemReceipt(
+export function createSingleMediaReceipt(
   plan: CameraPlanModel | undefined,
   category: string,
   item: ItemType,
 ): ReceiptData | undefined {
-  const price = plan && catalogPriceOf(plan, category)
+  const price = plan && getPlanCatalogPrice(plan, category)
   const [plain, withVat] = itemPrices[item]
   const vat = price?.[withVat]
   const total = vat?.grossAmount ?? price?.[plain]
@@ -133,7 +133,7 @@ interface LiveViewCharge {
 }
 
 /** Receipt for a plan, a bundle or additional videos. */
-export function summaryReceipt(
+export function createReceiptFromPaymentSummary(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
   liveView?: LiveViewCharge,
@@ -145,7 +145,7 @@ export function summaryReceipt(
     totalVatAmount: summary.immediatelyPaymentVatAmount,
     vatRate: summary.nextTransactionVatPriceInfo?.vatRate,
     partialFeeDiscount: positive(summary.partialFeeDiscount),
-    featureNextTransactionDate: billingDay(feature?.nextTransactionDate) ?? liveView?.date,
+    featureNextTransactionDate: getBillingDateFromEpochMs(feature?.nextTransactionDate) ?? liveView?.date,
     liveViewPrice: liveView?.price,
     freeMonths: 0,
   }
@@ -171,18 +171,21 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
   if (amount + discount === 0) return {}
   // A negative discount still has to be deducted from the amount; a positive one is already included.
-  return { scheduledFee: Math.max(0, amount + Math.min(0, discount)), scheduledFeeDate: billingDay(plan.date) }
+  return {
+    scheduledFee: Math.max(0, amount + Math.min(0, discount)),
+    scheduledFeeDate: getBillingDateFromEpochMs(plan.date),
+  }
 }
 
 /**
  * Receipt for a plan change that removes live view. The server doesn't know about the removal yet and may include live
  * view in the next charge.
  */
-export function receiptWithoutLiveView(
+export function createReceiptWithoutLiveView(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
 ): ReceiptData {
-  const receipt = summaryReceipt(summary, promoCode)
+  const receipt = createReceiptFromPaymentSummary(summary, promoCode)
   const { nextBillingAmount, nextBillingDate, scheduledFee, scheduledFeeDate, vatRate = 0 } = receipt
   const regular = aboveZero(summary.details.find(isPlan)?.regularAmount)
   const isFeeNext = scheduledFeeDate && nextBillingDate?.equals(scheduledFeeDate)
@@ -202,7 +205,7 @@ const regularCharge = (
   plan: SubscriptionPaymentDetailModel,
 ): RegularCharge => ({
   amount: summary.nextTransaction ?? summary.nextTransactionVatPriceInfo?.grossAmount ?? aboveZero(plan.regularAmount),
-  date: billingDay(plan.nextTransactionDate ?? summary.nextTransactionDate ?? plan.date),
+  date: getBillingDateFromEpochMs(plan.nextTransactionDate ?? summary.nextTransactionDate ?? plan.date),
 })
 
 function nextCharge(
@@ -242,7 +245,7 @@ function promoCodeAmount(
 }
 
 /** Receipt for adding live view to an existing plan. */
-export function liveViewReceipt(
+export function createLiveViewReceipt(
   summary: SubscriptionPaymentSummaryModel,
   plan: CameraPlanModel,
   feature: PlanFeatureModel,
@@ -259,15 +262,15 @@ export function liveViewReceipt(
     totalVatAmount: total > 0 ? summary.immediatelyPaymentVatAmount : undefined,
     promoCode: freeCode?.code,
     promoCodeAmount: positive(free),
-    ...chargeAfterLiveView(plan, featurePrice(regular), category),
-    liveViewPrice: featurePrice(feature),
+    ...chargeAfterLiveView(plan, getPlanFeaturePrice(regular), category),
+    liveViewPrice: getPlanFeaturePrice(feature),
     liveViewMinutes: Math.floor((feature.duration ?? 0) / 60),
     freeMonths: 0,
   }
 }
 
 /** Receipt for live view that is bought together with a plan change. */
-export function receiptWithAddedLiveView(
+export function createReceiptWithAddedLiveView(
   summary: SubscriptionPaymentSummaryModel,
   present: CameraPlanModel | undefined,
   category: string,
@@ -281,15 +284,15 @@ export function receiptWithAddedLiveView(
   const feature = liveViewFeature(present?.basicPlan)
   if (summary.details.some(isPlan) || !present || !feature) {
     // With an annual plan, live view is charged long before the plan, so the receipt needs a separate date for it.
-    const date = billingDay(bought?.nextTransactionDate)
-    return summaryReceipt(summary, promoCode, price === undefined ? undefined : { price, date })
+    const date = getBillingDateFromEpochMs(bought?.nextTransactionDate)
+    return createReceiptFromPaymentSummary(summary, promoCode, price === undefined ? undefined : { price, date })
   }
   const isFree = promoCode?.benefit.benefitType === 'freeOfCharge' && promoCode.benefit.measure === 'months'
   return {
-    ...summaryReceipt(summary, promoCode),
-    ...chargeAfterLiveView(present, featurePrice(feature), category),
+    ...createReceiptFromPaymentSummary(summary, promoCode),
+    ...chargeAfterLiveView(present, getPlanFeaturePrice(feature), category),
     promoCode: promoCode?.code,
-    liveViewPrice: featurePrice(feature),
+    liveViewPrice: getPlanFeaturePrice(feature),
     freeMonths: isFree ? Math.trunc(promoCode.benefit.value) : 0,
   }
 }
@@ -298,13 +301,13 @@ export function receiptWithAddedLiveView(
  * Receipt for a new plan with free live view in the first month. Later months are charged as usual, even if the server's
  * quote doesn't include them yet.
  */
-export function receiptWithFreeLiveView(
+export function createReceiptWithFreeLiveView(
   summary: SubscriptionPaymentSummaryModel,
   { price, months }: { readonly price: number; readonly months: number },
   promoCode?: PromoCodeModel,
 ): ReceiptData {
-  const date = months > 1 ? billingToday().add({ months: 1 }) : undefined
-  const receipt = summaryReceipt(summary, promoCode, { price, date })
+  const date = months > 1 ? getTodayInUtc().add({ months: 1 }) : undefined
+  const receipt = createReceiptFromPaymentSummary(summary, promoCode, { price, date })
   if (receipt.nextBillingPriceType !== 'cameraPlanAndLiveView') return receipt
   const { nextBillingAmount = 0, nextBillingDate, vatRate = 0 } = receipt
   const regular = (summary.details.find(isPlan)?.regularAmount ?? 0) * (1 + vatRate / 100)
@@ -317,10 +320,10 @@ export function receiptWithFreeLiveView(
 
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
   const date = limitResetDay(plan)
-  const endDate = billingDay(plan.cameraPlan?.expirationDate)
+  const endDate = getBillingDateFromEpochMs(plan.cameraPlan?.expirationDate)
   // Leave out the plan's next charge if the plan ends, pauses or changes by then: its current price doesn't apply
   // anymore.
-  const continues = planOutlookOf(plan).kind === 'runs'
+  const continues = getUpcomingPlanStatus(plan).kind === 'runs'
   const period = periodPrice(plan, category) ?? 0
   const planCharge = continues ? { planBillingDate: endDate, planBillingAmount: period } : {}
   if (date && !(endDate && Temporal.PlainDate.compare(date, endDate) >= 0)) {
@@ -343,7 +346,7 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
 }
 
 /** Price and next charge of the device's live view if it continues with the next plan, else undefined. */
-export function continuingLiveView(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
+export function getContinuingLiveViewCharge(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
   if (!plan || !next || !hasLiveViewFeature(plan)) return undefined
-  return { price: featurePrice(next), date: limitResetDay(plan) }
+  return { price: getPlanFeaturePrice(next), date: limitResetDay(plan) }
 }

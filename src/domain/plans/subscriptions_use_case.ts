@@ -1,5 +1,4 @@
-import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import {
   getAdditionalVideoPackagePrice,
   getBasicCameraPlanById,
@@ -8,22 +7,23 @@ import {
   getBundlePrice,
   getSubscriptionPrice,
   type PlanPriceQuery,
-} from '../../cloud/operations/plan_offers'
-import { getCameraPlanById, getCameraPlans } from '../../cloud/operations/plans'
+} from '../../cloud/api_calls/plan_offers'
+import { getCameraPlanById, getCameraPlans } from '../../cloud/api_calls/plans'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import type { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
-import { billingDayOf } from '../../utils/billing_days'
+import { parseBillingDate } from '../../utils/billing_dates'
 import { omitVatFields } from './omit_vat_fields'
-import { subscriptionsErrorOf } from './plan_errors'
+import { getSubscriptionsErrorCode } from './plan_errors'
 
 const noPlanErrors = ['unknownError', 'notSubscribed', 'deviceCategoryNotSupported']
 
 /** Loads the plans on offer, the devices' current plans, and the price of a change. */
 export class SubscriptionsUseCase {
-  static readonly provided = homeScoped(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
+  static readonly provided = provideInHomeScope(get => new SubscriptionsUseCase(get(CloudProvider), get(Gatekeeper)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -47,7 +47,7 @@ export class SubscriptionsUseCase {
     try {
       return await this.#read(getCameraPlanById(device, true), signal)
     } catch (error) {
-      if (noPlanErrors.includes(subscriptionsErrorOf(error))) return undefined
+      if (noPlanErrors.includes(getSubscriptionsErrorCode(error))) return undefined
       throw error
     }
   }
@@ -71,11 +71,11 @@ export class SubscriptionsUseCase {
 
   /** The day on which the card is charged next. */
   async getNextPaymentDay(cardId: string | undefined): Promise<Temporal.PlainDate | undefined> {
-    return billingDayOf((await this.cloud.send(getBillingDate(cardId))).nextPaymentDate)
+    return parseBillingDate((await this.cloud.send(getBillingDate(cardId))).nextPaymentDate)
   }
 
-  async #read<T>(operation: Operation<T>, signal?: AbortSignal): Promise<T> {
-    const response = await this.cloud.send(operation, { signal })
+  async #read<T>(apiCall: ApiCall<T>, signal?: AbortSignal): Promise<T> {
+    const response = await this.cloud.send(apiCall, { signal })
     return this.gatekeeper.isOn('vat') ? response : omitVatFields(response)
   }
 }

@@ -1,12 +1,12 @@
-import { AnalyticsUseCase, textProperties } from '../../diagnostics/analytics_use_case'
-import { appScoped } from '../../kernel/scope'
+import { AnalyticsUseCase, getTextSizeAnalyticsProperties } from '../../diagnostics/analytics_use_case'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
 import { localTimeText } from '../../utils/text'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** Tracks how long signed-in users keep the app in the foreground. */
 export class AppLifeCycleTracker {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new AppLifeCycleTracker(get(LifeCycle), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 
@@ -29,7 +29,7 @@ export class AppLifeCycleTracker {
       $last_app_session_start_date: clockText(startedAt),
       $last_app_session_end_date: clockText(now),
       $last_app_session_length: Math.floor((now.getTime() - startedAt.getTime()) / 1000),
-      ...textProperties(),
+      ...getTextSizeAnalyticsProperties(),
     })
   }
 }

@@ -1,22 +1,24 @@
 import * as z from 'zod/mini'
+import { getAppVersions } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getAppVersions } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import { PackageInfo } from '../../platform/package_info'
-import { Choices, phoneWideChoice } from '../../storage/choices'
+import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
 import { compareVersions } from '../../utils/versions'
 
-const lowestVersion = phoneWideChoice('lowest_app_version', z.string(), '')
+const lowestVersion = definePhonePreference('lowest_app_version', z.string(), '')
 
 /** Checks whether the server still supports this version of the app. */
 export class AppVersionUseCase {
-  static readonly provided = appScoped(get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo), get(Choices)))
+  static readonly provided = provideInAppScope(
+    get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo), get(PreferenceStore)),
+  )
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly packageInfo: PackageInfo,
-    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 
   /**

@@ -1,30 +1,30 @@
+import { changePassword } from '../../cloud/api_calls/account'
+import { deleteAccount, getProfile, login, refreshToken } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { changePassword } from '../../cloud/operations/account'
-import { deleteAccount, getProfile, login, refreshToken } from '../../cloud/operations/session'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import type { UserRegion } from '../../kernel/app_config'
+import { type GetInstance, type InstanceKey, provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { appScoped, type Get, type InstanceKey } from '../../kernel/scope'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { PictureCache } from '../../media/picture_cache'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { Preferences } from '../../platform/preferences'
 import { PushService } from '../../platform/push_service'
-import { Choices } from '../../storage/choices'
+import { SynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { measurementUnit } from '../../storage/display_preferences'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { measurementUnit } from '../../storage/view_choices'
-import { withTimeLimit } from '../../utils/with_time_limit'
-import { LiveViewLogFiles } from '../live_view/live_view_log_files'
+import { PreferenceStore } from '../../storage/preference_store'
+import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
+import { LiveViewDebugLogFiles } from '../live_view/live_view_log_files'
 import { AirshipUseCase } from '../messages/airship_use_case'
 import { AuthError, type AuthErrorReason } from './auth_error'
 import { BiometryUseCase } from './biometry_use_case'
 import { ConfigurationUseCase } from './configuration_use_case'
-import { OtherWindows } from './other_windows'
+import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { ProfileUseCase } from './profile_use_case'
-import { type SessionEndReason, SessionEvents } from './session_events'
+import { SessionEndNotifier, type SessionEndReason } from './session_end_notifier'
 import { isCredentialRefusal, SessionUseCase } from './session_use_case'
 import { SpecialModeUseCase } from './special_mode_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -38,14 +38,14 @@ const reasons: Readonly<Record<string, AuthErrorReason>> = {
 }
 
 /** The dependencies of `AuthUseCase`. All of them exist as long as the app runs, even without a signed-in user. */
-const dependenciesOf = (get: Get) => ({
+const dependenciesOf = (get: GetInstance) => ({
   cloud: get(CloudProvider),
   session: get(SessionUseCase),
-  events: get(SessionEvents),
+  events: get(SessionEndNotifier),
   tokens: get(TokenStorageUseCase),
   configuration: get(ConfigurationUseCase),
   clearCache: get(ClearCacheUseCase),
-  choices: get(Choices),
+  choices: get(PreferenceStore),
   specialMode: get(SpecialModeUseCase),
   profile: get(ProfileUseCase),
   userSettings: get(UserSettingsUseCase),
@@ -55,16 +55,16 @@ const dependenciesOf = (get: Get) => ({
   pushService: get(PushService),
   airship: get(AirshipUseCase),
   channel: get(ChannelProvider),
-  otherWindows: get(OtherWindows),
+  otherWindows: get(CrossWindowSessionSync),
   biometry: get(BiometryUseCase),
-  marks: get(Preferences),
+  marks: get(SynchronousStorage),
 })
 
 /**
  * Classes that store user data. They are all created at start-up, since each registers itself with `ClearCacheUseCase`
  * when it's created. Otherwise a sign-out wouldn't delete what an earlier session has stored.
  */
-const userDataStores: readonly InstanceKey<unknown>[] = [KeyValueStore, PictureCache, LiveViewLogFiles]
+const userDataStores: readonly InstanceKey<unknown>[] = [KeyValueStore, PictureCache, LiveViewDebugLogFiles]
 
 /**
  * How long the first page may wait until the session is restored. After that, the home page opens with cached cameras.
@@ -76,7 +76,7 @@ const deletionKey = 'account_deletion'
 
 /** Signs the user in and out. */
 export class AuthUseCase {
-  static readonly provided = appScoped(get => {
+  static readonly provided = provideInAppScope(get => {
     for (const store of userDataStores) get(store)
     return new AuthUseCase(dependenciesOf(get))
   })
@@ -160,7 +160,7 @@ export class AuthUseCase {
     const end = this.services.events.ended.subscribe(() => {
       hasEnded = true
     })
-    const isRestored = await withTimeLimit(restored, sessionWaitMs)
+    const isRestored = await waitForResultOrTimeout(restored, sessionWaitMs)
     end.unsubscribe()
     // If the server has refused the session, the launch page is already open while the user's data is being deleted. The
     // home page must not open above it.

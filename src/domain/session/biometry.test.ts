@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { MemoryPreferences } from '../../platform/preferences'
-import type { LockRefusal } from '../../platform/screen_lock'
-import { deriveEncryptionKey } from '../../platform/sealed_text'
-import { Choices } from '../../storage/choices'
+import type { ScreenLockFailure } from '../../platform/screen_lock'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
+import { PreferenceStore } from '../../storage/preference_store'
 import { MemoryStore } from '../../testing/memory_store'
 import { BiometryUseCase } from './biometry_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -13,8 +13,8 @@ const secrets = ['access-1', 'refresh-1', 'Secret#1']
 const locked = { credentialId: 'aWQ=', salt: 'c2FsdA==' }
 
 let store: MemoryStore
-let preferences: MemoryPreferences
-let refusal: LockRefusal | undefined
+let preferences: InMemorySynchronousStorage
+let refusal: ScreenLockFailure | undefined
 
 /** Always returns the same secret, like a real screen lock for the same key. */
 const screenLock = {
@@ -26,7 +26,7 @@ const screenLock = {
 function startApp() {
   const tokens = new TokenStorageUseCase(store)
   const clearCache = new ClearCacheUseCase(preferences)
-  const choices = new Choices(preferences, clearCache)
+  const choices = new PreferenceStore(preferences, clearCache)
   const biometry = new BiometryUseCase(screenLock, store, tokens, choices, { notifyUserChanged() {} }, clearCache)
   return { tokens, biometry, clearCache }
 }
@@ -35,7 +35,7 @@ const lying = () => [...store.texts.values()].join('\n')
 
 beforeEach(() => {
   store = new MemoryStore()
-  preferences = new MemoryPreferences()
+  preferences = new InMemorySynchronousStorage()
   refusal = undefined
 })
 afterEach(() => vi.unstubAllGlobals())

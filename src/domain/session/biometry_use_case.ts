@@ -2,14 +2,14 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ReadonlyValue } from '../../kernel/state'
-import { mediaTokenKey } from '../../media/media_token_use_case'
-import { LockedKey, type LockRefusal, ScreenLock } from '../../platform/screen_lock'
+import { mediaTokenStorageKey } from '../../media/media_token_use_case'
+import { type ScreenLockFailure, ScreenLockKeyProvider, ScreenLockKeyReference } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
-import { Choices, phoneWideChoice } from '../../storage/choices'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { OtherWindows } from './other_windows'
+import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
+import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 const keyName = 'biometry'
@@ -20,7 +20,7 @@ const dayMs = 24 * 60 * 60 * 1000
  * User agent of a browser that claimed to support biometric unlocking, but failed to create a key. Unlocking isn't
  * offered in this browser until its next update.
  */
-const browserWithoutKeys = phoneWideChoice('browser_without_keys', z.optional(z.string()), undefined)
+const browserWithoutKeys = definePhonePreference('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
 interface BiometryModel {
@@ -33,14 +33,14 @@ interface BiometryModel {
  * can only be read after unlocking.
  */
 export class BiometryUseCase {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get =>
       new BiometryUseCase(
-        get(ScreenLock),
+        get(ScreenLockKeyProvider),
         get(SecureStore),
         get(TokenStorageUseCase),
-        get(Choices),
-        get(OtherWindows),
+        get(PreferenceStore),
+        get(CrossWindowSessionSync),
         get(ClearCacheUseCase),
       ),
   )
@@ -48,11 +48,11 @@ export class BiometryUseCase {
   readonly #model = new BehaviorSubject<BiometryModel | undefined>(undefined)
 
   constructor(
-    private readonly screenLock: Pick<ScreenLock, 'isOffered' | 'makeKey' | 'open'>,
+    private readonly screenLock: Pick<ScreenLockKeyProvider, 'isOffered' | 'makeKey' | 'open'>,
     private readonly store: SecureStore,
     private readonly tokens: TokenStorageUseCase,
-    private readonly choices: Choices,
-    private readonly otherWindows: Pick<OtherWindows, 'notifyUserChanged'>,
+    private readonly choices: PreferenceStore,
+    private readonly otherWindows: Pick<CrossWindowSessionSync, 'notifyUserChanged'>,
     private readonly clearCache: ClearCacheUseCase,
   ) {
     // Keep the key if the app is locked. A user who only tries the demo can then still unlock their own session
@@ -81,7 +81,7 @@ export class BiometryUseCase {
    * Asks the user to unlock, then encrypts the credentials. Call this directly in a tap handler. If a sign-in is still in
    * progress, pass its promise: the credentials are encrypted afterwards.
    */
-  async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | LockRefusal> {
+  async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | ScreenLockFailure> {
     const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)
     if (typeof created === 'string') {
       AppLogger.i(`Failed to turn on biometric unlocking: ${created}`)
@@ -92,7 +92,7 @@ export class BiometryUseCase {
     await signedIn
     await this.store.write(keyName, JSON.stringify(created.locked))
     await this.tokens.encryptWith(created.key)
-    await this.store.write(mediaTokenKey, undefined)
+    await this.store.write(mediaTokenStorageKey, undefined)
     this.clearCache.keepGuest()
     // Reload the app's other windows, which would otherwise store the credentials unencrypted.
     this.otherWindows.notifyUserChanged()
@@ -109,7 +109,7 @@ export class BiometryUseCase {
   /** Asks the user to unlock and makes the credentials readable. If that fails, they stay stored for another try. */
   async unlock(): Promise<'done' | 'refused'> {
     const stored = await this.store.read(keyName)
-    const locked = stored === undefined ? undefined : z.safeParse(LockedKey, JSON.parse(stored)).data
+    const locked = stored === undefined ? undefined : z.safeParse(ScreenLockKeyReference, JSON.parse(stored)).data
     const key = locked && (await this.screenLock.open(locked))
     return key && typeof key !== 'string' && (await this.tokens.unlock(key)) ? 'done' : 'refused'
   }

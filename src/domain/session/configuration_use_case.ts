@@ -1,13 +1,13 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import { AppConfig, type UserRegion } from '../../kernel/app_config'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** Configures the app for the user's region: server, currency, number format and error tracking. */
 export class ConfigurationUseCase {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new ConfigurationUseCase(get(TokenStorageUseCase), get(ChannelProvider), get(SentryErrorTrackingService)),
   )
 

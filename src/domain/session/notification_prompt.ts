@@ -1,11 +1,11 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { reportError } from '../../kernel/internal_errors'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
+import { reportError } from '../../kernel/error_reporting'
 import { NotificationPermission } from '../../platform/notification_permission'
 
 /** Asks the user for permission to show notifications. */
 export class NotificationPrompt {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new NotificationPrompt(get(NotificationPermission), get(AnalyticsUseCase)),
   )
 

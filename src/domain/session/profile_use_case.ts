@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
+import { type UpdateProfileModel, updateProfile } from '../../cloud/api_calls/account'
+import { getProfile } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { type UpdateProfileModel, updateProfile } from '../../cloud/operations/account'
-import { getProfile } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import { RequestCache } from '../../kernel/request_cache'
-import { appScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
 import { SecureStore } from '../../platform/secure_store'
@@ -14,7 +14,7 @@ const storedKey = 'profile_json'
 
 /** The signed-in user's profile. Loaded once, then stored until the user changes it or signs out. */
 export class ProfileUseCase {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new ProfileUseCase(get(CloudProvider), get(SecureStore), get(ClearCacheUseCase)),
   )
 

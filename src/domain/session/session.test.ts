@@ -1,25 +1,25 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { createApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { operation } from '../../cloud/operation'
 import { CrashReporter, InMemoryCrashReporter } from '../../diagnostics/crash_reporter'
 import { CurrentUser } from '../../diagnostics/current_user'
 import { InMemoryProductAnalytics, ProductAnalytics } from '../../diagnostics/product_analytics'
 import { AppConfig } from '../../kernel/app_config'
+import { DependencyScope } from '../../kernel/dependency_injection'
 import { Router } from '../../kernel/router'
-import { Scope } from '../../kernel/scope'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
-import { Network } from '../../platform/network'
-import { MemoryPreferences, Preferences } from '../../platform/preferences'
+import { NetworkStatus } from '../../platform/network'
 import { InMemoryPushService, PushService } from '../../platform/push_service'
-import { deriveEncryptionKey } from '../../platform/sealed_text'
 import { SecureStore } from '../../platform/secure_store'
+import { InMemorySynchronousStorage, SynchronousStorage } from '../../platform/synchronous_storage'
+import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { MemoryStore } from '../../testing/memory_store'
 import { AuthUseCase } from './auth_use_case'
-import { OtherWindows } from './other_windows'
-import { SessionEvents } from './session_events'
+import { CrossWindowSessionSync } from './cross_window_session_sync'
+import { SessionEndNotifier } from './session_end_notifier'
 import { SessionRenewal } from './session_renewal'
 import { SpecialModeUseCase } from './special_mode_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -77,10 +77,10 @@ class FakeCloud {
   }
 }
 
-const getThing = (name: string) => operation('GET', `/api/v1/things/${name}`)
+const getThing = (name: string) => createApiCall('GET', `/api/v1/things/${name}`)
 let fake: FakeCloud
 let store: MemoryStore
-let preferences: MemoryPreferences
+let preferences: InMemorySynchronousStorage
 let cloud: CloudProvider
 let auth: AuthUseCase
 let specialMode: SpecialModeUseCase
@@ -93,13 +93,13 @@ const clearUserData = vi.fn()
 function startApp(): void {
   push = new InMemoryPushService()
   analytics = new InMemoryProductAnalytics()
-  const app = new Scope('app')
+  const app = new DependencyScope('app')
     .bind(SecureStore, () => store)
-    .bind(Preferences, () => preferences)
-    .bind(Network, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
+    .bind(SynchronousStorage, () => preferences)
+    .bind(NetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
     .bind(LifeCycle, () => ({ state: new BehaviorSubject<LifeCycleState>('resumed') }))
     .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
-    .bind(OtherWindows, () => otherWindows as unknown as OtherWindows)
+    .bind(CrossWindowSessionSync, () => otherWindows as unknown as CrossWindowSessionSync)
     .bind(CrashReporter, () => new InMemoryCrashReporter())
     .bind(ProductAnalytics, () => analytics)
     .bind(PushService, () => push)
@@ -110,7 +110,7 @@ function startApp(): void {
     }))
     .bind(Router, () => ({ currentRoutePath: '/' }) as Router)
   app.get(ClearCacheUseCase).register('test', clearUserData)
-  app.get(SessionEvents).ended.subscribe(onSignedOut)
+  app.get(SessionEndNotifier).ended.subscribe(onSignedOut)
   app.get(SessionRenewal)
   cloud = app.get(CloudProvider)
   specialMode = app.get(SpecialModeUseCase)
@@ -124,7 +124,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
   fake = new FakeCloud()
   store = new MemoryStore()
-  preferences = new MemoryPreferences()
+  preferences = new InMemorySynchronousStorage()
   vi.stubGlobal('fetch', fake.fetch)
   vi.stubGlobal('getComputedStyle', () => ({ fontSize: '16px' }))
   vi.stubGlobal('document', { querySelector: () => null })

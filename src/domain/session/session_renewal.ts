@@ -2,8 +2,8 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import type { CloudRequest, CloudResponse, Interceptor } from '../../cloud/http_client'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { AppFailure } from '../../kernel/failure'
-import { appScoped } from '../../kernel/scope'
 import { AuthUseCase } from './auth_use_case'
 import { isConnectionOrTimeoutError, isCredentialRefusal, SessionUseCase } from './session_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -17,7 +17,7 @@ const tokenStaysFreshMs = 60_000
  */
 export class SessionRenewal implements Interceptor {
   /** Get this instance once at start-up. It then registers itself with the main HTTP client. */
-  static readonly provided = appScoped(get => {
+  static readonly provided = provideInAppScope(get => {
     const interceptor = new SessionRenewal(
       get(CloudProvider),
       get(SessionUseCase),

@@ -1,8 +1,8 @@
+import { getProfile, login, refreshToken } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getProfile, login, refreshToken } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { appScoped } from '../../kernel/scope'
 import type { TokenModel } from '../../models/account'
 import { AuthError } from './auth_error'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -14,7 +14,7 @@ const refreshAheadMs = 600_000
  * stored password. Concurrent callers share one renewal.
  */
 export class SessionUseCase {
-  static readonly provided = appScoped(get => new SessionUseCase(get(CloudProvider), get(TokenStorageUseCase)))
+  static readonly provided = provideInAppScope(get => new SessionUseCase(get(CloudProvider), get(TokenStorageUseCase)))
 
   /** When the last successful renewal ended, in `performance.now` time. */
   renewedAt = Number.NEGATIVE_INFINITY

@@ -1,8 +1,8 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { type AnalyticsUser, CurrentUser, type FlagUser } from '../../diagnostics/current_user'
-import { appScoped, type Get } from '../../kernel/scope'
+import { type GetInstance, provideInAppScope } from '../../kernel/dependency_injection'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { camerasBox } from '../devices/device_boxes'
+import { camerasTableName } from '../devices/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
 import { SessionUseCase } from './session_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
@@ -12,9 +12,9 @@ import { TokenStorageUseCase } from './token_storage_use_case'
  * start before the session exists.
  */
 export class SessionUser extends CurrentUser {
-  static readonly provided = appScoped(get => new SessionUser(get))
+  static readonly provided = provideInAppScope(get => new SessionUser(get))
 
-  constructor(private readonly get: Get) {
+  constructor(private readonly get: GetInstance) {
     super()
   }
 
@@ -35,7 +35,7 @@ export class SessionUser extends CurrentUser {
   async forAnalytics(): Promise<AnalyticsUser | undefined> {
     if (!this.get(SessionUseCase).accessToken) return undefined
     const profile = await this.get(ProfileUseCase).getProfile()
-    const cameras = await this.get(KeyValueStore).getAll(camerasBox)
+    const cameras = await this.get(KeyValueStore).getAll(camerasTableName)
     const owned = cameras.filter(camera => !camera.isForeign).length
     return {
       firstName: profile.name,

@@ -1,15 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { appScoped } from '../../kernel/scope'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { SpecialModeTypeModel } from '../../models/special_mode'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { SessionEvents } from './session_events'
+import { SessionEndNotifier } from './session_end_notifier'
 
 /** Turns the demo on and off. */
 export class SpecialModeUseCase {
-  static readonly provided = appScoped(
-    get => new SpecialModeUseCase(get(CloudProvider), get(ClearCacheUseCase), get(SessionEvents)),
+  static readonly provided = provideInAppScope(
+    get => new SpecialModeUseCase(get(CloudProvider), get(ClearCacheUseCase), get(SessionEndNotifier)),
   )
 
   readonly #mode = new BehaviorSubject<SpecialModeTypeModel>('none')
@@ -17,7 +17,7 @@ export class SpecialModeUseCase {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly clearCache: ClearCacheUseCase,
-    private readonly events: SessionEvents,
+    private readonly events: SessionEndNotifier,
   ) {}
 
   get mode(): ReadonlyValue<SpecialModeTypeModel> {

@@ -1,11 +1,11 @@
-import { appScoped } from '../../kernel/scope'
-import { isSealed, seal, unseal } from '../../platform/sealed_text'
-import { SecureStore, sessionKey } from '../../platform/secure_store'
-import { unixMs } from '../../utils/unix_time'
+import { provideInAppScope } from '../../kernel/dependency_injection'
+import { refreshTokenStorageKey, SecureStore } from '../../platform/secure_store'
+import { decryptText, encryptText, isEncryptedText } from '../../platform/text_encryption'
+import { convertTimestampToMs } from '../../utils/unix_time'
 
 const keys = {
   accessToken: 'user_token',
-  refreshToken: sessionKey,
+  refreshToken: refreshTokenStorageKey,
   accessTokenExpiration: 'access_token_expiration',
   email: 'email',
   password: 'password',
@@ -26,7 +26,7 @@ const isCredential = (name: Name): boolean => (credentials as readonly Name[]).i
 
 /** Stores the session on the phone. `write` resolves when the values are stored or deleted. */
 export class TokenStorageUseCase {
-  static readonly provided = appScoped(get => new TokenStorageUseCase(get(SecureStore)))
+  static readonly provided = provideInAppScope(get => new TokenStorageUseCase(get(SecureStore)))
 
   /** The key from the screen lock. Kept after unlocking, so that the user is asked only once per start. */
   #key: CryptoKey | undefined
@@ -45,8 +45,8 @@ export class TokenStorageUseCase {
     // guest's session isn't renewed; it ends when the token expires.
     if (name === 'accessToken' && this.#guest) return this.#guest.accessToken
     const text = await this.store.read(keys[name])
-    if (text === undefined || !isSealed(text)) return text
-    return this.#key && unseal(text, this.#key)
+    if (text === undefined || !isEncryptedText(text)) return text
+    return this.#key && decryptText(text, this.#key)
   }
 
   /** Writes the given values. Undefined deletes a value. */
@@ -61,7 +61,7 @@ export class TokenStorageUseCase {
 
   /** Whether the stored session is encrypted, so that the user has to unlock it at the next start. */
   async isEncrypted(): Promise<boolean> {
-    return isSealed(await this.store.read(keys.refreshToken))
+    return isEncryptedText(await this.store.read(keys.refreshToken))
   }
 
   /** Whether there is a stored session that the user has to unlock first. */
@@ -78,7 +78,7 @@ export class TokenStorageUseCase {
       this.store.read(keys.accessToken),
       this.store.read(keys.password),
     ])
-    return accessToken !== undefined && password === undefined && !isSealed(accessToken)
+    return accessToken !== undefined && password === undefined && !isEncryptedText(accessToken)
   }
 
   /** Makes encrypted values readable. Resolves to false if the key doesn't fit. */
@@ -104,7 +104,7 @@ export class TokenStorageUseCase {
     this.#guest = undefined
     const open = async (name: Name) => {
       const text = guest?.[name] ?? (await this.store.read(keys[name]))
-      return text !== undefined && isSealed(text) ? previousKey && unseal(text, previousKey) : text
+      return text !== undefined && isEncryptedText(text) ? previousKey && decryptText(text, previousKey) : text
     }
     await Promise.all(credentials.map(name => this.#write(name, () => open(name))))
   }
@@ -132,7 +132,7 @@ export class TokenStorageUseCase {
 
   async getExpiration(): Promise<number | undefined> {
     const text = await this.read('accessTokenExpiration')
-    return text && /^\d+$/.test(text) ? unixMs(Number(text)) : undefined
+    return text && /^\d+$/.test(text) ? convertTimestampToMs(Number(text)) : undefined
   }
 
   /**
@@ -143,7 +143,7 @@ export class TokenStorageUseCase {
     const write = async () => {
       const text = await textOf()
       const shouldEncrypt = text !== undefined && this.#key !== undefined && isCredential(name)
-      await this.store.write(keys[name], shouldEncrypt && this.#key ? await seal(text, this.#key) : text)
+      await this.store.write(keys[name], shouldEncrypt && this.#key ? await encryptText(text, this.#key) : text)
     }
     const result = (this.#writing.get(name) ?? Promise.resolve()).then(write)
     this.#writing.set(

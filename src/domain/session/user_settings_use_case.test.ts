@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
+import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
 import { AppFailure } from '../../kernel/failure'
 import { UserSettingsModel } from '../../models/user_settings_model'
-import { MemoryPreferences } from '../../platform/preferences'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { UserSettingsUseCase } from './user_settings_use_case'
@@ -13,12 +13,12 @@ const settingsWith = (isPushNotificationEnabled: boolean) => UserSettingsModel.p
 it('keeps the user’s last change despite an outdated response, and after an offline restart', async () => {
   const responses: ((settings: UserSettingsModel) => void)[] = []
   let isOffline = false
-  const send = async ({ method }: Operation<unknown>) => {
+  const send = async ({ method }: ApiCall<unknown>) => {
     if (isOffline) throw new AppFailure('unreachable', 'on purpose')
     return method === 'GET' ? new Promise(resolve => responses.push(resolve)) : undefined
   }
   const open = () => {
-    const clearCache = new ClearCacheUseCase(new MemoryPreferences())
+    const clearCache = new ClearCacheUseCase(new InMemorySynchronousStorage())
     return new UserSettingsUseCase({ send } as unknown as CloudProvider, new KeyValueStore(), clearCache)
   }
   const first = open()

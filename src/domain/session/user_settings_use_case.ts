@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
+import { setUserNotificationSettings } from '../../cloud/api_calls/notifications'
+import { getUserSettings } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { setUserNotificationSettings } from '../../cloud/operations/notifications'
-import { getUserSettings } from '../../cloud/operations/session'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { appScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -15,7 +15,7 @@ const key = 'UserSettingsDBItemKey'
 
 /** The settings of the user's account. */
 export class UserSettingsUseCase {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new UserSettingsUseCase(get(CloudProvider), get(KeyValueStore), get(ClearCacheUseCase)),
   )
 

@@ -1,10 +1,16 @@
 import * as z from 'zod/mini'
-import { ChatSourceModel } from '../../cloud/operations/support_chat'
-import { listOf, optional, readRecord, requiredMember, wireEnum } from '../../models/json'
+import { ChatSourceModel } from '../../cloud/api_calls/support_chat'
+import {
+  defineServerEnum,
+  listSchema,
+  optionalSchema,
+  parseObjectWithSchema,
+  requiredEnumSchema,
+} from '../../models/json_schemas'
 import { UiElementModel } from './chat_message'
 
 export type WsChatEventType = (typeof WsChatEventType.members)[number]
-const WsChatEventType = wireEnum({
+const WsChatEventType = defineServerEnum({
   start: 'start',
   chunk: 'chunk',
   source: 'source',
@@ -26,24 +32,24 @@ const WsChatEventType = wireEnum({
 })
 
 /** How the service has authenticated the user: by their own token, or only by the app's key. */
-const WsChatAuthMethod = wireEnum({ jwt: 'jwt', apiKey: 'api_key' })
+const WsChatAuthMethod = defineServerEnum({ jwt: 'jwt', apiKey: 'api_key' })
 
 /** An event that the support service sends over the socket. */
 export type WsChatEventModel = z.infer<typeof WsChatEventModel>
 const WsChatEventModel = z.object({
-  type: requiredMember({
+  type: requiredEnumSchema({
     fromWire: wire => (wire === undefined ? undefined : (WsChatEventType.fromWire(wire) ?? 'unknown')),
   }),
-  message_id: optional(z.string()),
-  content: optional(z.string()),
-  sources: listOf(ChatSourceModel, 'chat source'),
-  source: optional(ChatSourceModel),
-  metadata: optional(z.record(z.string(), z.unknown())),
-  handover_id: optional(z.string()),
-  agent_name: optional(z.string()),
-  user_id: optional(z.string()),
+  message_id: optionalSchema(z.string()),
+  content: optionalSchema(z.string()),
+  sources: listSchema(ChatSourceModel, 'chat source'),
+  source: optionalSchema(ChatSourceModel),
+  metadata: optionalSchema(z.record(z.string(), z.unknown())),
+  handover_id: optionalSchema(z.string()),
+  agent_name: optionalSchema(z.string()),
+  user_id: optionalSchema(z.string()),
   auth_method: WsChatAuthMethod.optional,
-  ui_elements: listOf(UiElementModel, 'chat element'),
+  ui_elements: listSchema(UiElementModel, 'chat element'),
 })
 
 /** Parses an event from the socket. Returns undefined if it's invalid. */
@@ -54,5 +60,5 @@ export function readChatEvent(text: string): WsChatEventModel | undefined {
   } catch {
     return undefined
   }
-  return readRecord(WsChatEventModel, frame, 'chat event')?.data
+  return parseObjectWithSchema(WsChatEventModel, frame, 'chat event')?.data
 }

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { ChatSourceModel, isoToEpochMs } from '../../cloud/operations/support_chat'
-import { listOf, optional, requiredMember, wireEnum } from '../../models/json'
-import type { JsonRecord } from '../../storage/key_value_store'
+import { ChatSourceModel, isoToEpochMs } from '../../cloud/api_calls/support_chat'
+import { defineServerEnum, listSchema, optionalSchema, requiredEnumSchema } from '../../models/json_schemas'
+import type { JsonObject } from '../../storage/key_value_store'
 
 const literalEnum = <const Member extends string>(...members: readonly Member[]) =>
-  wireEnum(Object.fromEntries(members.map(member => [member, member])) as Readonly<Record<Member, Member>>)
+  defineServerEnum(Object.fromEntries(members.map(member => [member, member])) as Readonly<Record<Member, Member>>)
 
 const ChatMessageSender = literalEnum('user', 'support', 'agent', 'system')
 
@@ -21,7 +21,7 @@ export const SystemMessageKey = literalEnum(
   'newMessagesDivider',
 )
 
-const UiElementType = wireEnum({
+const UiElementType = defineServerEnum({
   button: 'button',
   quickReply: 'quick_reply',
   troubleshootingSteps: 'troubleshooting_steps',
@@ -55,7 +55,7 @@ export interface ChatMessageModel {
   readonly userId: string
   readonly isStreaming?: boolean
   readonly sources?: readonly ChatSourceModel[]
-  readonly metadata?: JsonRecord | undefined
+  readonly metadata?: JsonObject | undefined
   readonly agentName?: string | undefined
   readonly systemKey?: SystemMessageKey | undefined
   /** 5 for thumbs up, 1 for thumbs down. */
@@ -68,15 +68,15 @@ const StoredMessage = z.object({
   id: z.string(),
   text: z.string(),
   timestamp: isoToEpochMs,
-  sender: requiredMember(ChatMessageSender),
-  sources: listOf(ChatSourceModel, 'chat source'),
-  metadata: optional(z.record(z.string(), z.unknown())),
+  sender: requiredEnumSchema(ChatMessageSender),
+  sources: listSchema(ChatSourceModel, 'chat source'),
+  metadata: optionalSchema(z.record(z.string(), z.unknown())),
   session_id: z.string(),
   user_id: z.string(),
-  agent_name: optional(z.string()),
+  agent_name: optionalSchema(z.string()),
   system_key: SystemMessageKey.optional,
-  feedback_rating: optional(z.number()),
-  ui_elements: listOf(UiElementModel, 'chat element'),
+  feedback_rating: optionalSchema(z.number()),
+  ui_elements: listSchema(UiElementModel, 'chat element'),
   delivery: Delivery.optional,
 })
 
@@ -102,7 +102,7 @@ export const StoredChatMessage = z.pipe(
   ),
 )
 
-export const toStored = (message: ChatMessageModel): JsonRecord => ({
+export const createStoredChatMessage = (message: ChatMessageModel): JsonObject => ({
   id: message.id,
   text: message.text,
   timestamp: new Date(message.timestampMs).toISOString(),

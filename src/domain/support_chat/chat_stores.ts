@@ -1,22 +1,22 @@
 import * as z from 'zod/mini'
-import { isoToEpochMs } from '../../cloud/operations/support_chat'
-import { appScoped } from '../../kernel/scope'
-import { optional } from '../../models/json'
-import { phoneWideChoice } from '../../storage/choices'
+import { isoToEpochMs } from '../../cloud/api_calls/support_chat'
+import { provideInAppScope } from '../../kernel/dependency_injection'
+import { optionalSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
-import { type JsonRecord, KeyValueStore } from '../../storage/key_value_store'
-import { type ChatMessageModel, StoredChatMessage, toStored } from './chat_message'
+import { type JsonObject, KeyValueStore } from '../../storage/key_value_store'
+import { definePhonePreference } from '../../storage/preference_store'
+import { type ChatMessageModel, createStoredChatMessage, StoredChatMessage } from './chat_message'
 
 export const dayMs = 86_400_000
 
 /** How long a conversation is kept after its last activity. Can be changed in the debug panel. */
-export const sessionLifetimeMs = phoneWideChoice('support_chat_session_ttl_ms', z.number(), dayMs)
+export const sessionLifetimeMs = definePhonePreference('support_chat_session_ttl_ms', z.number(), dayMs)
 
 const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.timestampMs
 
 /** Stores the messages of the support chat. */
 export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new SupportChatDbProvider(get(KeyValueStore), 'SupportChatDB', StoredChatMessage),
   )
 
@@ -30,7 +30,10 @@ export class SupportChatDbProvider extends DbProvider<ChatMessageModel> {
   }
 
   save(messages: readonly ChatMessageModel[]): Promise<boolean> {
-    return this.store.putAll(this.box, Object.fromEntries(messages.map(message => [message.id, toStored(message)])))
+    return this.store.putAll(
+      this.box,
+      Object.fromEntries(messages.map(message => [message.id, createStoredChatMessage(message)])),
+    )
   }
 
   deleteAll(ids: readonly string[]): Promise<void> {
@@ -54,7 +57,7 @@ const StoredChatSession = z.pipe(
     user_id: z.string(),
     created_at: isoToEpochMs,
     last_activity_at: isoToEpochMs,
-    handover_id: optional(z.string()),
+    handover_id: optionalSchema(z.string()),
   }),
   z.transform(
     (stored): ChatSessionModel => ({
@@ -67,7 +70,7 @@ const StoredChatSession = z.pipe(
   ),
 )
 
-const storedSession = (session: ChatSessionModel): JsonRecord => ({
+const storedSession = (session: ChatSessionModel): JsonObject => ({
   session_id: session.id,
   created_at: new Date(session.createdAtMs).toISOString(),
   last_activity_at: new Date(session.lastActivityAtMs).toISOString(),
@@ -76,7 +79,7 @@ const storedSession = (session: ChatSessionModel): JsonRecord => ({
 })
 
 export class ChatSessionDbProvider extends DbProvider<ChatSessionModel> {
-  static readonly provided = appScoped(
+  static readonly provided = provideInAppScope(
     get => new ChatSessionDbProvider(get(KeyValueStore), 'ChatSessionDB', StoredChatSession),
   )
 

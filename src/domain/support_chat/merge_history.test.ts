@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessageModel } from './chat_message'
-import { mergeHistory } from './merge_history'
+import { mergeServerHistoryIntoChat } from './merge_history'
 
 const noon = Date.parse('2026-05-01T10:00:00Z')
 
@@ -46,19 +46,25 @@ it.each<[string, string[], string[], string[]]>([
     ['Welcome', 'A', 'note', 'a', 'B:waits'],
   ],
 ])('%s', (_, shown, told, expected) => {
-  expect(wordsOf(mergeHistory(messages('own', ...shown), messages('told', ...told), now))).toEqual(expected)
+  expect(wordsOf(mergeServerHistoryIntoChat(messages('own', ...shown), messages('told', ...told), now))).toEqual(
+    expected,
+  )
 })
 
 it('completes an interrupted answer, but not the one that is being received', () => {
   const [half, whole] = [messages('a', 'support Turn 1'), messages('a', 'support TurnItOff 1')]
   const shown = half.map(message => ({ ...message, isStreaming: true }))
-  expect(mergeHistory(shown, whole, now)).toMatchObject([{ text: 'TurnItOff', isStreaming: false }])
-  expect(mergeHistory(shown, whole, { ...now, liveId: 'a0' })).toEqual(shown)
+  expect(mergeServerHistoryIntoChat(shown, whole, now)).toMatchObject([{ text: 'TurnItOff', isStreaming: false }])
+  expect(mergeServerHistoryIntoChat(shown, whole, { ...now, liveId: 'a0' })).toEqual(shown)
 })
 
 it('keeps the order of questions and answers if the phone’s clock is wrong', () => {
   // The phone is ten minutes ahead.
-  const joined = mergeHistory(messages('own', 'user A 600 sent'), messages('told', 'user A 1', 'support a 2'), now)
+  const joined = mergeServerHistoryIntoChat(
+    messages('own', 'user A 600 sent'),
+    messages('told', 'user A 1', 'support a 2'),
+    now,
+  )
   const [questionMs = 0, answerMs = 0] = joined.map(({ timestampMs }) => timestampMs)
   expect(answerMs).toBeGreaterThan(questionMs)
 })

@@ -1,4 +1,4 @@
-import type { ConversationEventSubtype, ConversationHistoryModel } from '../../cloud/operations/support_chat'
+import type { ConversationEventSubtype, ConversationHistoryModel } from '../../cloud/api_calls/support_chat'
 import type { ChatMessageModel, SystemMessageKey } from './chat_message'
 
 const senders = { user: 'user', ai: 'support', unknown: 'support', agent: 'agent', system: 'system' } as const
@@ -52,7 +52,7 @@ const contentOf = ({ sender, text, systemKey }: ChatMessageModel) => `${sender}|
  * IDs to the user's messages, so they are matched by text and order. `liveId` is the ID of the answer that is being
  * received.
  */
-export function mergeHistory(
+export function mergeServerHistoryIntoChat(
   shown: readonly ChatMessageModel[],
   history: readonly ChatMessageModel[],
   { liveId, nowMs }: { readonly liveId: string | undefined; readonly nowMs: number },

@@ -1,10 +1,10 @@
-import { ChangeSender } from '../../cloud/change_sender'
+import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
+import { ReliableChangeSender } from '../../cloud/change_sender'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
-import type { Connection } from '../../cloud/idle_timeout_fetch'
-import type { Operation, SendOperation } from '../../cloud/operation'
-import { homeScoped } from '../../kernel/scope'
-import { buildSettings } from '../../kernel/settings'
+import type { ConnectionMonitor } from '../../cloud/idle_timeout_fetch'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { SessionUseCase } from '../session/session_use_case'
 
 /**
@@ -12,26 +12,26 @@ import { SessionUseCase } from '../session/session_use_case'
  * and a refused request doesn't sign the user out.
  */
 export class SupportChatApiProvider {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new SupportChatApiProvider(get(ConnectivityUseCase), () => get(SessionUseCase).accessToken),
   )
 
   readonly #closed = new AbortController()
   readonly #client: HttpClient
-  readonly #changes: ChangeSender
+  readonly #changes: ReliableChangeSender
 
   constructor(
-    line: Connection,
+    line: ConnectionMonitor,
     private readonly token: () => string | undefined,
   ) {
-    this.#client = new HttpClient(() => buildSettings.supportChatUrl, line)
-    this.#changes = new ChangeSender(line)
+    this.#client = new HttpClient(() => buildTimeSettings.supportChatUrl, line)
+    this.#changes = new ReliableChangeSender(line)
   }
 
-  readonly send: SendOperation = <T>(operation: Operation<T>): Promise<T> => {
+  readonly send: ApiCallSender = <T>(operation: ApiCall<T>): Promise<T> => {
     const { signal } = this.#closed
-    const headers = { 'X-API-Key': buildSettings.supportChatKey }
-    const ask: SendOperation = question =>
+    const headers = { 'X-API-Key': buildTimeSettings.supportChatKey }
+    const ask: ApiCallSender = question =>
       this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
     return operation.ifOutcomeUnknown ? this.#changes.send(operation, ask, signal) : ask(operation)
   }

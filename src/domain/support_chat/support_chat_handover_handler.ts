@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ChatHandoverState } from '../../cloud/operations/support_chat'
+import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { SystemMessageKey } from './chat_message'

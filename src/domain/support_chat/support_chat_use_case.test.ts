@@ -1,15 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation, SendOperation } from '../../cloud/operation'
+import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import type { LifeCycleState } from '../../platform/life_cycle'
-import { MemoryPreferences } from '../../platform/preferences'
-import type { SocketAddress, SocketEvents } from '../../platform/text_sockets'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import type { WebSocketAddress, WebSocketEventHandlers } from '../../platform/web_socket_factory'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
-import { pause } from '../../utils/pause'
-import { ChatLog } from './chat_log'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import type { ChatMessageModel } from './chat_message'
+import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import type { ChatSessionModel } from './chat_stores'
 import { SupportChatUseCase } from './support_chat_use_case'
 import { chatDraft, hasUnsentMessages } from './unsent_messages'
@@ -21,8 +21,8 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 interface Connection {
-  readonly address: SocketAddress
-  readonly events: SocketEvents
+  readonly address: WebSocketAddress
+  readonly events: WebSocketEventHandlers
   readonly sent: string[]
 }
 
@@ -34,7 +34,7 @@ const createPhone = () => ({
   turn: { onTakenAway: () => {} },
   messages: new Map<string, ChatMessageModel>(),
   sessions: new Map<string, ChatSessionModel>(),
-  preferences: new MemoryPreferences(),
+  preferences: new InMemorySynchronousStorage(),
 })
 
 const createService = () => ({
@@ -56,15 +56,15 @@ function openChat({
 } = {}) {
   const connections: Connection[] = []
   const online = new BehaviorSubject(isOnline)
-  const choices = choicesInMemory(phone.preferences)
+  const choices = createInMemoryPreferenceStore(phone.preferences)
   let isMine = false
-  const ask = async ({ method, path }: Operation<unknown>) => {
+  const ask = async ({ method, path }: ApiCall<unknown>) => {
     if (!service.isReachable) throw new AppFailure('timedOut', 'nothing came')
     if (service.isHistoryBlocked) throw new AppFailure('unreachable', 'the browser forbids it')
     if (path.endsWith('initiate')) return 'handover-1'
     if (path.endsWith('cancel') && service.hasStoppedSearching) throw new AppFailure('refused', 'nobody is looked for')
     if (method !== 'GET') return undefined
-    if (service.pauseMs > 0) await pause(service.pauseMs)
+    if (service.pauseMs > 0) await waitMilliseconds(service.pauseMs)
     if (service.messages.length === 0) throw new AppFailure('refused', 'nothing yet', { status: 404 })
     return { summary: { current_state: 'aiActive' }, messages: service.messages, events: [] }
   }
@@ -74,7 +74,7 @@ function openChat({
       connections.push(connection)
       return { send: text => connection.sent.push(JSON.parse(text).message), close: () => {} }
     },
-    send: ask as SendOperation,
+    send: ask as ApiCallSender,
     messages: {
       getMessages: async () => [...phone.messages.values()],
       save: async saved => saved.every(message => phone.messages.set(message.id, message)),
@@ -108,7 +108,7 @@ function openChat({
       },
       giveBack: () => {},
     },
-    eventLog: new ChatLog(() => false),
+    eventLog: new ChatSocketDebugLog(() => false),
     proxy: { applyStored: async () => {} },
   })
   close(chat)

@@ -1,36 +1,36 @@
 import { BehaviorSubject, skip } from 'rxjs'
-import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import type { SendOperation } from '../../cloud/operation'
+import type { ApiCallSender } from '../../cloud/api_call'
 import {
   type ChatHandoverState,
   cancelHandover,
   getConversationHistory,
   initiateHandover,
   submitFeedback,
-} from '../../cloud/operations/support_chat'
+} from '../../cloud/api_calls/support_chat'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
+import { CrossWindowMutex } from '../../platform/cross_window_mutex'
 import { LifeCycle } from '../../platform/life_cycle'
-import { type OpenSocket, type SocketAddress, TextSockets } from '../../platform/text_sockets'
-import { WindowLock } from '../../platform/window_lock'
-import { Choices } from '../../storage/choices'
+import { type OpenWebSocketFunction, type WebSocketAddress, WebSocketFactory } from '../../platform/web_socket_factory'
+import { PreferenceStore } from '../../storage/preference_store'
 import { SessionUseCase } from '../session/session_use_case'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { findChatAddress, type TokenParts } from './chat_address'
-import { ChatDelivery } from './chat_delivery'
+import { ChatDebugProxy } from './chat_debug_proxy'
 import { readChatEvent } from './chat_event'
-import { ChatLog } from './chat_log'
 import type { ChatMessageModel } from './chat_message'
-import { ChatProxy } from './chat_proxy'
+import { type ChatTokenDependencies, getChatSocketAddress } from './chat_socket_address'
+import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, sessionLifetimeMs } from './chat_stores'
 import { Conversation } from './conversation'
-import { CurrentSession, type CurrentSessionDependencies } from './current_session'
+import { CurrentChatSession, type CurrentChatSessionDependencies } from './current_chat_session'
 import { historyToMessages } from './merge_history'
+import { ReliableChatMessageSender } from './reliable_chat_message_sender'
 import { SupportChatApiProvider } from './support_chat_api_provider'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
@@ -46,20 +46,22 @@ export type SupportChatErrorType =
   | 'cancelHandoverFailed'
   | 'openElsewhere'
 
-interface SupportChatParts extends TokenParts, Omit<CurrentSessionDependencies, 'lifetimeMs' | 'returnUnsentText'> {
-  readonly openSocket: OpenSocket
-  readonly send: SendOperation
+interface SupportChatParts
+  extends ChatTokenDependencies,
+    Omit<CurrentChatSessionDependencies, 'lifetimeMs' | 'returnUnsentText'> {
+  readonly openSocket: OpenWebSocketFunction
+  readonly send: ApiCallSender
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read' | 'getExpiration'>
   readonly online: ReadonlyValue<boolean>
   /** Whether the phone reports a network, even if the server can't be reached. */
   readonly hasNetwork: ReadonlyValue<boolean>
   readonly lifeCycle: Pick<LifeCycle, 'state'>
-  readonly choices: Choices
+  readonly choices: PreferenceStore
   /** Lets only one window of the app use the chat. Two windows would send waiting messages twice. */
-  readonly windowLock: Pick<WindowLock, 'take' | 'giveBack'>
-  readonly eventLog: ChatLog
-  readonly proxy: Pick<ChatProxy, 'applyStored'>
+  readonly windowLock: Pick<CrossWindowMutex, 'take' | 'giveBack'>
+  readonly eventLog: ChatSocketDebugLog
+  readonly proxy: Pick<ChatDebugProxy, 'applyStored'>
 }
 
 const historyTimeoutMs = 5000
@@ -71,10 +73,10 @@ const doubleTapMs = 500
  * delivered and answered.
  */
 export class SupportChatUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new SupportChatUseCase({
-        openSocket: get(TextSockets).open,
+        openSocket: get(WebSocketFactory).open,
         send: get(SupportChatApiProvider).send,
         messages: get(SupportChatDbProvider),
         sessions: get(ChatSessionDbProvider),
@@ -83,22 +85,22 @@ export class SupportChatUseCase {
         online: get(ConnectivityUseCase).online,
         hasNetwork: get(ConnectivityUseCase).networkStatus,
         lifeCycle: get(LifeCycle),
-        choices: get(Choices),
-        windowLock: new WindowLock('support chat'),
-        proxy: get(ChatProxy),
-        eventLog: new ChatLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
+        choices: get(PreferenceStore),
+        windowLock: new CrossWindowMutex('support chat'),
+        proxy: get(ChatDebugProxy),
+        eventLog: new ChatSocketDebugLog(() => get(Gatekeeper).isOn('supportChatDebugPanel')),
       }),
   )
 
-  readonly eventLog: ChatLog
+  readonly eventLog: ChatSocketDebugLog
   readonly #error = new BehaviorSubject<SupportChatErrorType | undefined>(undefined)
   readonly #disposables = new Disposables()
   readonly #conversation: Conversation
-  readonly #session: CurrentSession
+  readonly #session: CurrentChatSession
   readonly #streaming: SupportChatStreamingHandler
   readonly #handover: SupportChatHandoverHandler
   readonly #socket: SupportChatWsProvider
-  readonly #delivery: ChatDelivery
+  readonly #delivery: ReliableChatMessageSender
   #isOpen = false
   #isTokenRefused = false
 
@@ -106,7 +108,7 @@ export class SupportChatUseCase {
     this.eventLog = parts.eventLog
     this.#conversation = new Conversation(parts.messages)
     const lifetimeMs = parts.choices.of(sessionLifetimeMs)
-    this.#session = new CurrentSession(this.#conversation, {
+    this.#session = new CurrentChatSession(this.#conversation, {
       ...parts,
       lifetimeMs,
       returnUnsentText: words => parts.choices.change(chatDraft, draft => `${draft} ${words}`.trim()),
@@ -124,7 +126,7 @@ export class SupportChatUseCase {
         this.#error.next(error)
       },
     })
-    this.#delivery = new ChatDelivery({
+    this.#delivery = new ReliableChatMessageSender({
       conversation: this.#conversation,
       streaming: this.#streaming,
       connection: this.#socket,
@@ -424,10 +426,10 @@ export class SupportChatUseCase {
     }
   }
 
-  async #findAddress(): Promise<SocketAddress> {
+  async #findAddress(): Promise<WebSocketAddress> {
     await this.parts.proxy.applyStored()
     const { isRestored } = this.#session
-    return findChatAddress(this.parts, { isRestored, isTokenRefused: this.#isTokenRefused })
+    return getChatSocketAddress(this.parts, { isRestored, isTokenRefused: this.#isTokenRefused })
   }
 
   #log(what: string, error?: unknown): void {

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { ReadonlyValue } from '../../kernel/state'
-import type { OpenSocket, SocketAddress, TextSocket } from '../../platform/text_sockets'
+import type { OpenWebSocketFunction, WebSocketAddress, WebSocketConnection } from '../../platform/web_socket_factory'
 
 export type ConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
 
@@ -26,15 +26,15 @@ const log = (what: string) => AppLogger.i(`[SupportChat/SupportChatWsProvider] $
 /** The socket connection to the support service. Reconnects a few times after a failure, with increasing delays. */
 export class SupportChatWsProvider {
   readonly #state = new BehaviorSubject<ConnectionState>('off')
-  #socket: TextSocket | undefined
+  #socket: WebSocketConnection | undefined
   #attempts = 0
   #timer: ReturnType<typeof setTimeout> | undefined
   /** Number of the current connection. Events of earlier connections are ignored. */
   #connectionNumber = 0
 
   constructor(
-    private readonly open: OpenSocket,
-    private readonly findAddress: () => Promise<SocketAddress>,
+    private readonly open: OpenWebSocketFunction,
+    private readonly findAddress: () => Promise<WebSocketAddress>,
     private readonly events: ConnectionEvents,
   ) {}
 

@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type Get, homeScoped } from '../../kernel/scope'
-import { Choices, userChoice } from '../../storage/choices'
+import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Whether the support service may not have received all of the user's messages. */
-export const hasUnsentMessages = userChoice('support_chat_unsent', z.boolean(), false)
+export const hasUnsentMessages = defineUserPreference('support_chat_unsent', z.boolean(), false)
 
 /** The text in the input field. Kept when the chat or the app is closed. */
-export const chatDraft = userChoice('support_chat_draft', z.string(), '')
+export const chatDraft = defineUserPreference('support_chat_draft', z.string(), '')
 
 /** Delay after a start of the app, so that the first screen loads first. */
 const startDelayMs = 3000
@@ -17,12 +17,12 @@ const startDelayMs = 3000
  * the chat's code only if there are any.
  */
 export class UnsentMessageSender {
-  static readonly provided = homeScoped(get => new UnsentMessageSender(get))
+  static readonly provided = provideInHomeScope(get => new UnsentMessageSender(get))
 
   readonly #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(get: Get) {
-    if (!get(Choices).of(hasUnsentMessages).value) return
+  constructor(get: GetInstance) {
+    if (!get(PreferenceStore).of(hasUnsentMessages).value) return
     this.#timer = setTimeout(async () => {
       try {
         const { SupportChatUseCase } = await import('./support_chat_use_case')

@@ -11,10 +11,10 @@ import { hasUnsentMessages } from '../../domain/support_chat/unsent_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { ScopeContext, useInstance, useRouter } from '../../kernel/page_context'
+import { DependencyScopeContext, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { Choices } from '../../storage/choices'
+import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -44,13 +44,13 @@ export default function AccountPage() {
   const auth = useInstance(AuthUseCase)
   const cloud = useInstance(CloudProvider)
   const settingsChanges = useInstance(SettingsChanges)
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const flags = useInstance(Gatekeeper)
   useValue(flags.told)
-  const scope = use(ScopeContext)
+  const scope = use(DependencyScopeContext)
   const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
 
   const showAbout = async () => {
@@ -133,7 +133,7 @@ const useNoHint = () => undefined
 function Entry({ entry }: { readonly entry: AccountMenuEntry }) {
   const { name, icon, event, testId, useNote = useNoHint, open } = entry
   const analytics = useInstance(AnalyticsUseCase)
-  const scope = use(ScopeContext)
+  const scope = use(DependencyScopeContext)
   const choose = () => {
     if (event) analytics.track(event)
     if (scope) open(scope.get)

@@ -3,15 +3,15 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { useFlag } from '../../diagnostics/use_flag'
-import { autoBuysMedia } from '../../domain/plans/additional_media'
+import { shouldAutoBuyAdditionalMedia } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useOnVisible } from '../../kernel/use_on_visible'
-import { measurementUnits, panoramaAnimations } from '../../models/view_choices'
-import { useChoice } from '../../storage/choices'
-import { areBoxesShown, galleryMode, isGroupedByDay, measurementUnit } from '../../storage/view_choices'
+import { measurementUnits, panoramaDisplayModes } from '../../models/display_options'
+import { areAnimalBoxesShown, galleryMode, isGroupedByDay, measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
@@ -40,9 +40,9 @@ export default function AppSettingsPage() {
 }
 
 /** Returns the props of a switch for a stored setting. Tracks each change in analytics. */
-function useSwitch(choice: Parameters<typeof useChoice<boolean>>[0], event: string) {
+function useSwitch(choice: Parameters<typeof useStoredPreference<boolean>>[0], event: string) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [isOn, setIsOn] = useChoice(choice)
+  const [isOn, setIsOn] = useStoredPreference(choice)
   const onChange = async (willBeOn: boolean) => {
     analytics.track(event, { Action: willBeOn ? 'On' : 'Off' })
     setIsOn(willBeOn)
@@ -58,7 +58,7 @@ function GeneralTab() {
         <SwitchRow
           name={texts.appSettingsForcedHqOdPhoto}
           hint={texts.appSettingsForcedHqOdPhotoHint}
-          {...useSwitch(autoBuysMedia, 'Profile_Settings_Plans')}
+          {...useSwitch(shouldAutoBuyAdditionalMedia, 'Profile_Settings_Plans')}
         />
       </RowGroup>
       {!isDemo && <UnlockingGroup />}
@@ -103,12 +103,12 @@ function DisplayTab() {
   const analytics = useInstance(AnalyticsUseCase)
   const flags = useInstance(Gatekeeper)
   const hasBoxes = useValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
-  const [unit, setUnit] = useChoice(measurementUnit)
+  const [unit, setUnit] = useStoredPreference(measurementUnit)
   const hasPanoramaModes = useFlag('gallery360Animation')
-  const [mode, setMode] = useChoice(galleryMode)
+  const [mode, setMode] = useStoredPreference(galleryMode)
   const trackMode = (event: string, trackedMode: typeof mode) =>
     analytics.track(event, { Action: texts.appSettingsGalleryModes[trackedMode] })
-  const boxes = useSwitch(areBoxesShown, 'Profile_Settings_Bounding Box')
+  const boxes = useSwitch(areAnimalBoxesShown, 'Profile_Settings_Bounding Box')
   const days = useSwitch(isGroupedByDay, 'Gallery Date Grouping')
   return (
     <>
@@ -130,7 +130,7 @@ function DisplayTab() {
           <ChoiceRow
             name={texts.appSettingsGalleryModeTitle}
             value={mode}
-            options={panoramaAnimations}
+            options={panoramaDisplayModes}
             textOf={each => texts.appSettingsGalleryModes[each]}
             onStep={step => {
               if (step === 'opened') trackMode('Gallery Mode', mode)

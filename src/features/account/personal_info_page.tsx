@@ -5,20 +5,20 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOnOpen, useRouter } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
-import { useLoaded } from '../../kernel/use_loaded'
+import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../kernel/state'
+import { useAsyncData } from '../../kernel/use_async_data'
 import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
 import { FormField, focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
 import { PhoneField } from '../../widgets/fields/phone_field'
-import type { PhoneProblem } from '../../widgets/fields/phone_number'
+import type { PhoneNumberError } from '../../widgets/fields/phone_number'
 import { TextField } from '../../widgets/fields/text_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
-import { usePendingSave } from '../../widgets/frames/use_pending_save'
+import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -44,7 +44,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const [profile, load] = useProfile()
   const { data } = profile
   const [edited, setEdited] = useState<EditedFields>({})
-  const [phoneProblem, setPhoneProblem] = useState<PhoneProblem>()
+  const [phoneProblem, setPhoneProblem] = useState<PhoneNumberError>()
   /**
    * The initial number in the phone field, also used as the field's React key. The key mustn't change while the user is
    * typing, because React would then create a new field without focus.
@@ -53,7 +53,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const id = useId()
   const form = useRef<HTMLFormElement>(null)
   const { wasSubmitted, showMissing } = useMissingFields(form)
-  const saving = usePendingSave()
+  const saving = useSaveInProgressTracker()
 
   const saved = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
   const shown = { ...saved, ...edited }
@@ -172,10 +172,10 @@ function PasswordRow() {
 function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
   const profiles = useInstance(ProfileUseCase)
   const data = useValue(profiles.profile)
-  const [request, load] = useLoaded(() => profiles.getProfile({ canUseCache: false }))
-  useOnOpen(() => void profiles.getStoredProfile())
-  if (request.status === 'failed') return [failed(request.error, data && ready(data)), load]
-  return [data ? ready(data) : loading(), load]
+  const [request, load] = useAsyncData(() => profiles.getProfile({ canUseCache: false }))
+  useOnPageOpen(() => void profiles.getStoredProfile())
+  if (request.status === 'failed') return [createFailedState(request.error, data && createReadyState(data)), load]
+  return [data ? createReadyState(data) : createLoadingState(), load]
 }
 
 /** The error to show for an invalid name. Undefined if the name is valid or unchanged. */

@@ -1,7 +1,7 @@
 import { ChevronDown, Info, Receipt } from 'lucide-react'
 import { useState } from 'react'
+import { getBillingHistory } from '../../cloud/api_calls/payment_cards'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getBillingHistory } from '../../cloud/operations/payment_cards'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
@@ -9,23 +9,23 @@ import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
-import { useLoaded } from '../../kernel/use_loaded'
+import { useAsyncData } from '../../kernel/use_async_data'
 import { type BillingDataDetailModel, type BillingDataModel, BillingType } from '../../models/plans/payment_models'
 import text from '../../theme/text.module.css'
-import { billingDayOf } from '../../utils/billing_days'
+import { parseBillingDate } from '../../utils/billing_dates'
 import { formatDate } from '../../utils/date_formats'
-import { formatBilledMoney, isSameMoney } from '../../utils/money'
+import { formatMoneyWithCents, isSameMoney } from '../../utils/money'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
-import { PayDebtButtons, useDebt, useDebtPayment } from '../../widgets/payment/pay_debt'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
+import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
 import { PaymentCard } from '../../widgets/payment/payment_card'
 import { LoadableView } from '../../widgets/states/loadable_view'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { IconButton } from '../../widgets/touch/button'
 import { openAddCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
@@ -46,7 +46,7 @@ export default function BillingHistoryPage() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
-  const [history, load] = useLoaded(async signal => {
+  const [history, load] = useAsyncData(async signal => {
     try {
       return await cloud.send(getBillingHistory(), { signal })
     } catch (error) {
@@ -54,7 +54,7 @@ export default function BillingHistoryPage() {
       throw error
     }
   })
-  const { data: debt } = useDebt()
+  const { data: debt } = useUnpaidDebt()
   const pay = useDebtPayment()
   useBackEvent('Billing History_Back')
   const payWithOtherCard = async () => {
@@ -92,7 +92,7 @@ export default function BillingHistoryPage() {
             {debt?.isOwed && (
               <div className={styles.debt}>
                 <PayDebtButtons
-                  formatAmount={formatBilledMoney}
+                  formatAmount={formatMoneyWithCents}
                   onOtherCard={() => void payWithOtherCard()}
                   onPaid={() => void load()}
                 />
@@ -118,7 +118,9 @@ export default function BillingHistoryPage() {
 
 function balanceText(owed: number): string {
   if (isSameMoney(owed, 0)) return texts.nothingOwed
-  return owed > 0 ? texts.billingHistoryCurrentBalance(formatBilledMoney(owed)) : texts.credit(formatBilledMoney(-owed))
+  return owed > 0
+    ? texts.billingHistoryCurrentBalance(formatMoneyWithCents(owed))
+    : texts.credit(formatMoneyWithCents(-owed))
 }
 
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
@@ -127,10 +129,10 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const showsVat = useFlag('vat')
   const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'
-  const day = billingDayOf(bill.billingDate)
+  const day = parseBillingDate(bill.billingDate)
   const date = day ? formatDate(day) : texts.withoutDate
   const status = texts.billingHistoryPaymentStatus[state]
-  const price = formatBilledMoney(billTotal(bill))
+  const price = formatMoneyWithCents(billTotal(bill))
   return (
     <details onToggle={event => setIsOpen(event.currentTarget.open)}>
       <summary
@@ -147,7 +149,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
           <span className={text.bodyLarge}>{price}</span>
           {showsVat && vatBalanceInfo && vatBalanceInfo.vatAmount !== 0 && (
             <span className={`${styles.second} ${text.bodySmall}`}>
-              {texts.vat(formatBilledMoney(vatBalanceInfo.vatAmount))}
+              {texts.vat(formatMoneyWithCents(vatBalanceInfo.vatAmount))}
             </span>
           )}
         </span>
@@ -170,7 +172,7 @@ function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   )
 }
 
-const icons: Readonly<Record<BillingType, IconShape | undefined>> = {
+const icons: Readonly<Record<BillingType, IconComponent | undefined>> = {
   bill: Bill,
   refund: Refund,
   promotion: Promo,
@@ -208,9 +210,9 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
       {amount !== undefined && (
         <span
           className={`${styles.amount} ${text.bodyMedium}`}
-          {...testAttributes('billingHistory_detail_price', { value: formatBilledMoney(amount) })}
+          {...testAttributes('billingHistory_detail_price', { value: formatMoneyWithCents(amount) })}
         >
-          {formatBilledMoney(amount)}
+          {formatMoneyWithCents(amount)}
         </span>
       )}
     </div>

@@ -1,6 +1,6 @@
 import { CreditCard } from 'lucide-react'
+import { notifyPaymentProfileEdited } from '../../cloud/api_calls/account'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { notifyPaymentProfileEdited } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
@@ -8,7 +8,7 @@ import { Debts } from '../../domain/plans/debts'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { useLoaded } from '../../kernel/use_loaded'
+import { useAsyncData } from '../../kernel/use_async_data'
 import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -18,8 +18,8 @@ import { useDebtPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCard } from '../../widgets/payment/payment_card'
 import { paymentTexts } from '../../widgets/payment/payment_texts'
 import { LoadableView } from '../../widgets/states/loadable_view'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
 import { openAddCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
@@ -42,7 +42,7 @@ export default function BillingInfoPage() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
-  const [cards, load] = useLoaded(signal => useCase.getCards(signal))
+  const [cards, load] = useAsyncData(signal => useCase.getCards(signal))
   useBackEvent('Billing Info_Back')
   const card = defaultCard(cards.data ?? [])
 

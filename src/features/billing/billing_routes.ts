@@ -1,6 +1,6 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 
 /** The user's payment card. */
-export const billingInfoRoute = route('/billing_info', () => import('./billing_info_page'))
+export const billingInfoRoute = defineRoute('/billing_info', () => import('./billing_info_page'))
 
-export const billingHistoryRoute = route('/billing_history', () => import('./billing_history_page'))
+export const billingHistoryRoute = defineRoute('/billing_history', () => import('./billing_history_page'))

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { BillingHistoryModel } from '../../models/plans/payment_models'
-import { billingDayOf } from '../../utils/billing_days'
+import { parseBillingDate } from '../../utils/billing_dates'
 import { amountOwed, billLineAmount, billLineText, billTotal, sortBills } from './bills'
 
 const history = BillingHistoryModel.parse({
@@ -22,8 +22,12 @@ it('puts the latest bill first, and those without a date last', () => {
   const bills = sortBills(history.billingData)
   expect(bills.map(({ billingDate }) => billingDate?.slice(0, 7))).toEqual(['2024-05', '2024-03', undefined])
   expect(amountOwed(history)).toBe(12.5)
-  expect(bills.map(bill => billingDayOf(bill.billingDate)?.toString())).toEqual(['2024-05-01', '2024-03-01', undefined])
-  expect(billingDayOf('05/01/2024')).toBeUndefined()
+  expect(bills.map(bill => parseBillingDate(bill.billingDate)?.toString())).toEqual([
+    '2024-05-01',
+    '2024-03-01',
+    undefined,
+  ])
+  expect(parseBillingDate('05/01/2024')).toBeUndefined()
 })
 
 it('includes VAT in all amounts, even if only the bill contains the rate', () => {

@@ -1,16 +1,16 @@
 import { combineLatest, debounceTime, distinctUntilChanged, filter, map } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { Choices } from '../../storage/choices'
-import { camerasViewMode } from '../../storage/view_choices'
-import { viewModeOf } from './list/view_modes'
+import { camerasViewMode } from '../../storage/display_preferences'
+import { PreferenceStore } from '../../storage/preference_store'
+import { getCameraListViewMode } from './list/view_modes'
 
 /** Preloading starts this long after the last change of the list, since the list changes several times while it loads. */
 const debounceMs = 1000
@@ -27,8 +27,8 @@ interface CardPictures {
  * scrolled yet. Loads one photo at a time, since the connection may be slow and the visible photos are more important.
  */
 export class CameraImageCacheManager {
-  static readonly provided = homeScoped(
-    get => new CameraImageCacheManager(get(CamerasBloc), get(Choices), get(NetworkImageLoader)),
+  static readonly provided = provideInHomeScope(
+    get => new CameraImageCacheManager(get(CamerasBloc), get(PreferenceStore), get(NetworkImageLoader)),
   )
 
   readonly #opened = new Disposables()
@@ -38,7 +38,7 @@ export class CameraImageCacheManager {
 
   constructor(
     cameras: CamerasBloc,
-    choices: Choices,
+    choices: PreferenceStore,
     private readonly loader: NetworkImageLoader,
   ) {
     const lists = [cameras.container, choices.of(camerasViewMode)] as const
@@ -46,7 +46,7 @@ export class CameraImageCacheManager {
       filter(() => cameras.container.value.status === 'ready'),
       map(() => {
         const devices = cameras.container.value.data?.cameras ?? []
-        const { layout } = viewModeOf(choices.of(camerasViewMode).value, devices.length)
+        const { layout } = getCameraListViewMode(choices.of(camerasViewMode).value, devices.length)
         return devices.map(camera => ({
           id: camera.id,
           urls: picturesOf(camera, layout),

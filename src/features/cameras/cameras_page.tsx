@@ -4,7 +4,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
-import { type CameraRow, type GroupContainer, toListRows } from '../../domain/devices/group_container'
+import { type CameraListRow, createCameraListRows, type GroupContainer } from '../../domain/devices/group_container'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
 import { DeviceScrollTarget } from '../../domain/home/device_scroll_target'
 import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
@@ -20,14 +20,18 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { LaunchScreen } from '../../platform/launch_screen'
-import { Choices, useChoice } from '../../storage/choices'
-import { camerasViewMode } from '../../storage/view_choices'
+import { camerasViewMode } from '../../storage/display_preferences'
+import { PreferenceStore, useStoredPreference } from '../../storage/preference_store'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { SkipListButton } from '../../widgets/frames/skip_list_button'
-import { TourMarks } from '../../widgets/guidance/tour_marks'
-import { ShareInvites } from '../../widgets/sharing/share_invites'
-import { PlaceholderWidget, ShaderProgressWidget, tryAgain } from '../../widgets/states/state_views'
+import { OnboardingCoachMarks } from '../../widgets/guidance/onboarding_coach_marks'
+import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite_list'
+import {
+  createTryAgainAction,
+  PlaceholderWidget,
+  ShaderProgressWidget,
+} from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { useAddDevice } from '../onboarding/onboarding_api'
@@ -39,7 +43,7 @@ import { CameraList } from './list/camera_list'
 import { DeerProfilesSection } from './list/deer_profiles_section'
 import { defaultExpandedCard } from './list/expanded_cards'
 import { ListScrollPosition } from './list/list_scroll_position'
-import { collapsedGroups, viewModeOf } from './list/view_modes'
+import { collapsedGroups, getCameraListViewMode } from './list/view_modes'
 import { MessagesButton } from './messages_button'
 import { StartupPromptSequence } from './startup_prompts/startup_prompt_sequence'
 import { useStartupPrompts } from './startup_prompts/use_startup_prompts'
@@ -93,13 +97,13 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 
 function useViewMode() {
   const count = useValue(useInstance(CamerasBloc).container, ({ data }) => data?.cameras.length ?? 0)
-  return viewModeOf(useChoice(camerasViewMode)[0], count)
+  return getCameraListViewMode(useStoredPreference(camerasViewMode)[0], count)
 }
 
 function CamerasAppBar() {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [, setMode] = useChoice(camerasViewMode)
+  const [, setMode] = useStoredPreference(camerasViewMode)
   const { mode, icon } = useViewMode()
   const addDevice = useTrackedAddDevice()
   const adding = useRef<HTMLButtonElement>(null)
@@ -132,7 +136,9 @@ function CamerasAppBar() {
         iconKey="deviceList_add"
         {...testAttributes('deviceList_add_device')}
       />
-      {isEntryOver && <TourMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />}
+      {isEntryOver && (
+        <OnboardingCoachMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />
+      )}
     </header>
   )
 }
@@ -146,21 +152,21 @@ function useTrackedAddDevice(): () => void {
   }
 }
 
-const isRowOf = (row: CameraRow, id: string | undefined) => row.kind === 'camera' && row.camera.id === id
+const isRowOf = (row: CameraListRow, id: string | undefined) => row.kind === 'camera' && row.camera.id === id
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useInstance(CamerasBloc)
   const place = useInstance(ListScrollPosition)
   const feedback = useInstance(Feedback)
   const addDevice = useTrackedAddDevice()
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const closed = useValue(choices.of(collapsedGroups))
   const { layout, isGrouped } = useViewMode()
   const areGroupsMissing = useValue(bloc.areGroupsMissing)
   useEffect(() => {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
-  const rows = useMemo(() => toListRows(container, isGrouped, closed), [container, isGrouped, closed])
+  const rows = useMemo(() => createCameraListRows(container, isGrouped, closed), [container, isGrouped, closed])
   const scrollTargetId = useValue(useInstance(DeviceScrollTarget).deviceId)
   useEffect(() => {
     // Make sure that the device is visible: its group may be collapsed or not selected.
@@ -197,7 +203,7 @@ function Devices({ container }: { container: GroupContainer }) {
     <div className={styles.content}>
       {container.cameras.length > 0 && <SkipListButton list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
-        <ShareInvites onHeight={setInvitesPx} />
+        <DeviceShareInviteList onHeight={setInvitesPx} />
         <DeerProfilesSection onHeight={setDeerPx} />
         {container.cameras.length === 0 ? (
           <div className={styles.empty}>
@@ -238,7 +244,7 @@ function LoadError() {
       image={CameraOff}
       title={texts.camerasLoadError}
       message={texts.camerasLoadErrorHint}
-      action={tryAgain(() => void bloc.refresh())}
+      action={createTryAgainAction(() => void bloc.refresh())}
     />
   )
 }
@@ -268,7 +274,7 @@ function Skeleton() {
         image={CameraOff}
         title={texts.camerasLate}
         message={texts.camerasLateHint}
-        action={tryAgain(retry)}
+        action={createTryAgainAction(retry)}
       />
     )
   }

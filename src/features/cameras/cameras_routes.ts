@@ -1,28 +1,32 @@
-import type { LowRemainingPhotoModel } from '../../cloud/operations/low_photos'
-import { camerasPath } from '../../domain/home/idle_detector'
+import type { LowRemainingPhotoModel } from '../../cloud/api_calls/low_photos'
+import { camerasPagePath } from '../../domain/home/idle_detector'
 import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 
 /** The result of the feedback page. Undefined if the user has closed it without sending feedback. */
 export type FeedBackPageResult = 'success'
 
-export const camerasRoute = route<CamerasPageCommandArg | undefined>(camerasPath, () => import('./cameras_page'), {
-  enter: 'none',
-  shellPath: '/home',
-})
+export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
+  camerasPagePath,
+  () => import('./cameras_page'),
+  {
+    enter: 'none',
+    shellPath: '/home',
+  },
+)
 
 /** These pages open by themselves once the list has been loaded. */
-export const photoLimitReachedRoute = route<LowRemainingPhotoModel>(
+export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),
 )
-export const weatherBannerRoute = route<CamerasPageCommandArg | undefined>(
+export const weatherBannerRoute = defineRoute<CamerasPageCommandArg | undefined>(
   '/weather_banner',
   () => import('./startup_prompts/weather_banner_page'),
 )
 
 /** The page for feedback about the app, for users who would rather report a problem than rate the app. */
-export const feedbackRoute = route<void, FeedBackPageResult>(
+export const appFeedbackRoute = defineRoute<void, FeedBackPageResult>(
   '/feedback',
   () => import('./startup_prompts/feedback_page'),
 )

@@ -1,4 +1,4 @@
-import { defineTexts, plural } from '../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 import { withNonBreakingSpaces } from '../../utils/text'
 
 export const camerasTexts = defineTexts({
@@ -42,7 +42,7 @@ export const camerasTexts = defineTexts({
     panoramic360: '360°',
   },
   sharedWithYou: 'shared with you',
-  newPhotos: (count: number) => plural(count, 'new photo', 'new photos'),
+  newPhotos: (count: number) => pluralizeWithCount(count, 'new photo', 'new photos'),
 
   externalBattery: (level: string) => `External battery ${level}`,
   externalBatteryPending: 'No external battery reported',
@@ -80,8 +80,8 @@ export const camerasTexts = defineTexts({
   syncedAgo: (span: string) => `Synced ${withNonBreakingSpaces(`${span} ago`)}`,
   syncedOn: (date: string) => `Synced on ${date}`,
   minutes: (count: number) => `${count} min`,
-  hours: (count: number) => plural(count, 'hour', 'hours'),
-  days: (count: number) => plural(count, 'day', 'days'),
+  hours: (count: number) => pluralizeWithCount(count, 'hour', 'hours'),
+  days: (count: number) => pluralizeWithCount(count, 'day', 'days'),
   statusOld: (span: string) => `Not updated for ${withNonBreakingSpaces(span)}`,
   statusMissing: 'Status didn’t load',
   neverSynced: 'Not synced yet',

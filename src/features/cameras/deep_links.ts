@@ -1,29 +1,30 @@
-import { findLinkedCamera } from '../../domain/devices/linked_camera'
-import { closeOpenPages, deepLink, isOpenAppLink } from '../../domain/home/deep_link'
-import { readPushLinkTo } from '../../domain/home/parse_push_link'
+import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
+import { closeOpenPages, deepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import { createPushLinkParser } from '../../domain/home/parse_push_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { type LiveViewArgument, liveViewRoute } from '../live_view/live_view_routes'
+import { type LiveViewPageArgs, liveViewRoute } from '../live_view/live_view_routes'
 import { LiveViewFlow } from './actions/live_view_flow'
 import { liveViewFlowTexts as texts } from './actions/live_view_flow_texts'
 import { camerasRoute } from './cameras_routes'
 
 export const deepLinks = [
   deepLink({
-    find: url => (isOpenAppLink(url) && (url.pathname.endsWith('/home') || url.search === '') ? 'home' : undefined),
+    find: url =>
+      isLinkThatOpensApp(url) && (url.pathname.endsWith('/home') || url.search === '') ? 'home' : undefined,
     async open(get) {
       const router = get(Router)
       if ((await closeOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
     },
   }),
   deepLink({
-    find: readPushLinkTo('liveView'),
+    find: createPushLinkParser('liveView'),
     async open(get, link, source) {
-      const camera = await findLinkedCamera(get, link.deviceId)
+      const camera = await findCameraFromDeepLink(get, link.deviceId)
       if (!camera) return
       const top = get(Router).pages.value.at(-1)
-      const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewArgument).camera.id === camera.id
+      const isWatched = top?.path === liveViewRoute.path && (top.argument as LiveViewPageArgs).camera.id === camera.id
       if (isWatched) return
       if (source === 'outside') {
         const question = {

@@ -6,16 +6,16 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf, supportsLiveView } from '../../models/camera/device_kind'
 import { isLiveViewAvailable } from '../../models/camera/live_view_button_state'
 import { canRequestPhotos } from '../../models/camera/on_demand_rules'
-import { Choices } from '../../storage/choices'
-import { camerasViewMode } from '../../storage/view_choices'
-import { innerGalleryRoute } from '../gallery/gallery_routes'
+import { camerasViewMode } from '../../storage/display_preferences'
+import { PreferenceStore } from '../../storage/preference_store'
+import { cameraGalleryRoute } from '../gallery/gallery_routes'
 import { canUpdateFirmware, FirmwareButton } from './actions/firmware_button'
 import { LiveViewButton } from './actions/live_view_button'
-import { OnDemandButton } from './actions/on_demand_button'
-import { RemoveSharedButton } from './actions/remove_shared_button'
+import { RemoveSharedDeviceButton } from './actions/remove_shared_device_button'
+import { RequestPhotoOrVideoButton } from './actions/request_photo_or_video_button'
 import { SettingsButton } from './actions/settings_button'
 import { camerasTexts } from './cameras_texts'
-import { viewModeOf } from './list/view_modes'
+import { getCameraListViewMode } from './list/view_modes'
 
 /**
  * Whether to show the live view button. It's also shown until the camera's plan is loaded. Otherwise, an expanded card
@@ -28,7 +28,7 @@ const place = 'action'
 
 export const deviceCardParts: readonly DeviceCardPart[] = [
   { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
-  { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: OnDemandButton },
+  { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: RequestPhotoOrVideoButton },
   {
     place,
     key: 'settings',
@@ -42,7 +42,7 @@ export const deviceCardParts: readonly DeviceCardPart[] = [
     key: 'removeShared',
     rank: 'last',
     isShown: ({ isForeign }) => isForeign,
-    Content: RemoveSharedButton,
+    Content: RemoveSharedDeviceButton,
     isShownOutOfService: true,
   },
   {
@@ -52,8 +52,9 @@ export const deviceCardParts: readonly DeviceCardPart[] = [
     label: camerasTexts.openGallery,
     open: (get, camera) => {
       const count = get(LocalCamerasUseCase).cameras.records.value?.length ?? 0
-      const startsWithLargeTiles = viewModeOf(get(Choices).of(camerasViewMode).value, count).layout === 'item'
-      void get(Router).push(innerGalleryRoute, { camera, startsWithLargeTiles })
+      const startsWithLargeTiles =
+        getCameraListViewMode(get(PreferenceStore).of(camerasViewMode).value, count).layout === 'item'
+      void get(Router).push(cameraGalleryRoute, { camera, startsWithLargeTiles })
     },
   },
 ]

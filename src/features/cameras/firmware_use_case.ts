@@ -1,13 +1,13 @@
+import { firmwareUpdate } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { firmwareUpdate } from '../../cloud/operations/devices'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 
 /** Requests firmware updates of devices. */
 export class FirmwareUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new FirmwareUseCase(get(CloudProvider), get(CamerasBloc), get(BreadCrumbProvider)),
   )
 

@@ -1,16 +1,16 @@
 import { expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import type { ApiCall } from '../../cloud/api_call'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { LowPhotosUseCase } from './low_photos_use_case'
 
 it('warns once about a camera that runs out of photos, even if the server doesn’t receive the acknowledgment', async () => {
   const low = { physicalDeviceIdentifier: 'a', cameraName: 'Creek', leftAmount: 4, expirationUnixDatetime: 1 }
   let isServerReachable = false
-  const send = vi.fn(async ({ method }: Operation<unknown>) => {
+  const send = vi.fn(async ({ method }: ApiCall<unknown>) => {
     if (method === 'POST' && !isServerReachable) throw new Error('on purpose')
     return low
   })
-  const lowPhotos = new LowPhotosUseCase({ send } as never, choicesInMemory())
+  const lowPhotos = new LowPhotosUseCase({ send } as never, createInMemoryPreferenceStore())
   expect(await lowPhotos.next()).toEqual(low)
   await lowPhotos.acknowledge(low)
   expect(await lowPhotos.next()).toBeUndefined()

@@ -1,29 +1,29 @@
 import * as z from 'zod/mini'
-import { CloudProvider } from '../../cloud/cloud_provider'
 import {
   acknowledgeLowPhotosNotification,
   checkLowRemainingPhotos,
   type LowRemainingPhotoModel,
-} from '../../cloud/operations/low_photos'
+} from '../../cloud/api_calls/low_photos'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
-import { homeScoped } from '../../kernel/scope'
-import { Choices, userChoice } from '../../storage/choices'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /**
  * The times of warnings that the user has seen, but that the app couldn't report to the server. The keys are device
  * IDs.
  */
-const unconfirmedWarnings = userChoice('low_photos_acknowledged_ids', z.record(z.string(), z.number()), {})
+const unconfirmedWarnings = defineUserPreference('low_photos_acknowledged_ids', z.record(z.string(), z.number()), {})
 const repeatAfterMs = 48 * 3_600_000
 
 /** Finds cameras whose plan is running out of photos, so that the user is warned about each of them once. */
 export class LowPhotosUseCase {
-  static readonly provided = homeScoped(get => new LowPhotosUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = provideInHomeScope(get => new LowPhotosUseCase(get(CloudProvider), get(PreferenceStore)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {}
 
   /**

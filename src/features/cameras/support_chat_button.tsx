@@ -1,7 +1,7 @@
 import { MessageCircle } from 'lucide-react'
 import { use } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
-import { ScopeContext } from '../../kernel/page_context'
+import { DependencyScopeContext } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'
 import { openSupportChat } from '../support_chat/support_chat_routes'
@@ -9,7 +9,7 @@ import { camerasTexts as texts } from './cameras_texts'
 
 /** Opens the support chat. The button is in the app bar, since a floating one would cover the buttons of the cards. */
 export function SupportChatButton() {
-  const scope = use(ScopeContext)
+  const scope = use(DependencyScopeContext)
   const isOffered = useFlag('supportChatbot')
   if (!isOffered) return null
   return (

@@ -7,27 +7,24 @@ import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { testAttributes } from '../../kernel/test_attributes'
-import { usePicture } from '../../media/use_picture'
+import { useImageLoadingState } from '../../media/use_image_loading_state'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { LoadingView, PlaceholderWidget } from '../../widgets/states/state_views'
+import { LoadingView, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { CircularCropViewer, type CropViewerHandle } from './circular_crop_viewer'
 import styles from './deer_profile_crop_page.module.css'
-import type { DeerProfileCropArgument } from './deer_profiles_routes'
+import type { DeerProfileCropArgs } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 /** Lets the user crop a photo to the deer's face. */
-export default function DeerProfileCropPage({
-  argument: { item, onCropped },
-  close,
-}: PageProps<DeerProfileCropArgument>) {
+export default function DeerProfileCropPage({ argument: { item, onCropped }, close }: PageProps<DeerProfileCropArgs>) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const feedback = useInstance(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
-  const picture = usePicture(source, { group: 'mediaDetails', order: 0 })
+  const picture = useImageLoadingState(source, { group: 'mediaDetails', order: 0 })
   const cropper = useRef<CropViewerHandle>(null)
   const [isShown, setIsShown] = useState(false)
   const [isCutting, setIsCutting] = useState(false)

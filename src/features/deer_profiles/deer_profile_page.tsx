@@ -5,7 +5,7 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { failed, type Loadable, loading, ready, useValue } from '../../kernel/state'
+import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../kernel/state'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -91,7 +91,7 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
 function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => void] {
   const useCase = useInstance(DeerProfileUseCase)
   const analytics = useInstance(AnalyticsUseCase)
-  const [profile, setProfile] = useState<Loadable<DeerDetailedProfile>>(loading())
+  const [profile, setProfile] = useState<Loadable<DeerDetailedProfile>>(createLoadingState())
   const request = useRef<AbortController>(undefined)
   const isReported = useRef(false)
   const load = useCallback(async () => {
@@ -99,15 +99,15 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
     const abort = new AbortController()
     const { signal } = abort
     request.current = abort
-    setProfile(loading)
+    setProfile(createLoadingState)
     try {
       const data = await useCase.getProfile(id, signal)
       if (signal.aborted) return
-      setProfile(ready(data))
+      setProfile(createReadyState(data))
       if (!isReported.current) analytics.track('deer_profiles_view', { 'Deer name': data.name, 'Deer ID': id })
       isReported.current = true
     } catch (error) {
-      if (!signal.aborted) setProfile(former => failed(AppFailure.from(error), former))
+      if (!signal.aborted) setProfile(former => createFailedState(AppFailure.from(error), former))
     }
   }, [useCase, analytics, id])
   const saved = useValue(useCase.saved)
@@ -117,7 +117,8 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
     // closes.
     if (handledChange.current === saved) return
     handledChange.current = saved
-    if (saved?.id === id) setProfile(({ data }) => (data ? ready({ ...data, ...saved.change }) : loading()))
+    if (saved?.id === id)
+      setProfile(({ data }) => (data ? createReadyState({ ...data, ...saved.change }) : createLoadingState()))
     void load()
   }, [load, saved, id])
   return [profile, load]

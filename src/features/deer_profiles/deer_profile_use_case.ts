@@ -1,5 +1,4 @@
 import { BehaviorSubject } from 'rxjs'
-import { CloudProvider } from '../../cloud/cloud_provider'
 import {
   createDeerProfile,
   type DeerAvatarUpload,
@@ -9,12 +8,19 @@ import {
   getDeerProfiles,
   updateDeerProfile,
   uploadDeerAvatar,
-} from '../../cloud/operations/deer_profiles'
+} from '../../cloud/api_calls/deer_profiles'
+import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import { SharedRequest } from '../../kernel/shared_request'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
 import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import { ObjectUrls } from '../../media/object_urls'
@@ -24,7 +30,7 @@ import {
   type DeerProfileModificationData,
   editableProfileOf,
 } from '../../models/deer/deer_profile'
-import { sightingNow } from '../../models/deer/sighting_time'
+import { getCurrentSightingTime } from '../../models/deer/sighting_time'
 
 /** What happens to a profile's avatar when the profile is saved. */
 export type DeerAvatarChange = 'keep' | 'remove' | DeerAvatarUpload
@@ -63,11 +69,11 @@ export class DeerProfileDraft {
 
 /** Loads, saves and deletes the user's deer profiles. */
 export class DeerProfileUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ObjectUrls)),
   )
 
-  readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(loading())
+  readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(createLoadingState())
   readonly #load = new SharedRequest(signal => this.#request(signal))
   readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
   /**
@@ -154,12 +160,12 @@ export class DeerProfileUseCase {
    */
   async #mergeWithServer({ original, changedFields }: DeerProfileDraft, data: DeerProfileModificationData) {
     if (!original) return data
-    const initial = new Map<string, unknown>(Object.entries(editableProfileOf(original, sightingNow())))
+    const initial = new Map<string, unknown>(Object.entries(editableProfileOf(original, getCurrentSightingTime())))
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
     // Repeats this request after a connection error, as is done for the change itself: without the server's current
     // profile, the change can't be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
-    const current = editableProfileOf(await this.cloud.send(request), sightingNow())
+    const current = editableProfileOf(await this.cloud.send(request), getCurrentSightingTime())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
   }
 
@@ -227,18 +233,18 @@ export class DeerProfileUseCase {
   /** Applies a change to the list immediately, then reloads the list from the server. */
   #updateList(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<void> {
     const { data } = this.#profiles.value
-    if (data) this.#profiles.next(ready(change(data)))
+    if (data) this.#profiles.next(createReadyState(change(data)))
     return this.refresh('after')
   }
 
   async #request(signal: AbortSignal): Promise<'ready' | 'failed'> {
-    this.#profiles.next(loading(this.#profiles.value))
+    this.#profiles.next(createLoadingState(this.#profiles.value))
     try {
       const profiles = await this.cloud.send(getDeerProfiles(), { signal })
-      if (!signal.aborted) this.#profiles.next(ready(profiles.sort(byName)))
+      if (!signal.aborted) this.#profiles.next(createReadyState(profiles.sort(byName)))
       return 'ready'
     } catch (error) {
-      if (!signal.aborted) this.#profiles.next(failed(AppFailure.from(error), this.#profiles.value))
+      if (!signal.aborted) this.#profiles.next(createFailedState(AppFailure.from(error), this.#profiles.value))
       return 'failed'
     }
   }

@@ -1,20 +1,25 @@
 import { expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { HttpClient } from '../../cloud/http_client'
-import { DeerDetailedProfile, DeerProfile, editableProfileOf, modificationToJson } from '../../models/deer/deer_profile'
-import { readRecord } from '../../models/json'
+import {
+  DeerDetailedProfile,
+  DeerProfile,
+  deerProfileModificationToJson,
+  editableProfileOf,
+} from '../../models/deer/deer_profile'
+import { parseObjectWithSchema } from '../../models/json_schemas'
 import { formatDeerProfileDate } from './deer_dates'
 import { DeerProfileDraft, DeerProfileUseCase } from './deer_profile_use_case'
 import { formatNumberInput, isPartialNumber, parseNumberInput } from './number_input'
 
 const now = { wall: Temporal.PlainDateTime.from('2024-06-14T09:30:00'), isUtc: false }
 const read = (json: object) =>
-  readRecord(DeerDetailedProfile, { deerProfileId: 7.0, name: 'Crow', ...json }, 'deer')?.data
+  parseObjectWithSchema(DeerDetailedProfile, { deerProfileId: 7.0, name: 'Crow', ...json }, 'deer')?.data
 
 it('keeps dates as they were received when it sends them back', () => {
   const crow = read({ dateLastSeen: '2024-03-05T00:00:00Z', dateFirstSeen: '2023-11-02T21:15:00', estimatedAge: 3 })
   expect(crow?.dateLastSeen && formatDeerProfileDate(crow.dateLastSeen)).toBe('Mar\u00a05,\u00a02024')
-  expect(modificationToJson({ ...editableProfileOf(crow, now), name: 'Old Crow' })).toEqual({
+  expect(deerProfileModificationToJson({ ...editableProfileOf(crow, now), name: 'Old Crow' })).toEqual({
     name: 'Old Crow',
     dateFirstSeen: '2023-11-02T21:15:00.000',
     dateLastSeen: '2024-03-05T00:00:00.000Z',
@@ -31,7 +36,7 @@ it('keeps dates as they were received when it sends them back', () => {
 it('parses profiles with only a name or with invalid dates', () => {
   expect(read({})).toMatchObject({ deerProfileId: 7, harvested: false, huntingProperty: '' })
   expect(read({ dateLastSeen: 'last fall' })?.dateLastSeen).toBeUndefined()
-  expect(readRecord(DeerProfile, { deerProfileId: 7 }, 'deer')).toBeUndefined()
+  expect(parseObjectWithSchema(DeerProfile, { deerProfileId: 7 }, 'deer')).toBeUndefined()
 })
 
 it('accepts numbers with a comma or period', () => {

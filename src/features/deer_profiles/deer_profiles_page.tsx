@@ -1,8 +1,8 @@
 import { Plus } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useInstance, useOnOpen, useRouter } from '../../kernel/page_context'
+import type { DependencyScope } from '../../kernel/dependency_injection'
+import { useInstance, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -17,7 +17,7 @@ import { DeerProfileUseCase } from './deer_profile_use_case'
 import { type DeerProfilePreviousScreen, deerProfileRoute, editDeerProfileRoute } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
-export function bindPageInstances(scope: Scope, previous: DeerProfilePreviousScreen): void {
+export function bindPageInstances(scope: DependencyScope, previous: DeerProfilePreviousScreen): void {
   scope.get(AnalyticsUseCase).track('deer_profiles', { 'Previous screen': previous })
 }
 
@@ -26,7 +26,7 @@ export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>
   const useCase = useInstance(DeerProfileUseCase)
   const router = useRouter()
   const profiles = useValue(useCase.profiles)
-  useOnOpen(() => void useCase.refresh())
+  useOnPageOpen(() => void useCase.refresh())
   const add = () => void router.push(editDeerProfileRoute, {})
   return (
     <PageFrame

@@ -1,4 +1,4 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
@@ -6,29 +6,29 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 export type DeerProfilePreviousScreen = 'Profile' | 'Home Screen' | 'VovaRiri'
 
 /** The list of the user's deer profiles. */
-export const deerProfilesRoute = route<DeerProfilePreviousScreen>(
+export const deerProfilesRoute = defineRoute<DeerProfilePreviousScreen>(
   '/deer_profiles',
   () => import('./deer_profiles_page'),
 )
 
-export const deerProfileRoute = route<{ readonly id: number; readonly name: string }>(
+export const deerProfileRoute = defineRoute<{ readonly id: number; readonly name: string }>(
   '/deer_profile',
   () => import('./deer_profile_page'),
 )
 
 /** Edits a profile, or creates one if there is none. The result is the ID of the saved profile. */
-export const editDeerProfileRoute = route<{ readonly profile?: DeerDetailedProfile }, number>(
+export const editDeerProfileRoute = defineRoute<{ readonly profile?: DeerDetailedProfile }, number>(
   '/add_deer_profile',
   () => import('./edit_deer_profile_page'),
 )
 
-export interface DeerProfileCropArgument {
+export interface DeerProfileCropArgs {
   readonly item: GalleryItemModel
   readonly onCropped: (picture: Blob) => void
 }
 
 /** Lets the user crop a deer's face from a photo. */
-export const deerProfileCropRoute = route<DeerProfileCropArgument>(
+export const deerProfileCropRoute = defineRoute<DeerProfileCropArgs>(
   '/deer_profile_crop',
   () => import('./deer_profile_crop_page'),
 )

@@ -8,10 +8,10 @@ import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context
 import type { PageProps } from '../../kernel/route'
 import { isShallowEqual } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { DeerDetailedProfile, editableProfileOf, modificationToJson } from '../../models/deer/deer_profile'
-import { type SightingTime, sightingNow, sightingOn } from '../../models/deer/sighting_time'
-import { Choices, userChoice } from '../../storage/choices'
-import { earliest, isAfter, latest, phoneToday } from '../../utils/periods'
+import { DeerDetailedProfile, deerProfileModificationToJson, editableProfileOf } from '../../models/deer/deer_profile'
+import { createSightingTimeFromDate, getCurrentSightingTime, type SightingTime } from '../../models/deer/sighting_time'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
+import { getEarlierDate, getLaterDate, isAfter, phoneToday } from '../../utils/periods'
 import { sameValue } from '../../utils/same_value'
 import { MultilineField } from '../../widgets/fields/multiline_field'
 import { TextField } from '../../widgets/fields/text_field'
@@ -35,7 +35,7 @@ import { formatNumberInput, isPartialNumber, parseNumberInput } from './number_i
 type Argument = { readonly profile?: DeerDetailedProfile }
 
 /** The form of a new profile that isn't saved yet. Stored, since the phone may close the app at any time. */
-const storedDraft = userChoice('new_deer', z.optional(z.record(z.string(), z.unknown())), undefined)
+const storedDraft = defineUserPreference('new_deer', z.optional(z.record(z.string(), z.unknown())), undefined)
 const readStoredDraft = (stored: object | undefined) =>
   DeerDetailedProfile.safeParse({ deerProfileId: 0, ...stored }).data
 
@@ -49,9 +49,9 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
-  const [initialData] = useState(() => editableProfileOf(profile, sightingNow()))
+  const [initialData] = useState(() => editableProfileOf(profile, getCurrentSightingTime()))
   // A new profile starts with the stored form. If another new profile is still being saved, the stored form belongs to
   // that profile, so this form starts empty.
   const [initialProfile] = useState(
@@ -66,8 +66,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const [isTouched, setIsTouched] = useState(false)
   const form = { data, age, score, avatar }
   const dataWithNumbers = { ...data, estimatedAge: parseNumberInput(age), estimatedScore: parseNumberInput(score) }
-  const serialized = JSON.stringify(modificationToJson(dataWithNumbers))
-  const hasChanges = serialized !== JSON.stringify(modificationToJson(initialData))
+  const serialized = JSON.stringify(deerProfileModificationToJson(dataWithNumbers))
+  const hasChanges = serialized !== JSON.stringify(deerProfileModificationToJson(initialData))
   useEffect(() => {
     if (profile || (!hasChanges && useCase.isCreating)) return
     choices.set(storedDraft, hasChanges ? JSON.parse(serialized) : undefined)
@@ -186,7 +186,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
             label={texts.dateFirstSeen}
             value={data.dateFirstSeen}
             first={oldestSighting}
-            last={earliest(last, today)}
+            last={getEarlierDate(last, today)}
             onChange={dateFirstSeen => change({ dateFirstSeen })}
           />
           <DateField
@@ -232,9 +232,9 @@ function DateField({ label, value, first, last, onChange }: DateFieldProps) {
   const pick = async () => {
     const day = value.wall.toPlainDate()
     const bounds = { first: isAfter(first, last) ? last : first, last }
-    const initialDate = latest(bounds.first, earliest(day, last))
+    const initialDate = getLaterDate(bounds.first, getEarlierDate(day, last))
     const picked = await showCustomDatePicker(feedback, { bounds, initialDate, headerHelpText: label })
-    if (picked) onChange(sightingOn(picked))
+    if (picked) onChange(createSightingTimeFromDate(picked))
   }
   return (
     <TextField

@@ -11,7 +11,7 @@ import {
   UpdateFirmwareButton,
 } from './card/feeder_buttons'
 import { feederCardTexts as texts } from './card/feeder_card_texts'
-import { FeederWeek } from './card/feeder_week'
+import { FeedingWeekCalendar } from './card/feeding_week_calendar'
 import { hasPlanner } from './card/has_planner'
 import { feederPlannerRoute } from './feeders_routes'
 
@@ -51,7 +51,7 @@ export const deviceCardParts: readonly DeviceCardPart[] = [
     // while they are expanded.
     isShown: (camera, { view, isOpen }) => isReady(camera) && (view === 'item' || isOpen),
     heightPx: textScale => weekPx * textScale + gapPx,
-    Content: FeederWeek,
+    Content: FeedingWeekCalendar,
   },
   {
     place: 'action',

@@ -1,14 +1,18 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useChangedEvents } from '../../domain/devices/use_changed_events'
-import { useCurrentDevice } from '../../domain/devices/use_device'
+import { useCurrentDeviceEvents } from '../../domain/devices/use_changed_events'
+import { useLatestDeviceRecord } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
-import { feedProperties } from '../../domain/feeders/feeder_analytics'
-import { feedingSecondsRange, lastFeedingSeconds, lastFeedingSpeed } from '../../domain/feeders/feeder_choices'
+import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
+import {
+  feedingSecondsRange,
+  lastChosenFeedingSeconds,
+  lastChosenFeedingSpeed,
+} from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useOnOpen } from '../../kernel/page_context'
+import { useInstance, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
-import { useChoice } from '../../storage/choices'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -16,9 +20,9 @@ import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { Button } from '../../widgets/touch/button'
-import { useReachableFeeder } from './calibration/use_reachable_feeder'
+import { useEnsureFeederConnection } from './calibration/use_ensure_feeder_connection'
 import styles from './feed_now_page.module.css'
-import type { FeederArgs } from './feeders_routes'
+import type { CommonFeederPageArgs } from './feeders_routes'
 import { feedersTexts as texts } from './feeders_texts'
 import { feedingSpeedTexts } from './feeding_speed_texts'
 
@@ -26,20 +30,21 @@ import { feedingSpeedTexts } from './feeding_speed_texts'
  * Lets the user start a feeding. The last duration and speed are preselected. The page closes at once, so `FeedNowBloc`
  * reports the result on whichever page is open then.
  */
-export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederArgs>) {
-  const feeder = useCurrentDevice(camera)
+export default function FeedNowPage({ argument: { camera }, close }: PageProps<CommonFeederPageArgs>) {
+  const feeder = useLatestDeviceRecord(camera)
   const bloc = useInstance(FeedNowBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const [seconds, setSeconds] = useChoice(lastFeedingSeconds(feeder.id))
-  const [speed, setSpeed] = useChoice(lastFeedingSpeed(feeder.id))
-  const isJammed = useChangedEvents(feeder.id).includes('feederMotorJam')
-  useReachableFeeder(feeder, 'feeding', close)
-  const track = (event: string, chosen = speed) => analytics.track(event, feedProperties(feeder, seconds, chosen))
-  useOnOpen(() => track('Feed Now'))
+  const [seconds, setSeconds] = useStoredPreference(lastChosenFeedingSeconds(feeder.id))
+  const [speed, setSpeed] = useStoredPreference(lastChosenFeedingSpeed(feeder.id))
+  const isJammed = useCurrentDeviceEvents(feeder.id).includes('feederMotorJam')
+  useEnsureFeederConnection(feeder, 'feeding', close)
+  const track = (event: string, chosen = speed) =>
+    analytics.track(event, getFeedNowAnalyticsProperties(feeder, seconds, chosen))
+  useOnPageOpen(() => track('Feed Now'))
 
   useBackEvent(() => {
-    const chosen = { ...feedProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
+    const chosen = { ...getFeedNowAnalyticsProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
     analytics.track('Feed Now_Duration', chosen)
   })
 

@@ -1,64 +1,76 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
 
-export interface FeederArgs {
+export interface CommonFeederPageArgs {
   readonly camera: AppCameraModel
 }
 
 /** Feeds at once, for a chosen duration and speed. */
-export const feedNowRoute = route<FeederArgs>('/feed_now_page', () => import('./feed_now_page'))
+export const feedNowRoute = defineRoute<CommonFeederPageArgs>('/feed_now_page', () => import('./feed_now_page'))
 
 /** Measures the feed after a refill. The result is true if the feeder has measured it. */
-export const fillHopperRoute = route<FeederArgs, boolean>(
+export const fillHopperRoute = defineRoute<CommonFeederPageArgs, boolean>(
   '/fill_hopper',
   () => import('./calibration/fill_hopper_page'),
 )
 
 /** What the user wants to do once the feeder is ready for requests. */
-export type FeederTask = 'feeding' | 'refill' | 'calibration'
+export type FeederConnectionPurpose = 'feeding' | 'refill' | 'calibration'
 
-export interface SyncArgs extends FeederArgs {
-  readonly purpose: FeederTask
+export interface FeederConnectingArgs extends CommonFeederPageArgs {
+  readonly purpose: FeederConnectionPurpose
 }
 
 /** Waits until a feeder accepts requests. The page's result is true once it does. */
-export const feederSyncRoute = route<SyncArgs, boolean>('/feeder_sync', () => import('./calibration/feeder_sync_page'))
+export const feederConnectingRoute = defineRoute<FeederConnectingArgs, boolean>(
+  '/feeder_sync',
+  () => import('./calibration/feeder_connecting_page'),
+)
 
-export interface CalibrationArgs extends FeederArgs {
+export interface CalibrationArgs extends CommonFeederPageArgs {
   /** Whether the feeder has been calibrated before. */
   readonly isRecalibration?: boolean
 }
 
-export const calibrationRoute = route<CalibrationArgs>('/calibration', () => import('./calibration/calibration_page'))
+export const calibrationRoute = defineRoute<CalibrationArgs>(
+  '/calibration',
+  () => import('./calibration/calibration_page'),
+)
 
 /** Shows how much a feeder has dispensed, and when its hopper will be empty. */
-export const feedUsageRoute = route<FeederArgs>('/feed_usage_page', () => import('./usage/feed_usage_page'))
+export const feedUsageRoute = defineRoute<CommonFeederPageArgs>(
+  '/feed_usage_page',
+  () => import('./usage/feed_usage_page'),
+)
 
-export const feederPlannerRoute = route<FeederArgs>(
+export const feederPlannerRoute = defineRoute<CommonFeederPageArgs>(
   '/feeder_planner/feeder_planner_program_page',
   () => import('./planner/planner_page'),
 )
 
-export interface ProgramArgs extends FeederArgs {
+export interface FeedingProgramArgs extends CommonFeederPageArgs {
   readonly program: FeederProgramModel
 }
 
-export const programRoute = route<ProgramArgs>('/feeder_planner/program_info', () => import('./planner/program_page'))
+export const feedingProgramRoute = defineRoute<FeedingProgramArgs>(
+  '/feeder_planner/program_info',
+  () => import('./planner/program_page'),
+)
 
-export const programNameRoute = route<FeederArgs>(
+export const feedingProgramNameRoute = defineRoute<CommonFeederPageArgs>(
   '/feeder_planner/feeder_create_name',
   () => import('./planner/program_name_page'),
 )
 
-export interface FeedingTimeArgs extends FeederArgs {
+export interface FeedingTimeArgs extends CommonFeederPageArgs {
   /** The feeding time to edit: the first one of a new program, an additional one, or an existing one. */
   readonly target:
     | { readonly newProgram: string }
     | { readonly program: FeederProgramModel; readonly slot?: FeederProgramTimeSlot }
 }
 
-export const feedingTimeRoute = route<FeedingTimeArgs>(
+export const feedingTimeRoute = defineRoute<FeedingTimeArgs>(
   '/feeder_planner/feeder_time',
   () => import('./planner/feeding_time_page'),
 )

@@ -14,7 +14,7 @@ interface PlacingListProps {
 }
 
 /** Lists cameras with their latest photo, which helps users to recognize them. */
-export function CamerasWithoutLocation({ cameras, onPick }: PlacingListProps) {
+export function CamerasWithoutLocationList({ cameras, onPick }: PlacingListProps) {
   return (
     <>
       <p className={`${styles.message} ${text.bodyLarge}`}>{texts.listMessage}</p>

@@ -20,7 +20,7 @@ type Values = readonly (number | undefined)[]
  * Returns the lowest and the highest value. Extends this range if necessary, so that it includes `low` and `high`.
  * Ignores missing values.
  */
-export function scaleOf(values: Values, { low, high }: Partial<Scale> = {}): Scale {
+export function getChartValueRange(values: Values, { low, high }: Partial<Scale> = {}): Scale {
   const [least = 0, most = 0] = extent(values, value => value)
   const scale = { low: Math.min(least, low ?? least), high: Math.max(most, high ?? most) }
   return scale.high > scale.low ? scale : { low: scale.low - 0.5, high: scale.high + 0.5 }

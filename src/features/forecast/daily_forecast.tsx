@@ -3,23 +3,29 @@ import { deviceTimeNow } from '../../domain/devices/device_clock'
 import { AppConfig } from '../../kernel/app_config'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { formatShortTimeOfDay, monthName } from '../../utils/date_formats'
-import { formatTexts, weekdayNames } from '../../utils/format_texts'
+import { dateAndMeasurementTexts, weekdayNames } from '../../utils/format_texts'
 import { withNonBreakingSpaces } from '../../utils/text'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
 import { Drop } from '../../widgets/icons/assets/vovariri'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../widgets/icons/assets/weather'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { Moonrise, Moonset } from '../../widgets/icons/media_and_sky_icons'
 import { formatOrDash, percentText, temperatureText } from '../../widgets/weather/weather_formats'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
 import styles from './daily_forecast.module.css'
-import { useTrackForecast } from './forecast_events'
-import { type ForecastDay, type ForecastHour, type ForecastTime, representativeHour, windFor } from './forecast_model'
+import { useForecastAnalyticsTracker } from './forecast_analytics'
+import {
+  type ForecastDay,
+  type ForecastHour,
+  type ForecastTimestamp,
+  getForecastHourShownForDay,
+  getWindShownForDay,
+} from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import { RatingPill } from './rating_pill'
 
@@ -30,7 +36,7 @@ interface DailyForecastProps {
 
 /** Shows up to three days side by side, starting with today. */
 export function DailyForecastView({ days, camera }: DailyForecastProps) {
-  const track = useTrackForecast()
+  const track = useForecastAnalyticsTracker()
   const currentPage = useRef(0)
   const today = deviceTimeNow(camera).toPlainDate()
   const trackPageChange = (row: HTMLElement) => {
@@ -47,7 +53,7 @@ export function DailyForecastView({ days, camera }: DailyForecastProps) {
       onScroll={({ currentTarget }) => trackPageChange(currentTarget)}
     >
       {days.map(day => (
-        <Day key={day.date.toString()} day={day} today={today} coming={representativeHour(day, days, today)} />
+        <Day key={day.date.toString()} day={day} today={today} coming={getForecastHourShownForDay(day, days, today)} />
       ))}
     </section>
   )
@@ -56,7 +62,7 @@ export function DailyForecastView({ days, camera }: DailyForecastProps) {
 /** Returns the title of a day, such as "Today (November 5)". */
 function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
   const name = date.equals(today)
-    ? formatTexts.today
+    ? dateAndMeasurementTexts.today
     : date.equals(today.add({ days: 1 }))
       ? texts.tomorrow
       : weekdayNames[date.dayOfWeek - 1]
@@ -81,7 +87,7 @@ const iconNames: Readonly<Record<string, string>> = {
 
 const isKnownSky = (icon: string): icon is keyof typeof texts.skies => icon in texts.skies
 
-function skyOf({ icon }: ForecastDay): { readonly drawing: IconShape; readonly words: string } | undefined {
+function skyOf({ icon }: ForecastDay): { readonly drawing: IconComponent; readonly words: string } | undefined {
   if (!icon) return undefined
   const name = isKnownSky(icon) ? icon : 'sunny'
   return { drawing: weatherIconOf(iconNames[name] ?? name) ?? Na, words: texts.skies[name] }
@@ -94,10 +100,10 @@ interface DayProps {
 }
 
 function Day({ day, today, coming }: DayProps) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
   const sky = skyOf(day)
-  const wind = windFor(day, coming, today)
+  const wind = getWindShownForDay(day, coming, today)
   const rain = [percentText(chanceOfRain), formatOrDash(new DistanceInchAndMmFormatter(unit), rainIn)]
   return (
     <article className={styles.day}>
@@ -165,10 +171,11 @@ function Day({ day, today, coming }: DayProps) {
   )
 }
 
-const clockText = (time: ForecastTime | undefined): string => (time ? formatShortTimeOfDay(time.wall) : texts.unknown)
+const clockText = (time: ForecastTimestamp | undefined): string =>
+  time ? formatShortTimeOfDay(time.wall) : texts.unknown
 
 interface FactProps {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly name: string
   readonly children: React.ReactNode
 }

@@ -8,14 +8,14 @@ import { monthName } from '../../utils/date_formats'
 import { DialogTextButton, GlassDialog } from '../../widgets/frames/dialog_frames'
 import { Icon } from '../../widgets/icons/icon'
 import { MonthAndDayPicker } from '../../widgets/pickers/wheel_date_pickers'
-import type { TrackForecast } from './forecast_events'
+import type { ForecastAnalyticsTracker } from './forecast_analytics'
 import { forecastTexts as texts } from './forecast_texts'
 
 interface Argument {
   /** The current peak date. Undefined if it isn't set. */
   readonly date: Temporal.PlainDate | undefined
   readonly today: Temporal.PlainDate
-  readonly track: TrackForecast
+  readonly track: ForecastAnalyticsTracker
 }
 
 /**

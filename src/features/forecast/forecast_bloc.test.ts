@@ -3,9 +3,9 @@ import { expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { Choices } from '../../storage/choices'
-import { settled } from '../../testing/settled'
-import { estrusDateOf, ForecastBloc } from './forecast_bloc'
+import type { PreferenceStore } from '../../storage/preference_store'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
+import { DeerMovementForecastBloc, getCameraEstrusDate } from './forecast_bloc'
 
 const camera = (id: string, fields: Partial<AppCameraModel> = {}) =>
   ({
@@ -30,10 +30,10 @@ function setUp(devices: readonly AppCameraModel[]) {
     )
   const change = (id: string, changed: () => Partial<AppCameraModel>) =>
     records.next(records.value.map(each => (each.id === id ? { ...each, ...changed() } : each)))
-  const bloc = new ForecastBloc(
+  const bloc = new DeerMovementForecastBloc(
     { send: vi.fn(send) as unknown as CloudProvider['send'] },
     { cameras: { records, change } } as unknown as LocalCamerasUseCase,
-    { of: () => chosen, set: (_: unknown, id: string) => chosen.next(id) } as unknown as Choices,
+    { of: () => chosen, set: (_: unknown, id: string) => chosen.next(id) } as unknown as PreferenceStore,
   )
   return { bloc, answers, records }
 }
@@ -61,9 +61,9 @@ it('shows the forecast of the last chosen camera if the responses arrive in the 
   bloc.choose(b)
   expect(answers.map(({ lat }) => lat)).toEqual([45, 46])
   answers[1]?.end(forecastWith('rain'))
-  await settled()
+  await waitForPendingPromises()
   answers[0]?.end(forecastWith('snow'))
-  await settled()
+  await waitForPendingPromises()
   expect(bloc.forecast.value.data?.[0]?.icon).toBe('rain')
 })
 
@@ -89,7 +89,7 @@ it('keeps the old peak date if the server refuses the new one, and reloads the f
 
 it('converts the peak date to the current year', () => {
   vi.useFakeTimers({ now: new Date('2026-06-01T12:00:00Z') })
-  expect(estrusDateOf(camera('a', { estrousDate: '02-29' }))?.toString()).toBe('2026-02-28')
-  expect(estrusDateOf(camera('a', { estrousDate: 'soon' }))).toBeUndefined()
+  expect(getCameraEstrusDate(camera('a', { estrousDate: '02-29' }))?.toString()).toBe('2026-02-28')
+  expect(getCameraEstrusDate(camera('a', { estrousDate: 'soon' }))).toBeUndefined()
   vi.useRealTimers()
 })

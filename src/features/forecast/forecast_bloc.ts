@@ -1,23 +1,30 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
+import { getDeerForecast, setEstrousDate } from '../../cloud/api_calls/forecast'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getDeerForecast, setEstrousDate } from '../../cloud/operations/forecast'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { deviceTimeNow, deviceTimeZone } from '../../domain/devices/device_clock'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { ageMs } from '../../kernel/clock'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
-import { failed, isShallowEqual, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  isShallowEqual,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { twoDigits } from '../../utils/date_formats'
 import { canHaveForecast } from './forecast_cameras'
 import { type ForecastDay, toForecast } from './forecast_model'
 
-const forecastCamera = userChoice('forecast_camera', z.string(), '')
+const forecastCamera = defineUserPreference('forecast_camera', z.string(), '')
 
 interface ForecastCameras {
   /** Cameras that can have a forecast. Undefined until the user's devices are loaded. */
@@ -29,14 +36,14 @@ interface ForecastCameras {
 const freshForMs = 30 * 60_000
 
 /** Loads the forecast of deer movement for the camera that the user has chosen last. */
-export class ForecastBloc {
-  static readonly provided = homeScoped(
-    get => new ForecastBloc(get(CloudProvider), get(LocalCamerasUseCase), get(Choices)),
+export class DeerMovementForecastBloc {
+  static readonly provided = provideInHomeScope(
+    get => new DeerMovementForecastBloc(get(CloudProvider), get(LocalCamerasUseCase), get(PreferenceStore)),
   )
 
   readonly #cameras = new BehaviorSubject<ForecastCameras>({ offered: undefined, selected: undefined })
   readonly cameras: ReadonlyValue<ForecastCameras> = this.#cameras
-  readonly #forecast = new BehaviorSubject<Loadable<readonly ForecastDay[]>>(loading())
+  readonly #forecast = new BehaviorSubject<Loadable<readonly ForecastDay[]>>(createLoadingState())
   readonly forecast: ReadonlyValue<Loadable<readonly ForecastDay[]>> = this.#forecast
   readonly #disposables = new Disposables()
   /** The latest request. The responses of earlier ones are ignored. */
@@ -47,7 +54,7 @@ export class ForecastBloc {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
   ) {
     const records = combineLatest([local.cameras.records.pipe(), choices.of(forecastCamera).pipe()])
     this.#disposables.add(
@@ -64,7 +71,7 @@ export class ForecastBloc {
     let previousId: string | undefined
     this.#disposables.add(
       parameters.subscribe(current => {
-        if (current?.id !== previousId) this.#forecast.next(loading())
+        if (current?.id !== previousId) this.#forecast.next(createLoadingState())
         previousId = current?.id
         this.#requestedAt = Number.NEGATIVE_INFINITY
         if (this.#isOpen) void this.reload()
@@ -89,15 +96,15 @@ export class ForecastBloc {
     this.#request = new AbortController()
     const { signal } = this.#request
     this.#requestedAt = Date.now()
-    this.#forecast.next(loading(this.#forecast.value))
+    this.#forecast.next(createLoadingState(this.#forecast.value))
     try {
       const days = await this.cloud.send(getDeerForecast(parametersOf(selected)), { signal })
-      if (!signal.aborted) this.#forecast.next(ready(toForecast(days, deviceTimeZone(selected))))
+      if (!signal.aborted) this.#forecast.next(createReadyState(toForecast(days, deviceTimeZone(selected))))
     } catch (error) {
       if (signal.aborted) return
       this.#requestedAt = Number.NEGATIVE_INFINITY
       AppLogger.w(`Vovariri: loading the forecast failed: ${error}`)
-      this.#forecast.next(failed(AppFailure.from(error), this.#forecast.value))
+      this.#forecast.next(createFailedState(AppFailure.from(error), this.#forecast.value))
     }
   }
 
@@ -106,7 +113,7 @@ export class ForecastBloc {
    * reloads automatically.
    */
   async saveEstrusDate(camera: AppCameraModel, { month, day }: Temporal.PlainDate): Promise<void> {
-    const previous = estrusDateOf(camera)
+    const previous = getCameraEstrusDate(camera)
     if (previous?.month === month && previous.day === day) return
     await this.cloud.send(setEstrousDate(camera.id, { month, day }))
     this.local.cameras.change(camera.id, () => ({ estrousDate: `${twoDigits(month)}-${twoDigits(day)}` }))
@@ -126,7 +133,7 @@ const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
  * Returns the date on which the rut (the deer's mating season) peaks in the current year. Undefined if it isn't set.
  * February 29 becomes February 28 if necessary.
  */
-export function estrusDateOf(camera: AppCameraModel): Temporal.PlainDate | undefined {
+export function getCameraEstrusDate(camera: AppCameraModel): Temporal.PlainDate | undefined {
   const [, month, day] = dayOfYear.exec(camera.estrousDate ?? '')?.map(Number) ?? []
   const isDay = month && day && month <= 12 && day <= 31
   return isDay ? Temporal.PlainDate.from({ year: deviceTimeNow(camera).year, month, day }) : undefined

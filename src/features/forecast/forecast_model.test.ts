@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest'
-import { getDeerForecast } from '../../cloud/operations/forecast'
-import { readRecord } from '../../models/json'
+import { getDeerForecast } from '../../cloud/api_calls/forecast'
+import { parseObjectWithSchema } from '../../models/json_schemas'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { axisOf, chartHeight, linePath, scaleOf } from './chart_lines'
+import { axisOf, chartHeight, getChartValueRange, linePath } from './chart_lines'
 import {
   currentRating,
-  nextDayIndex,
+  findUpcomingForecastDayIndex,
+  getForecastHourShownForDay,
+  getWindShownForDay,
   nextHourIndex,
   normalizedRating,
-  representativeHour,
   toForecast,
-  windFor,
   withoutPastDays,
 } from './forecast_model'
 
@@ -20,7 +20,7 @@ const read = (entity: object) => {
   const bounds = { practicalUpperBounds: 1, practicalLowerBounds: -1 }
   const whole = { latitude: 35, longitude: -93, retrievalDatetime: '2026-11-05T05:00:00Z', ...bounds, ...entity }
   const body = { viewCreatedAt: '2026-11-05T05:00:00Z', apiVersion: '1', entity: whole }
-  return responseSchema && readRecord(responseSchema, body, 'forecast')?.data
+  return responseSchema && parseObjectWithSchema(responseSchema, body, 'forecast')?.data
 }
 
 /** Returns a day with all its hours, from midnight to midnight. */
@@ -101,8 +101,8 @@ it('ignores past days and hours of an old forecast', () => {
   expect(withoutPastDays(today.add({ days: 3 }), days)).toBe(days)
 
   const late = Date.parse('2026-11-05T23:30:00-06:00')
-  expect(nextDayIndex(days, late)).toBe(2)
-  const hours = days.map(day => representativeHour(day, days, today, late)?.time.wall.toString())
+  expect(findUpcomingForecastDayIndex(days, late)).toBe(2)
+  const hours = days.map(day => getForecastHourShownForDay(day, days, today, late)?.time.wall.toString())
   expect(hours).toEqual(['2026-11-04T00:00:00', '2026-11-06T00:00:00', '2026-11-06T00:00:00'])
 })
 
@@ -115,13 +115,13 @@ it('returns the next hour’s wind for today, and the average wind for other day
   const coming = day?.hours[0] && { ...day.hours[0], windMph: 3, windDegrees: 180 }
   const today = Temporal.PlainDate.from('2026-11-05')
   const hourly = { mph: 3, dir: 'S' }
-  expect(day && windFor(day, coming, today)).toEqual(hourly)
-  expect(day && windFor(day, coming, today.subtract({ days: 1 }))).toEqual(avewind)
-  expect(bare && windFor(bare, coming, today)).toEqual(hourly)
+  expect(day && getWindShownForDay(day, coming, today)).toEqual(hourly)
+  expect(day && getWindShownForDay(day, coming, today.subtract({ days: 1 }))).toEqual(avewind)
+  expect(bare && getWindShownForDay(bare, coming, today)).toEqual(hourly)
 })
 
 it('leaves a gap for a missing value, which doesn’t affect the scale', () => {
-  const scale = scaleOf([29.8, undefined, 30.2, 30])
+  const scale = getChartValueRange([29.8, undefined, 30.2, 30])
   expect(scale).toEqual({ low: 29.8, high: 30.2 })
   expect(linePath([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
 })

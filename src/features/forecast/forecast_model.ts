@@ -1,4 +1,4 @@
-import type { DailyForecast, PredictionRating } from '../../cloud/operations/forecast'
+import type { DailyForecast, PredictionRating } from '../../cloud/api_calls/forecast'
 import type { MoonPhase } from '../../models/gallery/gallery_item_model'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
@@ -6,14 +6,14 @@ import { isAfter } from '../../utils/periods'
 
 // Forecasts, with all times in the camera's time zone instead of the phone's. All values except times may be missing.
 
-export interface ForecastTime {
+export interface ForecastTimestamp {
   readonly epochMs: number
   /** The same time in the camera's time zone. */
   readonly wall: Temporal.PlainDateTime
 }
 
 export interface ForecastHour {
-  readonly time: ForecastTime
+  readonly time: ForecastTimestamp
   /** How much deer movement the forecast service expects. */
   readonly rating: PredictionRating | undefined
   readonly isNight: boolean
@@ -51,10 +51,10 @@ export interface ForecastDay {
   readonly averageWind: Wind | undefined
   readonly moonPhase: MoonPhase | undefined
   /** Times of the sun and the moon. They can be undefined: some days have no moonrise or no moonset. */
-  readonly sunrise: ForecastTime | undefined
-  readonly sunset: ForecastTime | undefined
-  readonly moonrise: ForecastTime | undefined
-  readonly moonset: ForecastTime | undefined
+  readonly sunrise: ForecastTimestamp | undefined
+  readonly sunset: ForecastTimestamp | undefined
+  readonly moonrise: ForecastTimestamp | undefined
+  readonly moonset: ForecastTimestamp | undefined
   readonly hours: readonly ForecastHour[]
 }
 
@@ -114,7 +114,7 @@ function toDay(day: DailyForecast, zone: string): ForecastDay | undefined {
 }
 
 /** Parses a time. If the text has no time zone, the time is in the camera's time zone. */
-function readTime(text: string | undefined, zone: string): ForecastTime | undefined {
+function readTime(text: string | undefined, zone: string): ForecastTimestamp | undefined {
   if (!text) return undefined
   try {
     const at = timeZoneSuffix.test(text)
@@ -168,7 +168,7 @@ export function withoutPastDays(today: Temporal.PlainDate, days: readonly Foreca
 }
 
 /** Returns the index of the first day with an hour in the future. Late at night, that is tomorrow. */
-export function nextDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): number {
+export function findUpcomingForecastDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): number {
   return Math.max(
     0,
     days.findIndex(({ hours }) => hours.some(({ time }) => time.epochMs > nowMs)),
@@ -179,7 +179,11 @@ export function nextDayIndex(days: readonly ForecastDay[], nowMs = Date.now()): 
  * Returns the wind to show for a day. For today, this is the wind of the next hour. For other days, it's the average,
  * since their first hour is midnight.
  */
-export function windFor(day: ForecastDay, coming: ForecastHour | undefined, today: Temporal.PlainDate): Wind {
+export function getWindShownForDay(
+  day: ForecastDay,
+  coming: ForecastHour | undefined,
+  today: Temporal.PlainDate,
+): Wind {
   const { averageWind, date } = day
   if (averageWind?.mph !== undefined && !date.equals(today)) return averageWind
   const from = coming?.windDegrees
@@ -193,7 +197,7 @@ export function windFor(day: ForecastDay, coming: ForecastHour | undefined, toda
  * Returns the hour whose forecast is shown for a whole day. For today, this is the next hour. Late in the evening, the
  * next hour already belongs to tomorrow.
  */
-export function representativeHour(
+export function getForecastHourShownForDay(
   day: ForecastDay,
   days: readonly ForecastDay[],
   today: Temporal.PlainDate,

@@ -4,16 +4,16 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { deviceTimeNow } from '../../domain/devices/device_clock'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { buildSettings } from '../../kernel/settings'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { useClock } from '../../kernel/use_clock'
 import { useOnVisible } from '../../kernel/use_on_visible'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
-import { openLink } from '../../platform/links'
+import { openExternalUrl } from '../../platform/external_links'
 import text from '../../theme/text.module.css'
 import { DeerProfileBanner, useHasDeerProfiles } from '../../widgets/deer/deer_profile_banner'
 import { Menu, MenuItem, MenuTitle } from '../../widgets/frames/menu'
@@ -22,20 +22,20 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { deerProfilesRoute } from '../deer_profiles/deer_profiles_routes'
 import { DailyForecastView } from './daily_forecast'
 import { EstrusDateDialog } from './estrus_date_dialog'
-import { estrusDateOf, ForecastBloc } from './forecast_bloc'
-import { useTrackForecast } from './forecast_events'
+import { useForecastAnalyticsTracker } from './forecast_analytics'
+import { DeerMovementForecastBloc, getCameraEstrusDate } from './forecast_bloc'
 import { currentRating, type ForecastDay, withoutPastDays } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
 import { setLocationTexts } from './set_location_texts'
-import { useAskForLocations, useSetCameraLocation } from './use_set_camera_location'
+import { useOpenSetCameraLocationPage, usePromptForCameraLocations } from './use_set_camera_location'
 
 /**
  * Used instead of a camera while none has a location: without a time zone, `deviceTimeNow` returns the time in the
@@ -45,16 +45,16 @@ const phoneTime = { timezone: undefined }
 
 /** The forecast tab: predicts the movement of deer around one of the user's cameras. */
 export default function ForecastPage() {
-  const bloc = useInstance(ForecastBloc)
+  const bloc = useInstance(DeerMovementForecastBloc)
   const devices = useInstance(CamerasBloc)
   const { selected } = useValue(bloc.cameras)
   useOnVisible(() => {
     void devices.refreshIfStale()
     bloc.open()
   })
-  useAskForLocations()
+  usePromptForCameraLocations()
   // Renders the page again each hour, to update what counts as today and as the next hour.
-  useClock(() =>
+  useTimeDependentValue(() =>
     deviceTimeNow(selected ?? phoneTime)
       .toString()
       .slice(0, 13),
@@ -74,13 +74,13 @@ export default function ForecastPage() {
 }
 
 function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
-  const bloc = useInstance(ForecastBloc)
+  const bloc = useInstance(DeerMovementForecastBloc)
   const feedback = useInstance(Feedback)
-  const track = useTrackForecast()
+  const track = useForecastAnalyticsTracker()
   const change = async () => {
     track('Setting')
     const today = deviceTimeNow(camera).toPlainDate()
-    const date = await feedback.dialog(EstrusDateDialog, { date: estrusDateOf(camera), today, track })
+    const date = await feedback.dialog(EstrusDateDialog, { date: getCameraEstrusDate(camera), today, track })
     if (date) {
       await feedback.change(bloc.saveEstrusDate(camera, date), { done: texts.dateSaved, failed: texts.dateNotSaved })
     }
@@ -100,10 +100,10 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
  * movement there.
  */
 function CameraChoice() {
-  const bloc = useInstance(ForecastBloc)
+  const bloc = useInstance(DeerMovementForecastBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const track = useTrackForecast()
-  const place = useSetCameraLocation()
+  const track = useForecastAnalyticsTracker()
+  const place = useOpenSetCameraLocationPage()
   const { offered = [], selected } = useValue(bloc.cameras)
   const { data } = useValue(bloc.forecast)
   if (offered.length === 0) return null
@@ -160,9 +160,9 @@ function DeerEntry() {
 
 /** Shown instead of the forecast if no camera can have a forecast, or if no camera has a location yet. */
 function NothingToForecast() {
-  const { offered } = useValue(useInstance(ForecastBloc).cameras)
-  const place = useSetCameraLocation()
-  const track = useTrackForecast()
+  const { offered } = useValue(useInstance(DeerMovementForecastBloc).cameras)
+  const place = useOpenSetCameraLocationPage()
+  const track = useForecastAnalyticsTracker()
   if (!offered) return <RowsSkeleton />
   if (offered.length === 0) {
     return (
@@ -187,9 +187,9 @@ function NothingToForecast() {
 type Span = 'daily' | 'hourly'
 
 function Forecast({ camera }: { readonly camera: AppCameraModel }) {
-  const bloc = useInstance(ForecastBloc)
+  const bloc = useInstance(DeerMovementForecastBloc)
   const forecast = useValue(bloc.forecast)
-  const track = useTrackForecast()
+  const track = useForecastAnalyticsTracker()
   const [shown, setShown] = useState<Span>('daily')
   const today = deviceTimeNow(camera).toPlainDate()
   const choose = (span: Span) => {
@@ -210,7 +210,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   )
   const openProvider = () => {
     track('Powered By Vovariri')
-    openLink(buildSettings.forecastPageUrl)
+    openExternalUrl(buildTimeSettings.forecastPageUrl)
   }
   return (
     <>

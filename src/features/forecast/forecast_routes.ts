@@ -1,13 +1,13 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 /** The tab with the forecast of deer movement. */
-export const forecastRoute = route('/home/vovariri', () => import('./forecast_page'), {
+export const forecastRoute = defineRoute('/home/vovariri', () => import('./forecast_page'), {
   enter: 'none',
   shellPath: '/home',
 })
 
-export interface SetLocationArgument {
+export interface SetCameraLocationArgs {
   /** Cameras without a location. */
   readonly cameras: readonly AppCameraModel[]
   /** The first step: a welcome for new users, the reason why a location is needed, or the list of cameras. */
@@ -15,7 +15,7 @@ export interface SetLocationArgument {
 }
 
 /** Lets the user set the location of a camera. The result is that camera. */
-export const setCameraLocationRoute = route<SetLocationArgument, AppCameraModel>(
+export const setCameraLocationRoute = defineRoute<SetCameraLocationArgs, AppCameraModel>(
   '/home/vovariri_banner/',
   () => import('./set_camera_location_page'),
 )

@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import type { Get } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { settled } from '../../testing/settled'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import { homeTab } from './home_tab'
 
 const shared = { model: 608, isForeign: true, subscription: {}, isPlanKnown: true } as AppCameraModel
@@ -22,8 +22,8 @@ it.each([
     [AnalyticsUseCase, { track }],
     [LocalCamerasUseCase, { cameras: { records: { value } } }],
   ])
-  homeTab.open((key => instances.get(key)) as Get)
-  await settled()
+  homeTab.open((key => instances.get(key)) as GetInstance)
+  await waitForPendingPromises()
   expect([navigate.mock.calls.length, dialog.mock.calls.length]).toEqual(opens ? [1, 0] : [0, 1])
   expect(track.mock.calls).toEqual(opens ? [] : [['Vovariri_Active Camera Required_Ok']])
 })

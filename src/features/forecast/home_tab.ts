@@ -1,9 +1,9 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
-import type { Get } from '../../kernel/scope'
 import { defineTexts } from '../../kernel/texts'
 import type { HomeTab } from '../../widgets/frames/home_tab'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
@@ -28,7 +28,7 @@ export const homeTab: HomeTab = {
   },
 }
 
-async function tellWhatIsMissing(get: Get): Promise<void> {
+async function tellWhatIsMissing(get: GetInstance): Promise<void> {
   const answer = await get(Feedback).dialog(CameraRequiredDialog, undefined)
   get(AnalyticsUseCase).track(`Vovariri_Active Camera Required_${answer === 'read' ? 'Ok' : 'Back'}`)
 }

@@ -1,17 +1,17 @@
 import { Tabs } from '@base-ui/react/tabs'
 import { useMemo, useRef, useState } from 'react'
+import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import type { MeasurementUnit } from '../../models/view_choices'
 import { vibrateBriefly } from '../../platform/haptics'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { WindFormatter } from '../../utils/units'
-import { HourStrip, type StripHour } from '../../widgets/weather/hour_strip'
+import { HourStrip, type HourStripItem } from '../../widgets/weather/hour_strip'
 import { dayText, formatOrDash, hourText, temperatureText } from '../../widgets/weather/weather_formats'
-import { useTrackForecast } from './forecast_events'
-import { type ForecastDay, type ForecastHour, nextDayIndex, nextHourIndex } from './forecast_model'
+import { useForecastAnalyticsTracker } from './forecast_analytics'
+import { type ForecastDay, type ForecastHour, findUpcomingForecastDayIndex, nextHourIndex } from './forecast_model'
 import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './hourly_forecast.module.css'
@@ -30,9 +30,9 @@ const spans = { 1: texts.oneDay, 3: texts.threeDays } as const
 
 /** Shows the hours of one or three days. Starts at the next hour. */
 export function HourlyForecast({ days, today }: HourlyForecastProps) {
-  const track = useTrackForecast()
-  const [unit] = useChoice(measurementUnit)
-  const [first] = useState(() => nextDayIndex(days))
+  const track = useForecastAnalyticsTracker()
+  const [unit] = useStoredPreference(measurementUnit)
+  const [first] = useState(() => findUpcomingForecastDayIndex(days))
   const hoursOf = (span: Span) => (span === 1 ? days.slice(first, first + 1) : days).flatMap(day => day.hours)
   const [span, setSpan] = useState<Span>(1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: `hoursOf` depends only on these
@@ -82,7 +82,7 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
   )
 }
 
-function toStripHour(hour: ForecastHour, today: Temporal.PlainDate, unit: MeasurementUnit): StripHour {
+function toStripHour(hour: ForecastHour, today: Temporal.PlainDate, unit: MeasurementUnit): HourStripItem {
   const { time, rating, tempF, windMph, windDegrees } = hour
   const date = time.wall.toPlainDate()
   const clock = hourText(time.wall)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { rearCameraHeading } from './rear_camera_compass'
+import { calculatePhoneCameraHeading } from './rear_camera_compass'
 
 const held = (alpha: number | null, beta: number, gamma = 0) => ({ alpha, beta, gamma, absolute: true })
 
@@ -10,11 +10,11 @@ it.each([
   ['upright, turned on its side', held(180, 0, -90), 270],
   ['lying on its back, nearly', held(90, 10), 270],
 ])('calculates the direction of the rear camera: %s', (_, orientation, heading) => {
-  expect(rearCameraHeading(orientation)).toBeCloseTo(heading, 3)
+  expect(calculatePhoneCameraHeading(orientation)).toBeCloseTo(heading, 3)
 })
 
 it('returns undefined if the event has no absolute direction', () => {
-  expect(rearCameraHeading({ ...held(10, 90), absolute: false })).toBeUndefined()
-  expect(rearCameraHeading(held(null, 90))).toBeUndefined()
-  expect(rearCameraHeading({ ...held(10, 90), webkitCompassHeading: 12 })).toBe(12)
+  expect(calculatePhoneCameraHeading({ ...held(10, 90), absolute: false })).toBeUndefined()
+  expect(calculatePhoneCameraHeading(held(null, 90))).toBeUndefined()
+  expect(calculatePhoneCameraHeading({ ...held(10, 90), webkitCompassHeading: 12 })).toBe(12)
 })

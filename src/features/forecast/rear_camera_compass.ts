@@ -12,7 +12,7 @@ const radiansPerDegree = Math.PI / 180
  * Returns the direction of the phone's rear camera in degrees clockwise from north. The usual heading is that of the phone's
  * top edge, which is useless for a phone that is held upright.
  */
-export function rearCameraHeading({
+export function calculatePhoneCameraHeading({
   alpha,
   beta,
   gamma,
@@ -33,11 +33,11 @@ const timeoutMs = 1500
  * Measures the direction of the phone's rear camera. Undefined without a compass. Call this right after a tap: only then can
  * phones ask the user for permission.
  */
-export async function measureRearCameraHeading(): Promise<number | undefined> {
+export async function measurePhoneCameraHeading(): Promise<number | undefined> {
   if (!(await CompassSensor.requestPermission().catch(() => false))) return undefined
   const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation'
   const headings = fromEvent<DeviceOrientationEvent>(window, type).pipe(
-    map(rearCameraHeading),
+    map(calculatePhoneCameraHeading),
     // Skips the first events, which have no direction on many phones.
     filter(heading => heading !== undefined),
   )

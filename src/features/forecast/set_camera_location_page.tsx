@@ -9,23 +9,23 @@ import type { PageProps } from '../../kernel/route'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
-import { BarAction } from '../../widgets/frames/app_bar'
+import { AppBarButton } from '../../widgets/frames/app_bar'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { editLocationRoute, pickCameraRoute } from '../map/map_routes'
-import { AlignView } from './align_view'
 import {
-  createSetLocationTracker,
+  createCameraLocationEventTracker,
   cameraLocationEventNames as events,
-  trackLocationStepLeft,
-} from './camera_location_events'
-import { CamerasWithoutLocation } from './cameras_without_location'
-import type { SetLocationArgument } from './forecast_routes'
-import { measureRearCameraHeading } from './rear_camera_compass'
+  trackCameraLocationStepExit,
+} from './camera_location_analytics'
+import { CamerasWithoutLocationList } from './cameras_without_location'
+import type { SetCameraLocationArgs } from './forecast_routes'
+import { measurePhoneCameraHeading } from './rear_camera_compass'
 import { setLocationTexts as texts } from './set_location_texts'
+import { TrailCameraAlignmentView } from './trail_camera_alignment_view'
 
 type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
 type Step =
@@ -42,7 +42,7 @@ type Steps = readonly [Step, ...Step[]]
  * Flow for setting a camera's location and direction. The direction is measured with the phone's compass. Without a compass
  * or access to the phone's camera, the user sets it with the dial over the map instead.
  */
-export default function SetCameraLocationPage({ argument, close }: PageProps<SetLocationArgument, AppCameraModel>) {
+export default function SetCameraLocationPage({ argument, close }: PageProps<SetCameraLocationArgs, AppCameraModel>) {
   const { cameras, beginsWith } = argument
   const [first, ...others] = cameras
   const onlyCamera = others.length === 0 ? first : undefined
@@ -50,24 +50,24 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   const feedback = useInstance(Feedback)
   const local = useInstance(LocalCamerasUseCase)
   const router = useRouter()
-  const track = useMemo(() => createSetLocationTracker(analytics), [analytics])
+  const track = useMemo(() => createCameraLocationEventTracker(analytics), [analytics])
   const [steps, setSteps] = useState<Steps>([{ kind: beginsWith } as Step])
   const [step] = steps
   const go = (next: Step) => setSteps([next, ...steps])
 
   useLeaveGuard(() => {
     const [{ kind, camera }, previous, ...earlier] = steps
-    trackLocationStepLeft(track, kind, 'Back', camera)
+    trackCameraLocationStepExit(track, kind, 'Back', camera)
     if (previous) setSteps([previous, ...earlier])
     return !previous
   })
   /** The button that closes the whole flow. It isn't needed in the first step, where the back arrow does the same. */
   const closeButton = steps.length > 1 && (
-    <BarAction
+    <AppBarButton
       icon={X}
       label={commonTexts.actionClose}
       onTap={() => {
-        trackLocationStepLeft(track, step.kind, 'Cancel', step.camera)
+        trackCameraLocationStepExit(track, step.kind, 'Cancel', step.camera)
         close()
       }}
     />
@@ -94,7 +94,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   }
   const pick = async (camera: AppCameraModel) => {
     track(events.picked, camera)
-    const heading = await feedback.whileLoading(measureRearCameraHeading()).catch(() => undefined)
+    const heading = await feedback.whileLoading(measurePhoneCameraHeading()).catch(() => undefined)
     if (heading === undefined) await edit(camera, 0)
     else go({ kind: 'front', camera })
   }
@@ -161,7 +161,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
         actions={closeButton}
         bottom={!onlyCamera && <Button onClick={() => void pickOnMap()}>{texts.showMap}</Button>}
       >
-        <CamerasWithoutLocation cameras={cameras} onPick={camera => void pick(camera)} />
+        <CamerasWithoutLocationList cameras={cameras} onPick={camera => void pick(camera)} />
       </PageFrame>
     )
   }
@@ -171,7 +171,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   const stepsBefore = isInFront ? 1 : 2
   const measure = async () => {
     if (isInFront) track(events.measured, camera)
-    const heading = await feedback.whileLoading(measureRearCameraHeading()).catch(() => undefined)
+    const heading = await feedback.whileLoading(measurePhoneCameraHeading()).catch(() => undefined)
     if (heading === undefined) feedback.showMessage(texts.noCompass, { type: 'error', staticText: true })
     // A user in front of the camera points the phone at it, so the camera looks in the opposite direction.
     await edit(camera, stepsBefore, heading === undefined ? undefined : (heading + (isInFront ? 180 : 0)) % 360)
@@ -201,7 +201,11 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
         </>
       }
     >
-      <AlignView side={kind} hint={isInFront ? texts.alignFront : texts.alignBack} onRefused={skipToMap} />
+      <TrailCameraAlignmentView
+        side={kind}
+        hint={isInFront ? texts.alignFront : texts.alignBack}
+        onRefused={skipToMap}
+      />
     </PageFrame>
   )
 }

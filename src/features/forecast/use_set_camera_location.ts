@@ -4,24 +4,24 @@ import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
-import { Choices, userChoice } from '../../storage/choices'
-import { ForecastBloc } from './forecast_bloc'
-import { type SetLocationArgument, setCameraLocationRoute } from './forecast_routes'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
+import { DeerMovementForecastBloc } from './forecast_bloc'
+import { type SetCameraLocationArgs, setCameraLocationRoute } from './forecast_routes'
 
-const isWelcomed = userChoice('forecast_welcomed', z.boolean(), false)
+const isWelcomed = defineUserPreference('forecast_welcomed', z.boolean(), false)
 /** IDs of the cameras whose location the user has already been asked for. */
-const askedPlaces = userChoice('forecast_asked_places', z.array(z.string()), [])
+const askedPlaces = defineUserPreference('forecast_asked_places', z.array(z.string()), [])
 
 const needsLocation = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
 
-type BeginsWith = SetLocationArgument['beginsWith']
+type BeginsWith = SetCameraLocationArgs['beginsWith']
 
 /**
  * Returns a function that lets the user set the location of a camera, then shows its forecast. Without a camera, the user
  * chooses one.
  */
-export function useSetCameraLocation(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
-  const bloc = useInstance(ForecastBloc)
+export function useOpenSetCameraLocationPage(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
+  const bloc = useInstance(DeerMovementForecastBloc)
   const router = useRouter()
   return useCallback(
     async (beginsWith, camera) => {
@@ -40,10 +40,10 @@ export function useSetCameraLocation(): (beginsWith: BeginsWith, camera?: AppCam
  * Asks the user to set the location of their cameras: at the first visit of the forecast, and later once for each further
  * camera that has no location.
  */
-export function useAskForLocations(): void {
-  const { offered } = useValue(useInstance(ForecastBloc).cameras)
-  const choices = useInstance(Choices)
-  const place = useSetCameraLocation()
+export function usePromptForCameraLocations(): void {
+  const { offered } = useValue(useInstance(DeerMovementForecastBloc).cameras)
+  const choices = useInstance(PreferenceStore)
+  const place = useOpenSetCameraLocationPage()
   useEffect(() => {
     if (!offered || offered.length === 0) return
     const asked = choices.of(askedPlaces).value

@@ -1,7 +1,7 @@
 import { type CSSProperties, memo, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import type { MeasurementUnit } from '../../models/view_choices'
 import text from '../../theme/text.module.css'
 import { DistanceInchAndMmFormatter, PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
@@ -15,9 +15,9 @@ import {
   chartHeight,
   chartY,
   columnWidth,
+  getChartValueRange,
   hourCenterX,
   linePath,
-  scaleOf,
 } from './chart_lines'
 import type { ForecastHour } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
@@ -167,8 +167,11 @@ const TemperatureChart = memo(function TemperatureChart({ hours, unit }: Drawing
   const degrees = hours.map(({ tempF }) => tempF)
   const winds = hours.map(({ windMph }) => windMph)
   const usualHighs = hours.map(({ averageHighF }) => averageHighF)
-  const scale = axisOf(scaleOf([...degrees, ...usualHighs], { low: 0, high: 100 }), new TemperatureFormatter(unit))
-  const windScale = axisOf(scaleOf(winds, { low: 0, high: 30 }), new WindFormatter(unit))
+  const scale = axisOf(
+    getChartValueRange([...degrees, ...usualHighs], { low: 0, high: 100 }),
+    new TemperatureFormatter(unit),
+  )
+  const windScale = axisOf(getChartValueRange(winds, { low: 0, high: 30 }), new WindFormatter(unit))
   return (
     <Chart
       hours={hours}
@@ -196,7 +199,7 @@ const percent: Axis = {
 const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps) {
   const pressures = hours.map(({ pressureIn }) => pressureIn)
   const rain = hours.map(({ rainIn }) => rainIn)
-  const scale = axisOf(scaleOf(pressures), new PressureFormatter(unit, 2))
+  const scale = axisOf(getChartValueRange(pressures), new PressureFormatter(unit, 2))
   return (
     <Chart
       hours={hours}
@@ -211,7 +214,7 @@ const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps)
         fill={colors.clouds}
         fillOpacity="0.35"
       />
-      <path d={areaPath(rain, scaleOf(rain, { low: 0, high: 1 }))} fill={colors.rain} />
+      <path d={areaPath(rain, getChartValueRange(rain, { low: 0, high: 1 }))} fill={colors.rain} />
       <path d={linePath(pressures, scale)} stroke={colors.pressure} strokeWidth="2" />
     </Chart>
   )

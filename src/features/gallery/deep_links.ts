@@ -1,30 +1,30 @@
-import { findLinkedCamera } from '../../domain/devices/linked_camera'
-import { deepLink, hasOpenPageOrDialog, isOpenAppLink } from '../../domain/home/deep_link'
+import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
+import { deepLink, hasOpenPageOrDialog, isLinkThatOpensApp } from '../../domain/home/deep_link'
 import { NotificationPageOpener } from '../../domain/home/notification_page_opener'
-import { type PushLink, readPushLinkTo, trackPushOpening } from '../../domain/home/parse_push_link'
+import { createPushLinkParser, type PushLink, trackPushOpening } from '../../domain/home/parse_push_link'
 import { Router } from '../../kernel/router'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import { parseCameraLocal } from '../../utils/camera_time'
-import { galleryRoute, innerGalleryRoute } from './gallery_routes'
+import { cameraGalleryRoute, galleryRoute } from './gallery_routes'
 
 export const deepLinks = [
   deepLink({
-    find: url => (isOpenAppLink(url) && url.searchParams.get('id')) || undefined,
+    find: url => (isLinkThatOpensApp(url) && url.searchParams.get('id')) || undefined,
     async open(get, id) {
-      const camera = await findLinkedCamera(get, id)
+      const camera = await findCameraFromDeepLink(get, id)
       if (!camera) return
       // If the user is in the middle of something, open the gallery on top of it, so that nothing is lost.
-      if (hasOpenPageOrDialog(get)) get(NotificationPageOpener).show(innerGalleryRoute, { camera })
+      if (hasOpenPageOrDialog(get)) get(NotificationPageOpener).show(cameraGalleryRoute, { camera })
       else get(Router).navigate(galleryRoute, { camera })
     },
   }),
   deepLink({
-    find: readPushLinkTo('photos'),
+    find: createPushLinkParser('photos'),
     async open(get, link) {
       trackPushOpening(get, link)
-      const camera = await findLinkedCamera(get, link.deviceId)
+      const camera = await findCameraFromDeepLink(get, link.deviceId)
       if (camera)
-        get(NotificationPageOpener).show(innerGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
+        get(NotificationPageOpener).show(cameraGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
     },
   }),
 ]

@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { isNewMedia, type LastSeen } from '../../domain/gallery/gallery_new_media_use_case'
-import { isSelected, type SelectedMedia } from '../../domain/gallery/gallery_selection'
+import { isMediaSelected, type SelectedMedia } from '../../domain/gallery/gallery_selection'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
@@ -88,7 +88,7 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
               index={firstIndex + at}
               mode={mode}
               isNew={lastSeen !== undefined && isNewMedia(item, lastSeen)}
-              isChosen={chosen && isSelected(chosen, item)}
+              isChosen={chosen && isMediaSelected(chosen, item)}
               onOpen={onOpen}
               onFavorite={onFavorite}
               onExpired={onExpired}

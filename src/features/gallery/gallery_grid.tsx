@@ -11,13 +11,13 @@ import {
   useState,
 } from 'react'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import type { ImageLists } from '../../domain/gallery/gallery_list'
+import type { ImageLists } from '../../domain/gallery/gallery_media_store'
 import type { SelectedMedia } from '../../domain/gallery/gallery_selection'
 import { useValue } from '../../kernel/state'
-import { useClock } from '../../kernel/use_clock'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { useChoice } from '../../storage/choices'
-import { isGroupedByDay } from '../../storage/view_choices'
+import { isGroupedByDay } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import { textScale } from '../../theme/text_scale'
 import { phoneToday } from '../../utils/periods'
 import { sameValue } from '../../utils/same_value'
@@ -25,10 +25,10 @@ import { GalleryDay } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
   dayHeadingWidthPx,
+  findGalleryItemAtScrollPosition,
   type GridLayout,
-  itemAtHeight,
+  getNextGridRangeToRender,
   layOutGrid,
-  nextRenderedRange,
   rowTopOfItem,
   tileGapPx,
   tilesWithin,
@@ -37,13 +37,13 @@ import {
 import type { GalleryViewMode } from './tile_sizes'
 
 /** The list that the grid shows: a gallery or the trash. */
-export type GridSource = Pick<
+export type GalleryGridMediaList = Pick<
   GalleryBloc,
   'paging' | 'total' | 'scrollToTopRequests' | 'loadMore' | 'renewAddresses' | 'scrollPosition' | 'revealedGuid'
 >
 
 interface GalleryGridProps {
-  readonly gallery: GridSource
+  readonly gallery: GalleryGridMediaList
   readonly lists: ImageLists
   readonly mode: GalleryViewMode
   /** The grid sets this ref to its scrolling element. */
@@ -73,8 +73,8 @@ const maxFramesAhead = 90
 export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx, nameWidthPx } = useContentSize(scroller)
-  const [isByDay] = useChoice(isGroupedByDay)
-  const today = useClock(phoneToday)
+  const [isByDay] = useStoredPreference(isGroupedByDay)
+  const today = useTimeDependentValue(phoneToday)
   const layout = useMemo(
     () => layOutGrid(lists, mode, widthPx, isByDay, nameWidthPx),
     [lists, mode, widthPx, isByDay, nameWidthPx],
@@ -174,7 +174,7 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
     const visible = { fromPx: topPx, toPx: topPx + heightPx + rowPx }
     const wanted = { fromPx: Math.max(0, visible.fromPx - tilesAheadPx), toPx: visible.toPx + tilesAheadPx }
     const current = latest.current
-    const drawn = nextRenderedRange(
+    const drawn = getNextGridRangeToRender(
       current.rowPx === rowPx ? current.drawn : nothingDrawn,
       visible,
       wanted,
@@ -202,9 +202,10 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
   return { ...view, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
 }
 
-function savePlace(gallery: GridSource, layout: GridLayout, scrollTopPx: number): void {
+function savePlace(gallery: GalleryGridMediaList, layout: GridLayout, scrollTopPx: number): void {
   // At the very top, don't save a position. So the grid stays at the top when new media arrive.
-  const first = scrollTopPx > layout.headerPx ? itemAtHeight(layout, scrollTopPx + layout.headerPx) : undefined
+  const first =
+    scrollTopPx > layout.headerPx ? findGalleryItemAtScrollPosition(layout, scrollTopPx + layout.headerPx) : undefined
   gallery.scrollPosition = first && { guid: first.item.imageGuid, rowTopPx: first.rowTopPx, scrollTopPx }
 }
 
@@ -216,7 +217,7 @@ const userScrollEvents = ['pointerdown', 'wheel', 'keydown'] as const
  * position when items are added or removed above.
  */
 function useScrollPosition(
-  gallery: GridSource,
+  gallery: GalleryGridMediaList,
   layout: GridLayout,
   scroller: RefObject<HTMLElement | null>,
   isMeasured: boolean,
@@ -247,7 +248,8 @@ function useScrollPosition(
     }
     const { scrollPosition } = gallery
     const isMoved =
-      scrollPosition && itemAtHeight(layout, scrollPosition.rowTopPx)?.item.imageGuid !== scrollPosition.guid
+      scrollPosition &&
+      findGalleryItemAtScrollPosition(layout, scrollPosition.rowTopPx)?.item.imageGuid !== scrollPosition.guid
     if (scrollPosition && (isMoved || shownRowPx.current !== layout.rowPx)) {
       const rowTopPx = rowTopOfItem(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
       const isOtherSize = shownRowPx.current !== undefined && shownRowPx.current !== layout.rowPx

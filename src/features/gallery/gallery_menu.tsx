@@ -6,16 +6,16 @@ import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { IconButton } from '../../widgets/touch/button'
 import { trashRoute } from './gallery_routes'
 import { galleryTexts as texts } from './gallery_texts'
-import { SelectButton, useCanSelect } from './selection_bar'
+import { StartPhotoSelectionButton, useCanSelectPhotos } from './selection_bar'
 
 /**
  * The gallery's menu, with "select" and the trash. If the trash is disabled (feature flag), shows a "select" button instead.
  */
 export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
   const router = useRouter()
-  const canSelect = useCanSelect(gallery)
+  const canSelect = useCanSelectPhotos(gallery)
   const hasTrash = useFlag('deletedMedia')
-  if (!hasTrash) return <SelectButton gallery={gallery} />
+  if (!hasTrash) return <StartPhotoSelectionButton gallery={gallery} />
   return (
     <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.more} data-testid="gallery_page_menu" />}>
       {canSelect && <MenuItem label={texts.select} onChoose={() => gallery.selection.begin()} />}

@@ -1,19 +1,19 @@
 import { use, useCallback } from 'react'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { PageContext, useInstance, useRouter } from '../../kernel/page_context'
+import { CurrentPageContext, useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
-import type { GalleryPickerArgument } from './gallery_routes'
+import type { GalleryPickerArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
 
-export function bindPageInstances(scope: Scope): void {
+export function bindPageInstances(scope: DependencyScope): void {
   scope.bind(
     FilterBloc,
     FilterBloc.of(() => initialFilter),
@@ -22,10 +22,10 @@ export function bindPageInstances(scope: Scope): void {
 }
 
 /** Lets the user choose one photo for the page that opened it. */
-export default function GalleryPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgument, 'picked'>) {
+export default function GalleryPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgs, 'picked'>) {
   const feedback = useInstance(Feedback)
   const router = useRouter()
-  const page = use(PageContext)
+  const page = use(CurrentPageContext)
   useBackEvent('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {

@@ -1,30 +1,30 @@
-import { route } from '../../kernel/route'
-import type { FilterCamera, FilterModel } from '../../models/gallery/filter_model'
+import { defineRoute } from '../../kernel/route'
+import type { CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
 /**
  * The gallery tab, with the photos and videos of all cameras. If there is an argument, the gallery first shows only the
  * photos and videos of this camera.
  */
-export interface GalleryArgument {
-  readonly camera: FilterCamera
+export interface GalleryPageArgs {
+  readonly camera: CameraInGalleryFilter
 }
 
-export const galleryRoute = route<GalleryArgument | undefined>('/home/gallery/', () => import('./gallery_page'), {
+export const galleryRoute = defineRoute<GalleryPageArgs | undefined>('/home/gallery/', () => import('./gallery_page'), {
   enter: 'none',
   shellPath: '/home',
 })
 
 /** The trash: recently deleted media, to be restored or deleted permanently. */
-export interface TrashArgument {
+export interface TrashPageArgs {
   readonly from: 'gallery' | 'account'
 }
 
-export const trashRoute = route<TrashArgument>('/home/trash-media', () => import('./trash_page'))
+export const trashRoute = defineRoute<TrashPageArgs>('/home/trash-media', () => import('./trash_page'))
 
 /** The gallery of one camera, opened from its device card. It has its own list. */
-export interface InnerGalleryArgument {
-  readonly camera: FilterCamera
+export interface CameraGalleryPageArgs {
+  readonly camera: CameraInGalleryFilter
   /**
    * The filter to apply when the gallery opens. For example, the map passes the filter by which it has counted the
    * photos, so that the gallery shows the same ones. Without a filter, all photos are shown.
@@ -36,18 +36,18 @@ export interface InnerGalleryArgument {
   readonly isPushed?: boolean
 }
 
-export const innerGalleryRoute = route<InnerGalleryArgument>(
+export const cameraGalleryRoute = defineRoute<CameraGalleryPageArgs>(
   '/home/inner_gallery/',
-  () => import('./inner_gallery_page'),
+  () => import('./camera_gallery_page'),
 )
 
-export interface GalleryPickerArgument {
+export interface GalleryPickerArgs {
   /** Called with the item that the user has tapped. Call `done` to close the gallery if the item is accepted. */
   readonly onPick: (item: GalleryItemModel, done: () => void) => void
 }
 
 /** Lets the user choose a photo, for example as an avatar. It has its own list and filter. */
-export const galleryPickerRoute = route<GalleryPickerArgument, 'picked'>(
+export const galleryPickerRoute = defineRoute<GalleryPickerArgs, 'picked'>(
   '/gallery_picker/',
   () => import('./gallery_picker_page'),
 )

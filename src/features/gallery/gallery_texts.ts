@@ -1,13 +1,13 @@
 import { defineTexts } from '../../kernel/texts'
 import { groupThousands } from '../../utils/text'
-import { cameraNames, describeMedia } from './bulk_texts'
+import { formatPhotoAndVideoCount, formatSharedCameraNames } from './bulk_texts'
 
 export const galleryTexts = defineTexts({
   galleryNewMediaAvailable: 'New photos are here',
   galleryTapToRefresh: 'Tap “Gallery” again to see them.',
 
   gallery: 'Gallery',
-  mediaCount: (count: number, videos?: number) => describeMedia({ count, videos }),
+  mediaCount: (count: number, videos?: number) => formatPhotoAndVideoCount({ count, videos }),
   sizes: { small: 'Small photos', medium: 'Medium photos', large: 'Large photos' },
   sizeChoice: 'Size of the photos',
 
@@ -24,7 +24,7 @@ export const galleryTexts = defineTexts({
   taggingNeedsFewer: 'Not all of these photos are loaded yet. Select fewer to tag them.',
   taggingLimit: (most: number) => `You can tag up to ${most} photos at once.`,
   taggingNotAllowed: (cameras: readonly string[]) =>
-    `Photos from ${cameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
+    `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
   tagsAdded: (count: number) =>
     count === 1 ? '1 photo has new tags.' : `${groupThousands(count)} photos have new tags.`,
   addTagsError: 'The tags weren’t saved',

@@ -5,12 +5,12 @@ import { testAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { displayUrls, hasHqImage, isHqShown, isSeries, isVideo, previewUrls } from '../../models/gallery/media_url'
+import { displayUrls, hasHqImage, isHqShown, isPhotoSeries, isVideo, previewUrls } from '../../models/gallery/media_url'
 import { isPanoramic, segmentOffsetForZone } from '../../models/gallery/panorama'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_tile.module.css'
@@ -117,7 +117,7 @@ function Marks({ item, hasHeart }: { item: GalleryItemModel; hasHeart: boolean }
 interface MarkProps {
   readonly name: string
   readonly label?: string
-  readonly icon?: IconShape
+  readonly icon?: IconComponent
   readonly isFilled?: boolean
 }
 
@@ -141,7 +141,7 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
 function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): string {
   const captureTime = parseCameraLocal(item.createdDateTime)
   const still = isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
-  const kind = isFilm ? galleryTexts.video : isSeries(item) ? galleryTexts.videoPreview : still
+  const kind = isFilm ? galleryTexts.video : isPhotoSeries(item) ? galleryTexts.videoPreview : still
   const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
   const words = [kind, item.device?.name ?? item.deviceName, captureTime && formatCaptureTime(captureTime), ...marks]
   return words.filter(Boolean).join(', ')

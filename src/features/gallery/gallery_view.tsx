@@ -7,19 +7,19 @@ import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
-import { useInstance, useOnOpen, useRouter } from '../../kernel/page_context'
+import { useInstance, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useOnVisible } from '../../kernel/use_on_visible'
-import { type FilterCamera, initialFilter } from '../../models/gallery/filter_model'
+import { type CameraInGalleryFilter, initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
-import { useChoice } from '../../storage/choices'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { SkipListButton } from '../../widgets/frames/skip_list_button'
-import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
+import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
@@ -35,7 +35,7 @@ import { SelectionBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { type GalleryViewMode, galleryTileSize } from './tile_sizes'
 import { useLongPress } from './use_long_press'
-import { useSeenPhotos } from './use_seen_photos'
+import { useMarkNewPhotosAsSeen } from './use_mark_new_photos_as_seen'
 
 const retryEveryMs = 30_000
 
@@ -51,7 +51,7 @@ interface GalleryViewProps {
   readonly isName?: boolean
   readonly hasBack: boolean
   /** Filters the gallery by this camera when it opens. */
-  readonly camera?: FilterCamera | undefined
+  readonly camera?: CameraInGalleryFilter | undefined
   /** Shows large tiles at first, because the user has tapped a large photo. */
   readonly beginsLarge?: boolean | undefined
   /**
@@ -70,7 +70,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
   // Filter by the camera only when the page opens. Afterwards, the user's own filter stays.
-  useOnOpen(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
+  useOnPageOpen(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
   useOnVisible(() => gallery.open())
   useEffect(() => {
     // Limit how often the gallery reloads, since a poor connection may come and go many times.
@@ -82,7 +82,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
     const subscription = isBackOnline.subscribe(() => gallery.open())
     return () => subscription.unsubscribe()
   }, [gallery, connectivity])
-  useSeenPhotos(gallery)
+  useMarkNewPhotosAsSeen(gallery)
   return (
     <main className={styles.page}>
       {isChoosing ? (
@@ -114,7 +114,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
 /** The tile size. The user's choice is saved for all galleries. */
 function useTileSize(beginsLarge = false) {
   const analytics = useInstance(AnalyticsUseCase)
-  const [savedSize, saveSize] = useChoice(galleryTileSize)
+  const [savedSize, saveSize] = useStoredPreference(galleryTileSize)
   const [isLarge, setIsLarge] = useState(beginsLarge)
   const choose = (size: GalleryViewMode) => {
     setIsLarge(false)

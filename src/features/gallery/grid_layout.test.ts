@@ -1,6 +1,12 @@
 import { expect, it } from 'vitest'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { itemAtHeight, layOutGrid, nextRenderedRange, rowTopOfItem, tilesWithin } from './grid_layout'
+import {
+  findGalleryItemAtScrollPosition,
+  getNextGridRangeToRender,
+  layOutGrid,
+  rowTopOfItem,
+  tilesWithin,
+} from './grid_layout'
 
 const day = (date: string, count: number) => ({
   date: Temporal.PlainDate.from(date),
@@ -17,7 +23,7 @@ it('finds the item at a position, and the position of an item', () => {
     [112, '2024-05-02/3', 112],
     [257, '2024-05-01/0', 296],
   ] as const) {
-    expect(itemAtHeight(layout, heightPx)).toMatchObject({ item: { imageGuid: guid }, rowTopPx })
+    expect(findGalleryItemAtScrollPosition(layout, heightPx)).toMatchObject({ item: { imageGuid: guid }, rowTopPx })
   }
   expect(rowTopOfItem(layout, '2024-05-02/6')).toBe(184)
   expect(rowTopOfItem(layout, 'gone')).toBeUndefined()
@@ -43,7 +49,7 @@ it('puts short days next to each other if they fit into a row', () => {
     [5 + 72 / rowPx, 0, 3],
   ])
   expect(rowTopOfItem(shared, '2024-05-18/0')).toBe(40)
-  expect(itemAtHeight(shared, 2 * rowPx)?.item.imageGuid).toBe('2024-05-16/0')
+  expect(findGalleryItemAtScrollPosition(shared, 2 * rowPx)?.item.imageGuid).toBe('2024-05-16/0')
 })
 
 it('starts a new row for each day if its heading is wider than a photo', () => {
@@ -102,7 +108,7 @@ it('renders in small steps, starting with the visible rows', () => {
   ]) {
     let drawn = start
     for (let step = 0; step < 20; step++) {
-      const next = nextRenderedRange(drawn, seen, wanted, 220)
+      const next = getNextGridRangeToRender(drawn, seen, wanted, 220)
       const kept = Math.max(0, Math.min(drawn.toPx, next.toPx) - Math.max(drawn.fromPx, next.fromPx))
       expect(next.toPx - next.fromPx - kept).toBeLessThanOrEqual(220)
       const isBeyond = next.fromPx < Math.min(drawn.fromPx, seen.fromPx) || next.toPx > Math.max(drawn.toPx, seen.toPx)

@@ -118,7 +118,7 @@ export function tilesWithin(
 }
 
 /** The first item of the row at this position, and the top of the row. */
-export function itemAtHeight(
+export function findGalleryItemAtScrollPosition(
   layout: GridLayout,
   heightPx: number,
 ): { item: GalleryItemModel; rowTopPx: number } | undefined {
@@ -149,7 +149,7 @@ export interface VerticalRange {
  * The part of the grid to render next. It grows from the rendered part to the wanted one, `mostPx` at a time, so that no
  * step takes long. Visible rows come first. If the user has jumped elsewhere, it starts again at the top of the screen.
  */
-export function nextRenderedRange(
+export function getNextGridRangeToRender(
   drawn: VerticalRange,
   visible: VerticalRange,
   wanted: VerticalRange,

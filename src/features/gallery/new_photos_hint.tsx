@@ -1,16 +1,16 @@
 import { type RefObject, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
-import { BreadCrumbProvider, type EventsByDevice } from '../../domain/devices/bread_crumb_provider'
+import { BreadCrumbProvider, type DeviceStatusEventsById } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
-import { phoneWideChoice, useChoice } from '../../storage/choices'
+import { definePhonePreference, useStoredPreference } from '../../storage/preference_store'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { galleryTexts as texts } from './gallery_texts'
 
-export const hasNewPhotos = (events: EventsByDevice): boolean =>
+export const hasNewPhotos = (events: DeviceStatusEventsById): boolean =>
   [...events.values()].some(active => active.includes('newPhotos'))
 
-const isHintShown = phoneWideChoice('is_coach_mark_shown', z.boolean(), false)
+const isHintShown = definePhonePreference('is_coach_mark_shown', z.boolean(), false)
 
 /**
  * Explains once that a tap on the open gallery tab leads to new photos. Appears when photos arrive while the user has
@@ -19,7 +19,7 @@ const isHintShown = phoneWideChoice('is_coach_mark_shown', z.boolean(), false)
 export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
   const crumbs = useInstance(BreadCrumbProvider)
   const gallery = useInstance(GalleryBloc)
-  const [isShown, setIsShown] = useChoice(isHintShown)
+  const [isShown, setIsShown] = useStoredPreference(isHintShown)
   const [isDue, setIsDue] = useState(false)
   useEffect(() => {
     if (isShown) return

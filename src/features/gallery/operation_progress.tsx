@@ -3,7 +3,7 @@ import type { BatchOperation } from '../../domain/gallery/batch_operation'
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import { useValue } from '../../kernel/state'
-import { withTimeLimit } from '../../utils/with_time_limit'
+import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { bulkTexts as texts } from './bulk_texts'
 import styles from './operation_progress.module.css'
@@ -48,7 +48,7 @@ export async function showOperationProgress(
     () => undefined,
     error => AppFailure.from(error),
   )
-  const isShort = await withTimeLimit(
+  const isShort = await waitForResultOrTimeout(
     ended.then(() => true),
     progressDelayMs,
   )

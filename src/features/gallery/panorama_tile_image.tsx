@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
-import { useChoice } from '../../storage/choices'
-import { galleryMode } from '../../storage/view_choices'
+import { galleryMode } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
-import { slideshowRounds, useSlideshow } from '../../widgets/states/use_slideshow'
+import { slideshowRepeatCount, useSlideshow } from '../../widgets/states/use_slideshow'
 import styles from './panorama_tile_image.module.css'
-import { positionInStrip } from './panorama_tile_strip'
+import { getPanoramaPartPosition } from './panorama_tile_strip'
 
 interface PanoramaPictureProps {
   readonly count: number
@@ -15,7 +15,7 @@ interface PanoramaPictureProps {
 
 /** A panorama in the grid. Its parts appear one after the other, with the animation that the user has chosen. */
 export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
-  const [mode] = useChoice(galleryMode)
+  const [mode] = useStoredPreference(galleryMode)
   const hasSetting = useFlag('gallery360Animation')
   if (!hasSetting || mode === 'instant') return <AnimatedImageWidget count={count} image={image} />
   return mode === 'triggeredzone' ? image(0) : <Strip count={count} image={image} mode={mode} />
@@ -25,14 +25,14 @@ export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
  * Moves the parts of the panorama through the tile, side by side. They move continuously or with a pause at each part.
  */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
-  const step = Math.floor(useSlideshow(count, 2 * slideshowRounds * count) / 2)
+  const step = Math.floor(useSlideshow(count, 2 * slideshowRepeatCount * count) / 2)
   // Repeat the parts if there are only a few: during a transition, the two previous ones may still be visible.
   const length = count < 4 ? 2 * count : count
   return (
     <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>
       {Array.from({ length: Math.min(length, step + 2) }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a part is identified by its position
-        <div key={index} style={{ left: `${positionInStrip(index, step, length) * 100}%` }}>
+        <div key={index} style={{ left: `${getPanoramaPartPosition(index, step, length) * 100}%` }}>
           {image(index % count)}
         </div>
       ))}

@@ -15,15 +15,15 @@ import { useAddTags } from './use_tag_selected_photos'
  * Whether the user can select photos. False if loading has failed and only cached photos are shown, since these can't
  * be changed.
  */
-export const useCanSelect = (gallery: GalleryBloc): boolean =>
+export const useCanSelectPhotos = (gallery: GalleryBloc): boolean =>
   useValue(
     gallery.imageLists,
     ({ status, data }) => Boolean(data?.items.length) && (status === 'loading' || data?.source === 'cloud'),
   )
 
 /** A button that starts selection mode, for users who don't know that a long press on a photo does the same. */
-export function SelectButton({ gallery }: { readonly gallery: GalleryBloc }) {
-  const canBegin = useCanSelect(gallery)
+export function StartPhotoSelectionButton({ gallery }: { readonly gallery: GalleryBloc }) {
+  const canBegin = useCanSelectPhotos(gallery)
   return (
     <IconButton
       icon={SquareCheckBig}

@@ -1,11 +1,11 @@
 import { Grid3x3, LayoutGrid, RectangleHorizontal } from 'lucide-react'
 import { testAttributes } from '../../kernel/test_attributes'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './tile_size_toggle.module.css'
 import { type GalleryViewMode, galleryViewModes } from './tile_sizes'
 
-const buttons: Readonly<Record<GalleryViewMode, { readonly icon: IconShape; readonly label: string }>> = {
+const buttons: Readonly<Record<GalleryViewMode, { readonly icon: IconComponent; readonly label: string }>> = {
   small: { icon: Grid3x3, label: 'gallery_page_grid' },
   medium: { icon: LayoutGrid, label: 'gallery_page_grid_big' },
   large: { icon: RectangleHorizontal, label: 'gallery_page_tiles' },

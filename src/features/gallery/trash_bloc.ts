@@ -1,25 +1,25 @@
 import { BehaviorSubject, NEVER } from 'rxjs'
+import type { ApiCall } from '../../cloud/api_call'
+import { type ImageIdModel, restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
-import { type ImageIdModel, restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/operations/gallery'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import type { BatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
-import { GalleryList } from '../../domain/gallery/gallery_list'
+import { GalleryMediaStore } from '../../domain/gallery/gallery_media_store'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
 import { groupByDate } from '../../domain/gallery/items_by_date'
 import { ageMs } from '../../kernel/clock'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { Get } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import type { GridSource } from './gallery_grid'
+import type { GalleryGridMediaList } from './gallery_grid'
 
 const pageSize = 50
 /**
@@ -31,8 +31,8 @@ const endOfTime = '9999-12-31T00:00:00Z'
 type TrashAction = 'restore' | 'remove'
 
 interface TrashCalls {
-  readonly some: (images: readonly ImageIdModel[]) => Operation<void>
-  readonly allBut: (exceptGuids: readonly string[] | null) => Operation<void>
+  readonly some: (images: readonly ImageIdModel[]) => ApiCall<void>
+  readonly allBut: (exceptGuids: readonly string[] | null) => ApiCall<void>
 }
 
 const operations: Readonly<Record<TrashAction, TrashCalls>> = {
@@ -41,8 +41,8 @@ const operations: Readonly<Record<TrashAction, TrashCalls>> = {
 }
 
 /** The deleted media that the server still has. Exists as long as the trash page. */
-export class TrashBloc implements GridSource {
-  static readonly make = (get: Get) =>
+export class TrashBloc implements GalleryGridMediaList {
+  static readonly make = (get: GetInstance) =>
     new TrashBloc(
       get(CloudGalleryUseCase),
       get(CloudProvider),
@@ -55,7 +55,7 @@ export class TrashBloc implements GridSource {
   readonly scrollToTopRequests = NEVER
   scrollPosition: GridScrollPosition | undefined
   revealedGuid: string | undefined
-  readonly #list: GalleryList
+  readonly #list: GalleryMediaStore
   readonly #paging = new BehaviorSubject<PagingState>('idle')
   readonly #opened = new Disposables()
   /** Aborted when the list is reloaded, so that late responses change nothing. */
@@ -69,7 +69,7 @@ export class TrashBloc implements GridSource {
     private readonly pictures: Pick<NetworkImageLoader, 'forget'>,
     private readonly gatekeeper: Gatekeeper,
   ) {
-    this.#list = new GalleryList(media.devices)
+    this.#list = new GalleryMediaStore(media.devices)
     this.selection = new GallerySelection(this.#list)
     this.#opened.add(media.devices.subscribe(devices => devices && this.#list.updateDevices(devices)))
     this.#opened.add(() => this.#loading.abort())

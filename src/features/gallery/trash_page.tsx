@@ -2,19 +2,19 @@ import { Info, Trash2 } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { countSelected } from '../../domain/gallery/gallery_selection'
-import { useBackHandler, useInstance, useOnOpen } from '../../kernel/page_context'
+import type { DependencyScope } from '../../kernel/dependency_injection'
+import { useBackHandler, useInstance, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
-import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/state_views'
+import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { GalleryGrid } from './gallery_grid'
-import type { TrashArgument } from './gallery_routes'
+import type { TrashPageArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { columnsFor } from './grid_layout'
 import { LoadMoreError } from './load_more_error'
@@ -26,7 +26,7 @@ import styles from './trash_page.module.css'
 import { trashTexts as texts } from './trash_texts'
 import { useTrashActions } from './use_trash_actions'
 
-export function bindPageInstances(scope: Scope): void {
+export function bindPageInstances(scope: DependencyScope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 
@@ -34,12 +34,12 @@ export function bindPageInstances(scope: Scope): void {
 const trashSizes: readonly GalleryViewMode[] = ['small', 'large']
 
 /** The trash. A tap selects a photo instead of opening it: photos in the trash can only be restored or deleted. */
-export default function TrashPage({ argument }: PageProps<TrashArgument>) {
+export default function TrashPage({ argument }: PageProps<TrashPageArgs>) {
   const trash = useInstance(TrashBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const [size, setSize] = useState<GalleryViewMode>('large')
   const isEmpty = useValue(trash.lists, ({ data }) => data?.items.length === 0)
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     const event = argument.from === 'gallery' ? 'Gallery_Deleted Media' : 'Deleted Media'
     void trash.load().then(count => {
       if (count !== undefined) analytics.track(event, { 'Media Count in Trash Can': count })

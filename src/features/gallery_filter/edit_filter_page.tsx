@@ -15,11 +15,11 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import styles from './edit_filter_page.module.css'
 import { FilterSections } from './filter_sections'
-import type { EditFilterArgument } from './gallery_filter_routes'
+import type { EditFilterArgs } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
 /** Edits a saved filter and its name. Changes take effect when the user saves them. */
-export default function EditFilterPage({ argument, close }: PageProps<EditFilterArgument, boolean>) {
+export default function EditFilterPage({ argument, close }: PageProps<EditFilterArgs, boolean>) {
   const { preset, source } = argument
   const presets = useInstance(SavedFilterPresetBloc)
   const others = useValue(presets.presets).filter(({ id }) => id !== preset.id)

@@ -11,14 +11,14 @@ import { testAttributes } from '../../kernel/test_attributes'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
-import { BarAction } from '../../widgets/frames/app_bar'
+import { AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Button } from '../../widgets/touch/button'
 import { FilterSections } from './filter_sections'
-import type { FilterPageArgument } from './gallery_filter_routes'
+import type { FilterPageArgs } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { SavedFiltersTab } from './saved_filters_tab'
 
@@ -26,7 +26,7 @@ import { SavedFiltersTab } from './saved_filters_tab'
  * Lets the user edit the filter of another page, for example the gallery. Each change applies at once, so the other
  * page is up to date when this one closes.
  */
-export default function FilterPage({ argument, close }: PageProps<FilterPageArgument>) {
+export default function FilterPage({ argument, close }: PageProps<FilterPageArgs>) {
   const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matchCount } = argument
   const filters = useInstance(FilterBloc)
   const { filter, preset } = useValue(filters.appliedFilter)
@@ -82,14 +82,14 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgu
       content={hasSaved ? 'fills' : 'scrolls'}
       actions={
         <>
-          <BarAction
+          <AppBarButton
             icon={RotateCcw}
             label={texts.filterResetAll}
             isDisabled={!filters.isFilterApplied}
             onTap={reset}
           />
           {hasSaved && (
-            <BarAction
+            <AppBarButton
               icon={Bookmark}
               label={texts.saveFilterPreset}
               isDisabled={!filters.isFilterApplied || preset !== undefined}

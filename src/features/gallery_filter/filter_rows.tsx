@@ -3,20 +3,20 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { CheckRow } from '../../widgets/fields/option_row'
+import { CheckRow } from '../../widgets/fields/radio_and_check_rows'
+import type { ChipIconProps } from '../../widgets/filters/active_filter_conditions'
 import {
-  type FilterRowName,
+  type FilterRowKey,
   type FilterRowProperties,
   type FilterSource,
-  trackFilterRow,
+  trackFilterRowInteraction,
 } from '../../widgets/filters/filter_analytics'
 import { ChipIcons, ChoiceChip } from '../../widgets/filters/filter_chip'
 import chips from '../../widgets/filters/filter_chip.module.css'
-import type { ChipIcon } from '../../widgets/filters/filter_restrictions'
-import { CheckBoxDialog } from '../../widgets/frames/check_box_dialog'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { MultiSelectDialog } from '../../widgets/frames/multi_select_dialog'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
-import { ShaderProgressWidget } from '../../widgets/states/state_views'
+import { ShaderProgressWidget } from '../../widgets/states/placeholder_and_loading_views'
 import styles from './filter_rows.module.css'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { WrapCounterWidget } from './wrap_counter_widget'
@@ -30,7 +30,7 @@ interface QuickLineProps {
 const startPx = 56
 
 /** Chips for common options, below the row that opens all of them. */
-export function QuickOptions({ name, children }: QuickLineProps) {
+export function QuickFilterChips({ name, children }: QuickLineProps) {
   const line = useRef<HTMLFieldSetElement>(null)
   // Scroll to the first selected chip.
   useLayoutEffect(() => {
@@ -45,7 +45,7 @@ export function QuickOptions({ name, children }: QuickLineProps) {
 }
 
 /** Placeholder for a line of chips that is still loading, so that the rows below don't move. */
-export function QuickOptionsPlaceholder() {
+export function QuickFilterChipsPlaceholder() {
   return (
     <ShaderProgressWidget>
       <div className={styles.coming} />
@@ -57,11 +57,11 @@ interface ChosenProps<T> {
   readonly options: readonly T[]
   readonly textOf: (option: T) => string
   /** Icons to show instead of the text. */
-  readonly marksOf?: ((option: T) => readonly ChipIcon[]) | undefined
+  readonly marksOf?: ((option: T) => readonly ChipIconProps[]) | undefined
 }
 
 /** The selected options on one line: as many as fit, followed by the number of hidden ones. */
-export function SelectedOptions<T extends string | number>({ options, textOf, marksOf }: ChosenProps<T>) {
+export function SelectedFilterOptionsSummary<T extends string | number>({ options, textOf, marksOf }: ChosenProps<T>) {
   return (
     <WrapCounterWidget>
       {options.map((option, at) =>
@@ -81,17 +81,17 @@ export function SelectedOptions<T extends string | number>({ options, textOf, ma
 }
 
 interface ChoicesFilterProps<T> {
-  readonly row: FilterRowName
+  readonly row: FilterRowKey
   readonly source: FilterSource
   readonly name: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly options: readonly T[]
   /** The selected options. Empty means no restriction. */
   readonly chosen: readonly T[]
   readonly textOf: (option: T) => string
   readonly leadOf?: (option: T) => ReactNode
   /** Icons that represent an option where space is limited. */
-  readonly marksOf?: (option: T) => readonly ChipIcon[]
+  readonly marksOf?: (option: T) => readonly ChipIconProps[]
   /** Whether each option is also a chip below the row. */
   readonly hasQuickOptions?: boolean
   /** Analytics properties of a selection. */
@@ -112,27 +112,27 @@ export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFi
   const effective = isAll ? options : chosen
   const change = (selected: readonly T[]) => {
     const isNone = selected.length === 0 || options.every(option => selected.includes(option))
-    trackFilterRow(analytics, source, row, 'Save', analyticsOf(isNone ? options : selected))
+    trackFilterRowInteraction(analytics, source, row, 'Save', analyticsOf(isNone ? options : selected))
     onChange(isNone ? [] : selected)
   }
   const open = async () => {
-    trackFilterRow(analytics, source, row, '', { onMap: openingAnalytics })
+    trackFilterRowInteraction(analytics, source, row, '', { onMap: openingAnalytics })
     const boxes = { title: name, options, value: effective, textOf, leadOf }
-    const selected = await feedback.dialog(CheckBoxDialog<T>, boxes, { closesOnOutsideTap: false })
+    const selected = await feedback.dialog(MultiSelectDialog<T>, boxes, { closesOnOutsideTap: false })
     if (selected) change(selected)
-    else trackFilterRow(analytics, source, row, 'Cancel', { chosen: analyticsOf(effective).chosen })
+    else trackFilterRowInteraction(analytics, source, row, 'Cancel', { chosen: analyticsOf(effective).chosen })
   }
   return (
     <div>
       <SettingRow
         name={name}
-        value={isAll ? texts.all : <SelectedOptions options={chosen} textOf={textOf} marksOf={marksOf} />}
+        value={isAll ? texts.all : <SelectedFilterOptionsSummary options={chosen} textOf={textOf} marksOf={marksOf} />}
         lead={<Icon of={icon} />}
         testId={`filter_${row}`}
         onOpen={options.length > 0 ? () => void open() : undefined}
       />
       {hasQuickOptions && options.length > 1 && (
-        <QuickOptions name={name}>
+        <QuickFilterChips name={name}>
           {options.map(option => (
             <ChoiceChip
               key={option}
@@ -145,7 +145,7 @@ export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFi
               }}
             />
           ))}
-        </QuickOptions>
+        </QuickFilterChips>
       )}
     </div>
   )
@@ -153,11 +153,11 @@ export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFi
 
 interface SwitchFilterProps {
   readonly name: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly isOn: boolean
   readonly onChange: (isOn: boolean) => void
 }
 
-export function SwitchFilter({ name, icon, isOn, onChange }: SwitchFilterProps) {
+export function FilterSwitchRow({ name, icon, isOn, onChange }: SwitchFilterProps) {
   return <CheckRow label={name} lead={<Icon of={icon} />} isOn={isOn} onChange={onChange} />
 }

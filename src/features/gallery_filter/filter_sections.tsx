@@ -25,7 +25,7 @@ import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { useLoaded } from '../../kernel/use_loaded'
+import { useAsyncData } from '../../kernel/use_async_data'
 import { tagStyle } from '../../models/gallery/animal_tag'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
@@ -33,30 +33,30 @@ import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_mod
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
+import { windArrowDegrees } from '../../widgets/filters/active_filter_conditions'
 import {
   type FilterSource,
-  formatSelection,
-  selectionProperties,
-  tagProperties,
-  trackFilterRow,
+  formatFilterValuesForAnalytics,
+  getChoiceFilterAnalyticsProperties,
+  getTagFilterAnalyticsProperties,
+  trackFilterRowInteraction,
   trackFilterSwitch,
 } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
-import { windArrowDegrees } from '../../widgets/filters/filter_restrictions'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { FourK, Hd } from '../../widgets/icons/media_and_sky_icons'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
-import { filterTagsRoute } from '../tags/tags_routes'
+import { tagFilterRoute } from '../tags/tags_routes'
 import {
+  FilterSwitchRow,
   MultipleChoiceFilter,
-  QuickOptions,
-  QuickOptionsPlaceholder,
-  SelectedOptions,
-  SwitchFilter,
+  QuickFilterChips,
+  QuickFilterChipsPlaceholder,
+  SelectedFilterOptionsSummary,
 } from './filter_rows'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { RangeFilterWidget } from './range_filter'
@@ -116,7 +116,7 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
       textOf={nameOf}
       hasQuickOptions
       analyticsOf={ids => ({ chosen: ids })}
-      openingAnalytics={{ 'Camera Model': formatSelection(modelsOf(chosen)) }}
+      openingAnalytics={{ 'Camera Model': formatFilterValuesForAnalytics(modelsOf(chosen)) }}
       onChange={chosen => onChange({ ...filter, cameras: offered.filter(({ id }) => chosen.includes(id)) })}
     />
   )
@@ -138,7 +138,9 @@ function Groups({ filter, source, onChange }: SectionProps) {
       chosen={filter.groups.map(({ id }) => id)}
       textOf={nameOf}
       openingAnalytics={{
-        'Group Model': formatSelection(filter.groups.map(({ devices }) => `[${modelsOf(devices).join(', ')}]`)),
+        'Group Model': formatFilterValuesForAnalytics(
+          filter.groups.map(({ devices }) => `[${modelsOf(devices).join(', ')}]`),
+        ),
       }}
       onChange={chosen => onChange({ ...filter, groups: offered.filter(({ id }) => chosen.includes(id)) })}
     />
@@ -146,9 +148,9 @@ function Groups({ filter, source, onChange }: SectionProps) {
 }
 
 /** Shown instead of a filter whose options couldn't be loaded. A tap tries to load them again. */
-function Missing({ name, icon }: { readonly name: string; readonly icon: IconShape }) {
+function Missing({ name, icon }: { readonly name: string; readonly icon: IconComponent }) {
   const offers = useInstance(FilterUseCase)
-  const [{ status }, load] = useLoaded(() => offers.refresh())
+  const [{ status }, load] = useAsyncData(() => offers.refresh())
   const isLoading = status === 'loading'
   return (
     <SettingRow
@@ -175,12 +177,12 @@ function Tags({ filter, source, onChange }: SectionProps) {
   const available = useValue(useInstance(TagsUseCase).tags)
   const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
-    trackFilterRow(analytics, source, 'tags', '', tagProperties(filter.tags))
-    const tags = await router.push(filterTagsRoute, { tags: filter.tags, source })
+    trackFilterRowInteraction(analytics, source, 'tags', '', getTagFilterAnalyticsProperties(filter.tags))
+    const tags = await router.push(tagFilterRoute, { tags: filter.tags, source })
     if (tags) onChange({ ...filter, tags })
   }
   const choose = (tags: readonly string[]) => {
-    trackFilterRow(analytics, source, 'tagsPage', 'Save', tagProperties(tags))
+    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(tags))
     onChange({ ...filter, tags })
   }
   const textOf = (tag: string) => tagStyle(tag).label
@@ -188,14 +190,16 @@ function Tags({ filter, source, onChange }: SectionProps) {
     <div>
       <SettingRow
         name={texts.tags}
-        value={filter.tags.length > 0 ? <SelectedOptions options={filter.tags} textOf={textOf} /> : texts.all}
+        value={
+          filter.tags.length > 0 ? <SelectedFilterOptionsSummary options={filter.tags} textOf={textOf} /> : texts.all
+        }
         lead={<Icon of={Tag} />}
         testId="filter_tags"
         onOpen={() => void open()}
       />
-      {offered.length === 0 && available.status === 'loading' && <QuickOptionsPlaceholder />}
+      {offered.length === 0 && available.status === 'loading' && <QuickFilterChipsPlaceholder />}
       {offered.length > 0 && (
-        <QuickOptions name={texts.tags}>
+        <QuickFilterChips name={texts.tags}>
           {offered.map(tag => (
             <ChoiceChip
               key={tag}
@@ -204,14 +208,14 @@ function Tags({ filter, source, onChange }: SectionProps) {
               onChange={isOn => choose(isOn ? [...filter.tags, tag] : filter.tags.filter(each => each !== tag))}
             />
           ))}
-        </QuickOptions>
+        </QuickFilterChips>
       )}
     </div>
   )
 }
 
 function Temperature({ filter, source, onChange }: SectionProps) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   return (
     <RangeFilterWidget
       row="temperature"
@@ -240,7 +244,7 @@ function MoonPhases({ filter, source, onChange }: SectionProps) {
       textOf={phase => weatherValueTexts.moonPhase[phase]}
       leadOf={phase => <Icon of={moonIcons[phase]} />}
       marksOf={phase => [{ icon: moonIcons[phase] }]}
-      analyticsOf={phases => selectionProperties(moonPhases, phases, MoonPhase.toWire)}
+      analyticsOf={phases => getChoiceFilterAnalyticsProperties(moonPhases, phases, MoonPhase.toWire)}
       onChange={chosen => onChange({ ...filter, moonPhase: orAll(chosen, initialFilter.moonPhase) })}
     />
   )
@@ -248,7 +252,7 @@ function MoonPhases({ filter, source, onChange }: SectionProps) {
 
 const orAll = <T,>(chosen: readonly T[], all: readonly T[]): readonly T[] => (chosen.length > 0 ? chosen : all)
 
-const tendencyIcons: Readonly<Record<string, IconShape>> = {
+const tendencyIcons: Readonly<Record<string, IconComponent>> = {
   rising: TrendingUp,
   steady: MoveRight,
   falling: TrendingDown,
@@ -262,7 +266,7 @@ const nameOfDirection = (direction: WindDirection) =>
   ImageDirection.toWire(ImageDirection.members[windDirectionValues.indexOf(direction)] ?? 'unknown')
 
 function Weather({ filter, source, onChange }: SectionProps) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   return (
     <>
       <RangeFilterWidget
@@ -292,7 +296,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
           { icon: ArrowDown, text: compassTexts[direction].short, turn: windArrowDegrees(direction) },
         ]}
         hasQuickOptions
-        analyticsOf={directions => selectionProperties(windDirections, directions, nameOfDirection)}
+        analyticsOf={directions => getChoiceFilterAnalyticsProperties(windDirections, directions, nameOfDirection)}
         onChange={chosen => onChange({ ...filter, windDirections: orAll(chosen, initialFilter.windDirections) })}
       />
       <RangeFilterWidget
@@ -314,7 +318,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
         chosen={filter.pressureTendencies}
         textOf={tendency => weatherValueTexts.pressureTendency[tendency]}
         leadOf={tendency => <Icon of={tendencyIcons[tendency] ?? Gauge} />}
-        analyticsOf={tendencies => selectionProperties(pressureTendencies, tendencies)}
+        analyticsOf={tendencies => getChoiceFilterAnalyticsProperties(pressureTendencies, tendencies)}
         onChange={chosen =>
           onChange({ ...filter, pressureTendencies: orAll(chosen, initialFilter.pressureTendencies) })
         }
@@ -326,7 +330,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
 interface SwitchProps extends SectionProps {
   readonly field: 'onlyVideo' | 'onlyFavorites' | 'onlyHq' | 'only4kHqPhotos' | 'onlyOnDemand'
   readonly name: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
 }
 
 function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
@@ -335,7 +339,7 @@ function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
     trackFilterSwitch(analytics, source, field, isOn)
     onChange({ ...filter, [field]: isOn })
   }
-  return <SwitchFilter name={name} icon={icon} isOn={filter[field]} onChange={change} />
+  return <FilterSwitchRow name={name} icon={icon} isOn={filter[field]} onChange={change} />
 }
 
 function WithoutAnimals({ filter, source, onChange }: SectionProps) {
@@ -345,5 +349,5 @@ function WithoutAnimals({ filter, source, onChange }: SectionProps) {
     onChange({ ...filter, detectedObjects: isOn ? 'nothing' : 'all' })
   }
   const isOn = filter.detectedObjects === 'nothing'
-  return <SwitchFilter name={texts.galleryFilterAiDetection} icon={ScanSearch} isOn={isOn} onChange={change} />
+  return <FilterSwitchRow name={texts.galleryFilterAiDetection} icon={ScanSearch} isOn={isOn} onChange={change} />
 }

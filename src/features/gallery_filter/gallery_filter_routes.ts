@@ -1,11 +1,11 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 
 /** The filter page edits the `FilterBloc` of the page that opens it. */
-export interface FilterPageArgument {
+export interface FilterPageArgs {
   readonly source: FilterSource
   /** The kinds of restrictions to offer, if not the default ones. */
   readonly filters?: readonly Filters[]
@@ -16,12 +16,12 @@ export interface FilterPageArgument {
   readonly matchCount?: ReadonlyValue<number | undefined>
 }
 
-export const filterRoute = route<FilterPageArgument>('/filter', () => import('./filter_page'))
+export const filterRoute = defineRoute<FilterPageArgs>('/filter', () => import('./filter_page'))
 
-export interface EditFilterArgument {
+export interface EditFilterArgs {
   readonly preset: SavedFilterPresetModel
   readonly source: FilterSource
 }
 
 /** Resolves to true if the filter was saved. */
-export const editFilterRoute = route<EditFilterArgument, boolean>('/edit_filter', () => import('./edit_filter_page'))
+export const editFilterRoute = defineRoute<EditFilterArgs, boolean>('/edit_filter', () => import('./edit_filter_page'))

@@ -7,20 +7,24 @@ import { useInstance } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import type { MeasurementFormatter } from '../../utils/units'
 import { TextField } from '../../widgets/fields/text_field'
-import { type FilterSource, rangeProperties, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import {
+  type FilterSource,
+  getRangeFilterAnalyticsProperties,
+  trackFilterRowInteraction,
+} from '../../widgets/filters/filter_analytics'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { IconButton } from '../../widgets/touch/button'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import styles from './range_filter.module.css'
-import { type MetricRange, rangeError, readNumber, storedRange, toggleSign } from './range_rules'
+import { convertRangeToStoredUnit, type MetricRange, rangeError, readNumber, toggleMinusSign } from './range_rules'
 
 interface RangeFilterProps {
   readonly row: 'temperature' | 'wind' | 'pressure'
   readonly source: FilterSource
   readonly name: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly formatter: MeasurementFormatter
   /**
    * The selected range. It's always in the unit in which the app stores the values, even if the user sees another unit.
@@ -36,24 +40,25 @@ export function RangeFilterWidget(props: RangeFilterProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const isAll = range.from === bounds.from && range.to === bounds.to
-  const propertiesOf = (from: number, to: number) => rangeProperties(row, from, to, formatter.unitLabel())
+  const propertiesOf = (from: number, to: number) =>
+    getRangeFilterAnalyticsProperties(row, from, to, formatter.unitLabel())
   const open = async () => {
-    trackFilterRow(analytics, source, row, '')
+    trackFilterRowInteraction(analytics, source, row, '')
     const options = {
       title: name,
       formatter,
       range,
       bounds,
-      onDefault: () => trackFilterRow(analytics, source, row, 'Default'),
+      onDefault: () => trackFilterRowInteraction(analytics, source, row, 'Default'),
     }
     const entered = await feedback.dialog(RangeFilterDialogWidget, options, { closesOnOutsideTap: false })
     if (!entered) {
       const { chosen } = propertiesOf(formatter.toDisplayUnit(range.from), formatter.toDisplayUnit(range.to))
-      trackFilterRow(analytics, source, row, 'Cancel', { chosen })
+      trackFilterRowInteraction(analytics, source, row, 'Cancel', { chosen })
       return
     }
-    trackFilterRow(analytics, source, row, 'Save', propertiesOf(entered.from, entered.to))
-    onChange(storedRange(entered, range, bounds, formatter))
+    trackFilterRowInteraction(analytics, source, row, 'Save', propertiesOf(entered.from, entered.to))
+    onChange(convertRangeToStoredUnit(entered, range, bounds, formatter))
   }
   return (
     <SettingRow
@@ -148,7 +153,7 @@ function SignButton({ value, onValue }: SignButtonProps) {
       aria-label={texts.changeSign}
       // Keeps the focus in the field, so that the keyboard stays open.
       onPointerDown={event => event.preventDefault()}
-      onClick={() => onValue(toggleSign(value))}
+      onClick={() => onValue(toggleMinusSign(value))}
     />
   )
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { rangeError, readNumber, storedRange, toggleSign } from './range_rules'
+import { convertRangeToStoredUnit, rangeError, readNumber, toggleMinusSign } from './range_rules'
 
 it.each([
   ['12,5', 12.5],
@@ -26,14 +26,16 @@ it.each([
 
 it('stores the exact bounds, even if they are rounded in the user’s unit', () => {
   const pressure = { from: 26.0501, to: 31.85 }
-  expect(storedRange({ from: 882, to: 1078 }, pressure, pressure, new PressureFormatter('metric', 2))).toEqual(pressure)
+  expect(
+    convertRangeToStoredUnit({ from: 882, to: 1078 }, pressure, pressure, new PressureFormatter('metric', 2)),
+  ).toEqual(pressure)
   const degrees = { from: -20, to: 110 }
   const metric = new TemperatureFormatter('metric')
   const shown = { from: metric.toDisplayUnit(-20), to: metric.toDisplayUnit(110) }
   expect(rangeError(shown, shown)).toBeUndefined()
-  expect(storedRange({ from: 0, to: 50 }, degrees, degrees, metric)).toEqual({ from: 32, to: 110 })
+  expect(convertRangeToStoredUnit({ from: 0, to: 50 }, degrees, degrees, metric)).toEqual({ from: 32, to: 110 })
 })
 
 it('changes the sign of a number', () => {
-  expect(['40', '-40', ''].map(toggleSign)).toEqual(['-40', '40', '-'])
+  expect(['40', '-40', ''].map(toggleMinusSign)).toEqual(['-40', '40', '-'])
 })

@@ -11,7 +11,7 @@ export function readNumber(text: string): number {
   return /^-?(\d+\.?\d*|\.\d+)$/.test(digits) ? Number(digits) : Number.NaN
 }
 
-export const toggleSign = (text: string): string => (/^\s*[-−]/.test(text) ? text.replace(/[-−]/, '') : `-${text}`)
+export const toggleMinusSign = (text: string): string => (/^\s*[-−]/.test(text) ? text.replace(/[-−]/, '') : `-${text}`)
 
 /**
  * Checks the range that the user has entered. The bounds are rounded outwards to whole numbers: if the maximum is 49.2,
@@ -28,7 +28,7 @@ export function rangeError(
 }
 
 /** Converts the entered range to the stored unit. The result stays within the bounds despite rounding. */
-export function storedRange(
+export function convertRangeToStoredUnit(
   entered: MetricRange,
   previous: MetricRange,
   bounds: MetricRange,

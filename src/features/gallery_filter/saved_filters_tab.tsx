@@ -11,13 +11,13 @@ import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
+import { type ActiveFilterCondition, getActiveFilterConditions } from '../../widgets/filters/active_filter_conditions'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
-import { type FilterRestriction, listFilterRestrictions } from '../../widgets/filters/filter_restrictions'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
 import { editFilterRoute } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
@@ -104,7 +104,7 @@ interface ItemProps {
 
 function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDelete }: ItemProps) {
   const { name, filter } = preset
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const item = useRef<HTMLLIElement>(null)
   useEffect(() => {
     // Scroll to the filter in use: if it was just saved, it may be far down in the list.
@@ -121,7 +121,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
       >
         <span className={text.bodyLarge}>{name}</span>
         <span className={`${styles.summary} ${text.bodyMedium}`} data-old={isOutOfDate || undefined}>
-          {isOutOfDate ? texts.outOfDate : <Summary parts={listFilterRestrictions(filter, unit)} />}
+          {isOutOfDate ? texts.outOfDate : <Summary parts={getActiveFilterConditions(filter, unit)} />}
         </span>
       </button>
       <IconButton icon={Pencil} aria-label={texts.edit(name)} onClick={onEdit} />
@@ -136,7 +136,7 @@ const maxParts = 3
  * A short description of a saved filter. It contains only the most important restrictions: animals, cameras and weather
  * come before the time of day.
  */
-function Summary({ parts }: { readonly parts: readonly FilterRestriction[] }) {
+function Summary({ parts }: { readonly parts: readonly ActiveFilterCondition[] }) {
   const shown = parts.toReversed().slice(0, maxParts)
   const hiddenCount = parts.length - shown.length
   const words = [...shown.map(({ label }) => label), ...(hiddenCount > 0 ? [texts.moreItems(hiddenCount)] : [])]

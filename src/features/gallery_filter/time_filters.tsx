@@ -5,13 +5,17 @@ import { useInstance } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { formatDate, formatShortTimeOfDay, formatTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
-import { type FilterRowProperties, type FilterSource, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import {
+  type FilterRowProperties,
+  type FilterSource,
+  trackFilterRowInteraction,
+} from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { Icon } from '../../widgets/icons/icon'
-import { type TimeOfDayArgument, TimeOfDayDialogPicker } from '../../widgets/pickers/time_dialogs'
+import { type TimeOfDayDialogOptions, TimeOfDayDialogPicker } from '../../widgets/pickers/time_dialogs'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { DateRangeDialog } from './date_range_dialog'
-import { QuickOptions } from './filter_rows'
+import { QuickFilterChips } from './filter_rows'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
 interface TimeFilterProps {
@@ -42,13 +46,13 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
   const analytics = useInstance(AnalyticsUseCase)
   const { startTime, endTime } = filter
   const track = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
-    trackFilterRow(analytics, source, 'timeOfDay', ...trackedTimes(source, step, how, times))
+    trackFilterRowInteraction(analytics, source, 'timeOfDay', ...trackedTimes(source, step, how, times))
 
   const set = (start?: Temporal.PlainTime, end?: Temporal.PlainTime) => {
     const isWholeDay = start?.equals(dayStart) && end?.equals(dayEnd)
     onChange({ ...filter, startTime: isWholeDay ? undefined : start, endTime: isWholeDay ? undefined : end })
   }
-  const ask = async (step: 'Start' | 'End', options: TimeOfDayArgument) => {
+  const ask = async (step: 'Start' | 'End', options: TimeOfDayDialogOptions) => {
     const chosen = await feedback.dialog(
       TimeOfDayDialogPicker,
       { ...options, use12HourFormat: usesTwelveHours() },
@@ -60,7 +64,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
     return undefined
   }
   const open = async () => {
-    trackFilterRow(analytics, source, 'timeOfDay', '')
+    trackFilterRowInteraction(analytics, source, 'timeOfDay', '')
     const start = await ask('Start', { title: texts.filterTimeOfDayStart, initialTime: startTime })
     if (!start) return
     track('Start', 'Save', { startTime: start })
@@ -84,7 +88,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
         testId="filter_timeOfDay"
         onOpen={() => void open()}
       />
-      <QuickOptions name={texts.filterTimeOfDay}>
+      <QuickFilterChips name={texts.filterTimeOfDay}>
         {partsOfDay.map(part => {
           const isOn = Boolean(startTime?.equals(part.startTime) && endTime?.equals(part.endTime))
           const choose = () => {
@@ -93,7 +97,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
           }
           return <ChoiceChip key={part.name} label={part.name} isOn={isOn} onChange={isOn ? () => set() : choose} />
         })}
-      </QuickOptions>
+      </QuickFilterChips>
     </div>
   )
 }
@@ -135,16 +139,16 @@ export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDa
   const { startDate: from, endDate: to } = filter
   const range = from && to && new BoundedDateRange(from.toPlainDate(), to.toPlainDate())
   const open = async () => {
-    trackFilterRow(analytics, source, 'date', '')
+    trackFilterRowInteraction(analytics, source, 'date', '')
     const bounds = { first: startDate, last: phoneToday() }
     const chosen = await feedback.dialog(DateRangeDialog, { bounds, range }, { closesOnOutsideTap: false })
     if (!chosen || chosen === 'clear') {
-      trackFilterRow(analytics, source, 'date', chosen ?? 'cancel')
+      trackFilterRowInteraction(analytics, source, 'date', chosen ?? 'cancel')
       if (chosen) onChange({ ...filter, startDate: undefined, endDate: undefined, type: undefined })
       return
     }
     const properties = { chosen: `${formatDate(chosen.start)}-${formatDate(chosen.end)}` }
-    trackFilterRow(analytics, source, 'date', 'save', properties)
+    trackFilterRowInteraction(analytics, source, 'date', 'save', properties)
     const endDate = chosen.end.toPlainDateTime('23:59:59')
     onChange({ ...filter, startDate: chosen.startsAt, endDate, type: undefined })
   }

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
-import { countFitting } from './wrap_counter_rules'
+import { countChipsThatFit } from './wrap_counter_rules'
 
 it.each([
   { name: 'the last chip may use the counter’s space', available: 201, shown: 4 },
   { name: 'a chip that just touches the edge doesn’t fit', available: 200, shown: 3 },
   { name: 'nothing fits', available: 60, shown: 0 },
 ])('chips on one line: $name', ({ available, shown }) => {
-  expect(countFitting([50, 50, 50, 50], available, 20)).toBe(shown)
+  expect(countChipsThatFit([50, 50, 50, 50], available, 20)).toBe(shown)
 })

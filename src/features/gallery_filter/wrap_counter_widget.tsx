@@ -1,7 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
-import { graphicalControlTexts } from '../../widgets/graphical_controls/graphical_control_texts'
-import { countFitting } from './wrap_counter_rules'
+import { zoneAndCompassTexts } from '../../widgets/graphical_controls/zone_and_compass_texts'
+import { countChipsThatFit } from './wrap_counter_rules'
 import styles from './wrap_counter_widget.module.css'
 
 /** Shows as many chips on one line as fit, followed by the number of hidden chips. */
@@ -16,7 +16,9 @@ export function WrapCounterWidget({ children }: { readonly children: readonly Re
       const widths = [...box.children].map(child => child.getBoundingClientRect().width)
       const counter = widths.pop() ?? 0
       // The first chip is always shown, truncated if necessary: a number alone would say nothing.
-      setShown(Math.max(countFitting(widths, box.getBoundingClientRect().width, counter), Math.min(1, widths.length)))
+      setShown(
+        Math.max(countChipsThatFit(widths, box.getBoundingClientRect().width, counter), Math.min(1, widths.length)),
+      )
     }
     const resized = new ResizeObserver(measure)
     for (const each of [box, ...box.children]) resized.observe(each)
@@ -34,7 +36,7 @@ export function WrapCounterWidget({ children }: { readonly children: readonly Re
         </div>
       ))}
       <span className={`${styles.counter} ${text.bodyLarge}`} data-hidden={hidden === 0}>
-        {graphicalControlTexts.more(hidden || children.length)}
+        {zoneAndCompassTexts.more(hidden || children.length)}
       </span>
     </div>
   )

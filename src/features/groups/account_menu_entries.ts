@@ -2,7 +2,7 @@ import { ListTree } from 'lucide-react'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { AccountMenuEntry } from '../../widgets/frames/account_menu_entry'
-import { myGroupsRoute } from './groups_routes'
+import { cameraGroupsRoute } from './groups_routes'
 
 const texts = defineTexts({ myGroupsTitle: 'My groups' })
 
@@ -13,6 +13,6 @@ export const accountMenuEntries: readonly AccountMenuEntry[] = [
     icon: ListTree,
     event: 'Profile_My Group',
     testId: 'account_my_groups',
-    open: get => void get(Router).push(myGroupsRoute),
+    open: get => void get(Router).push(cameraGroupsRoute),
   },
 ]

@@ -16,14 +16,14 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
 import { LoadableView } from '../../widgets/states/loadable_view'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
 import { Button } from '../../widgets/touch/button'
-import { CamerasDialog } from './cameras_dialog'
 import { EditCameraCellWidget } from './edit_camera_cell_widget'
 import styles from './edit_group_page.module.css'
 import { groupNameError, maxGroupNameLength } from './group_name_error'
 import { groupsTexts as texts } from './groups_texts'
+import { SelectGroupDevicesDialog } from './select_group_devices_dialog'
 import { UnsavedGroupNames } from './unsaved_group_names'
 
 const event = 'Profile_My Group_Select Group_Edit'
@@ -69,7 +69,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
       return feedback.change(useCase.updateCameras(group.id, chosen, offered), words)
     }
     const candidates = { groupName: group.name, cameras, selected: group.devices, save }
-    await feedback.dialog(CamerasDialog, candidates, { closesOnOutsideTap: false })
+    await feedback.dialog(SelectGroupDevicesDialog, candidates, { closesOnOutsideTap: false })
   }
   const remove = async (camera: AppCameraModel) => {
     const properties = { 'Device Model Name': camera.name }

@@ -1,10 +1,10 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 
 /** The page with the user's groups. The page's result is true if the groups have changed. */
-export const myGroupsRoute = route<void, boolean>('/my_groups', () => import('./my_groups_page'))
+export const cameraGroupsRoute = defineRoute<void, boolean>('/my_groups', () => import('./my_groups_page'))
 
-export const editGroupRoute = route<{ readonly group: CameraGroupModel }>(
+export const editCameraGroupRoute = defineRoute<{ readonly group: CameraGroupModel }>(
   '/edit_group',
   () => import('./edit_group_page'),
 )

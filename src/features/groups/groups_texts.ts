@@ -1,4 +1,4 @@
-import { defineTexts, plural } from '../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const groupsTexts = defineTexts({
   cameraMyGroups: 'My groups',
@@ -9,7 +9,7 @@ export const groupsTexts = defineTexts({
   chosen: (name: string) => `The devices of “${name}” are saved.`,
   removed: (name: string) => `“${name}” isn’t in the group anymore.`,
   actionAdd: 'Add',
-  devices: (count: number) => (count === 0 ? 'Empty' : plural(count, 'device', 'devices')),
+  devices: (count: number) => (count === 0 ? 'Empty' : pluralizeWithCount(count, 'device', 'devices')),
   actionEdit: (name: string) => `Edit ${name}`,
   cameraGroupNoGroupsMessage: {
     title: 'No groups yet',

@@ -1,9 +1,9 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { Get } from '../../kernel/scope'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { sameValue } from '../../utils/same_value'
@@ -12,7 +12,7 @@ type Groups = readonly CameraGroupModel[]
 
 /** The state of the page with the user's groups. */
 export class MyGroupsBloc {
-  static readonly make = (get: Get) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
+  static readonly make = (get: GetInstance) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
 
   readonly #groups = new BehaviorSubject<Loadable<Groups>>({ status: 'loading' })
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')

@@ -3,10 +3,10 @@ import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -15,12 +15,12 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { SortableRows } from '../../widgets/sorting/sortable_rows'
 import { LoadableRows } from '../../widgets/states/loadable_rows'
 import { EditCameraCellWidget } from './edit_camera_cell_widget'
-import { editGroupRoute } from './groups_routes'
+import { editCameraGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import { NewGroupField } from './new_group_field'
 
-export const bindPageInstances = (scope: Scope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
+export const bindPageInstances = (scope: DependencyScope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
 
 /** The user's groups, which can be sorted, created, deleted and opened here. */
 export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
@@ -73,7 +73,7 @@ function Groups({ all, scroller }: GroupsProps) {
   }
   const edit = (group: CameraGroupModel) => {
     analytics.track('Profile_My Group_Edit', { 'Group Name': group.name })
-    void router.push(editGroupRoute, { group })
+    void router.push(editCameraGroupRoute, { group })
   }
   const remove = async (group: CameraGroupModel) => {
     const event = 'Profile_My Group_Select Group_Delete'

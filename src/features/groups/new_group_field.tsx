@@ -6,7 +6,7 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { Button } from '../../widgets/touch/button'
 import { groupNameError, maxGroupNameLength } from './group_name_error'
-import { editGroupRoute } from './groups_routes'
+import { editCameraGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import styles from './new_group_field.module.css'
@@ -31,7 +31,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
       const group = await bloc.createGroup(name.trim())
       setName('')
       // Open the new group, so that the user can add devices. In the list, it may be below the visible part.
-      if (group && isStillHere()) void router.push(editGroupRoute, { group })
+      if (group && isStillHere()) void router.push(editCameraGroupRoute, { group })
       else feedback.showMessage(texts.added(name.trim()), { type: 'successful' })
     } catch (error) {
       // The name stays in the field for another attempt.

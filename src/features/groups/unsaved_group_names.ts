@@ -1,11 +1,11 @@
-import { homeScoped } from '../../kernel/scope'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 
 /**
  * New names of groups that couldn't be saved when the user left the group's page. When the user opens the page again,
  * its text field contains the unsaved name.
  */
 export class UnsavedGroupNames {
-  static readonly provided = homeScoped(() => new UnsavedGroupNames())
+  static readonly provided = provideInHomeScope(() => new UnsavedGroupNames())
 
   /** The unsaved names, by group ID. */
   readonly unsaved = new Map<number, string>()

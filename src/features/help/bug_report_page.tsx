@@ -2,16 +2,16 @@ import { CircleAlert, CircleCheck } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useDisposable, useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import text from '../../theme/text.module.css'
 import { TextArea } from '../../widgets/fields/text_area'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { BugReportUseCase } from './bug_report_use_case'
 import styles from './help.module.css'
@@ -20,7 +20,7 @@ import { helpTexts } from './help_texts'
 const texts = helpTexts.bugReport
 const maxLength = 500
 
-export const bindPageInstances = (scope: Scope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
+export const bindPageInstances = (scope: DependencyScope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
 
 /** Lets the user send a bug report to the developers. Leaving the page cancels a report that is being sent. */
 export default function BugReportPage({ close }: PageProps) {

@@ -1,12 +1,12 @@
+import { type BugReport, sendBugReport } from '../../cloud/api_calls/bug_report'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import { type BugReport, sendBugReport } from '../../cloud/operations/bug_report'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import type { Get } from '../../kernel/scope'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { PackageInfo } from '../../platform/package_info'
 
@@ -18,9 +18,9 @@ const maxUncompressedBytes = 1_048_576
 
 /** Sends a bug report to the developers, with the latest log and details of the user and the phone. */
 export class BugReportUseCase {
-  static readonly make = (get: Get) => new BugReportUseCase(get)
+  static readonly make = (get: GetInstance) => new BugReportUseCase(get)
 
-  constructor(private readonly get: Get) {}
+  constructor(private readonly get: GetInstance) {}
 
   /**
    * Sends the report. Never rejects: the result tells what went wrong. Leaves the user's details empty if they don't load.

@@ -1,4 +1,4 @@
-import { buildSettings } from '../../kernel/settings'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { WebPageView } from '../../widgets/frames/web_page_view'
@@ -8,7 +8,7 @@ export default function FaqPage() {
   useBackEvent('Profile_Support_FAQ_Back')
   return (
     <PageFrame title={texts.faqTitle} content="fills">
-      <WebPageView url={buildSettings.helpUrl} title={texts.faqTitle} failed={texts.faqFailed} />
+      <WebPageView url={buildTimeSettings.helpUrl} title={texts.faqTitle} failed={texts.faqFailed} />
     </PageFrame>
   )
 }

@@ -1,9 +1,9 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 
 /** The contact details of the support. */
-export const supportRoute = route('/support', () => import('./support_page'))
+export const supportRoute = defineRoute('/support', () => import('./support_page'))
 
 /** Frequently asked questions. */
-export const faqRoute = route('/faq', () => import('./faq_page'))
+export const faqRoute = defineRoute('/faq', () => import('./faq_page'))
 
-export const bugReportRoute = route('/bug_report', () => import('./bug_report_page'))
+export const bugReportRoute = defineRoute('/bug_report', () => import('./bug_report_page'))

@@ -5,14 +5,14 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DebugMode } from '../../diagnostics/debug_mode'
 import { useFlag } from '../../diagnostics/use_flag'
-import { LiveViewLogFiles } from '../../domain/live_view/live_view_log_files'
+import { LiveViewDebugLogFiles } from '../../domain/live_view/live_view_log_files'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../kernel/app_config'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { buildSettings } from '../../kernel/settings'
 import { useValue } from '../../kernel/state'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { ShareSheet } from '../../platform/share_sheet'
@@ -21,7 +21,7 @@ import { breakableText } from '../../widgets/frames/breakable_text'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../widgets/states/debug_mode_widget'
 import { Button } from '../../widgets/touch/button'
@@ -71,7 +71,7 @@ export default function SupportPage() {
           <ContactRow
             icon={Mail}
             name={texts.supportHeatmapContact}
-            value={buildSettings.heatMapEmail}
+            value={buildTimeSettings.heatMapEmail}
             href={ContactInfo.heatmapMailUri}
           />
         )}
@@ -99,7 +99,7 @@ export default function SupportPage() {
 }
 
 interface FactProps {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly name: string
   readonly value: string
 }
@@ -192,7 +192,7 @@ function VersionRow() {
 function ShareLogsRow() {
   const feedback = useInstance(Feedback)
   const sheet = useInstance(ShareSheet)
-  const liveViewLogs = useInstance(LiveViewLogFiles)
+  const liveViewLogs = useInstance(LiveViewDebugLogFiles)
   const share = async () => {
     const logs = AppLogger.logsStorage.getLogFiles().catch(error => {
       AppLogger.e('Failed to get latest log files', error)

@@ -6,15 +6,15 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { DeviceStatusesUseCase } from '../../domain/devices/device_statuses_use_case'
 import { LiveViewAnalyticsUseCase } from '../../domain/live_view/live_view_analytics'
-import { LiveViewLogFiles } from '../../domain/live_view/live_view_log_files'
+import { LiveViewDebugLogFiles } from '../../domain/live_view/live_view_log_files'
 import { LiveViewLowMinutesUseCase } from '../../domain/live_view/live_view_minutes'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { commonTexts } from '../../kernel/common_texts'
+import type { DependencyScope, GetInstance } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { PageContext, useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { CurrentPageContext, useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Get, Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { is360Camera } from '../../models/camera/device_kind'
@@ -23,14 +23,14 @@ import { ShareSheet } from '../../platform/share_sheet'
 import { keepAwake } from '../../platform/wake_lock'
 import text from '../../theme/text.module.css'
 import { Button, IconButton } from '../../widgets/touch/button'
+import { CapturePhotoOrVideoButton, RecordingTime } from './capture_photo_or_video_button'
 import { ContinueBanner } from './continue_banner'
 import styles from './live_view_page.module.css'
-import { liveViewResultOf } from './live_view_result'
-import type { LiveViewArgument, LiveViewPageResult } from './live_view_routes'
+import { getLiveViewPageResult } from './live_view_result'
+import type { LiveViewPageArgs, LiveViewPageResult } from './live_view_routes'
 import { LiveViewStatus } from './live_view_status'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewVideo } from './live_view_video'
-import { RecordButton, RecordingTime } from './record_button'
 import { LiveVideo } from './session/live_video'
 import { LiveViewBloc } from './session/live_view_bloc'
 import { LiveViewLogger, type LogUploadPolicy } from './session/live_view_logger'
@@ -41,16 +41,16 @@ import { LiveViewStatisticsBloc } from './session/live_view_statistics_bloc'
 import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import { LiveViewRecordingController } from './session/recording_controller'
 import { LiveViewRtcConnection } from './session/rtc_connection'
-import { signalingChannelFinder } from './session/signaling_client'
+import { createSignalingChannelFinder } from './session/signaling_client'
 import { SwipeWithIndicator } from './swipe_with_indicator'
 import { TimerText } from './timer_text'
-import { ZoneLabel, ZoneWheel } from './zone_controls'
+import { CameraRotationZoneLabel, CameraRotationZonePicker } from './zone_controls'
 
 const zoneNumbers = [1, 2, 3, 4, 5, 6]
 const errorsThrottleMs = 1000
 
 /** The live view of a camera, in which the user can take photos, record videos and switch between zones. */
-export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgument, LiveViewPageResult>) {
+export default function LiveViewPage({ argument, close }: PageProps<LiveViewPageArgs, LiveViewPageResult>) {
   const { camera } = argument
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
@@ -96,8 +96,8 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
       <SwipeWithIndicator isEnabled={hasZones}>
         <LiveViewVideo camera={camera} video={video} isReconnecting={connection === 'reconnecting'} />
       </SwipeWithIndicator>
-      {zones.length > 0 && <ZoneWheel zones={zones} direction={camera.rotateAngle} isShown={hasZones} />}
-      {hasZones && <ZoneLabel zones={zones} />}
+      {zones.length > 0 && <CameraRotationZonePicker zones={zones} direction={camera.rotateAngle} isShown={hasZones} />}
+      {hasZones && <CameraRotationZoneLabel zones={zones} />}
       <div className={styles.foot} data-foot>
         <Button
           look="outlined"
@@ -110,7 +110,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
           {texts.liveViewEndButton}
         </Button>
         {isRendering && <RecordingTime />}
-        {isRendering && <RecordButton video={video} save={save} />}
+        {isRendering && <CapturePhotoOrVideoButton video={video} save={save} />}
       </div>
       <ContinueBanner />
     </main>
@@ -121,7 +121,7 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewArgu
  * Starts the live view. Closes the page when the live view ends, another page covers it, or the app moves to the background.
  */
 function useSession(
-  { camera }: LiveViewArgument,
+  { camera }: LiveViewPageArgs,
   close: (result?: LiveViewPageResult) => void,
   leave: (by: LeaveMethod) => Promise<void>,
 ): void {
@@ -130,7 +130,7 @@ function useSession(
   const lifeCycle = useInstance(LifeCycle)
   const feedback = useInstance(Feedback)
   const router = useRouter()
-  const page = use(PageContext)
+  const page = use(CurrentPageContext)
   const closeNow = useEffectEvent(close)
   const leaveNow = useEffectEvent(leave)
 
@@ -148,7 +148,7 @@ function useSession(
   }, [router, page])
   useEffect(() => {
     const end = bloc.ended.subscribe(reason => {
-      if (reason) closeNow(liveViewResultOf(reason, camera, bloc.timer.seconds.value))
+      if (reason) closeNow(getLiveViewPageResult(reason, camera, bloc.timer.seconds.value))
     })
     return () => end.unsubscribe()
   }, [bloc, camera])
@@ -171,7 +171,7 @@ function useSession(
  * Saves a recording if the live view ends during it. The message that the recording was saved only appears after the
  * message about the end of the live view has disappeared. Also tracks the end of every recording.
  */
-function useUnfinishedRecording(save: SaveMedia): void {
+function useUnfinishedRecording(save: MediaSaveResultReporter): void {
   const bloc = useInstance(LiveViewBloc)
   const recording = useInstance(LiveViewRecordingController)
   const { message } = useInstance(Feedback)
@@ -196,10 +196,10 @@ function useUnfinishedRecording(save: SaveMedia): void {
   }, [bloc, recording, message])
 }
 
-export type SaveMedia = (work: Promise<void>, success: string) => Promise<void>
+export type MediaSaveResultReporter = (work: Promise<void>, success: string) => Promise<void>
 
 /** Returns a function that waits until a photo or video is saved, and shows a message about the result. */
-function useSaving(): SaveMedia {
+function useSaving(): MediaSaveResultReporter {
   const feedback = useInstance(Feedback)
   return async (work, success) => {
     try {
@@ -212,16 +212,19 @@ function useSaving(): SaveMedia {
   }
 }
 
-function uploadsFor(get: Get): LogUploadPolicy {
+function uploadsFor(get: GetInstance): LogUploadPolicy {
   if (get(UserSettingsUseCase).settings.value?.isLogsUploadingEnabled) return 'all'
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }
 
-export function bindPageInstances(scope: Scope, { camera, remainingSeconds, isBatteryTooLow }: LiveViewArgument): void {
+export function bindPageInstances(
+  scope: DependencyScope,
+  { camera, remainingSeconds, isBatteryTooLow }: LiveViewPageArgs,
+): void {
   scope
     .bind(LiveViewMetrics, () => new LiveViewMetrics())
     .bind(LiveViewLogger, get => {
-      const [cloud, files, metrics] = [get(CloudProvider), get(LiveViewLogFiles), get(LiveViewMetrics)]
+      const [cloud, files, metrics] = [get(CloudProvider), get(LiveViewDebugLogFiles), get(LiveViewMetrics)]
       return new LiveViewLogger(camera.id, cloud, files, metrics, uploadsFor(get))
     })
     .bind(LiveVideo, () => new LiveVideo())
@@ -232,7 +235,7 @@ export function bindPageInstances(scope: Scope, { camera, remainingSeconds, isBa
     )
     .bind(LiveViewRtcConnection, get => {
       const [logger, metrics, statistics] = [get(LiveViewLogger), get(LiveViewMetrics), get(LiveViewStatisticsBloc)]
-      return new LiveViewRtcConnection(signalingChannelFinder(get(CloudProvider)), logger, metrics, statistics)
+      return new LiveViewRtcConnection(createSignalingChannelFinder(get(CloudProvider)), logger, metrics, statistics)
     })
     .bind(
       LiveViewRecordingController,

@@ -16,7 +16,7 @@ const results: Record<Exclude<LiveViewEndReason, 'sessionOver'>, LiveViewPageRes
 }
 
 /** Converts the reason why a live view has ended to the result of its page. */
-export function liveViewResultOf(
+export function getLiveViewPageResult(
   end: LiveViewEndReason,
   camera: AppCameraModel,
   watchedSeconds: number,

@@ -1,7 +1,7 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
-export interface LiveViewArgument {
+export interface LiveViewPageArgs {
   readonly camera: AppCameraModel
   /** The live view time that is left in the camera's plan. */
   readonly remainingSeconds: number
@@ -28,7 +28,7 @@ export type LiveViewPageResult =
   | 'completedAfterExtended10Minutes'
   | 'completedAfterExtended15Minutes'
 
-export const liveViewRoute = route<LiveViewArgument, LiveViewPageResult>(
+export const liveViewRoute = defineRoute<LiveViewPageArgs, LiveViewPageResult>(
   '/home/live_view',
   () => import('./live_view_page'),
   { enter: 'fade' },

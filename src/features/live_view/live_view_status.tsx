@@ -1,4 +1,4 @@
-import { useChangedEvents } from '../../domain/devices/use_changed_events'
+import { useCurrentDeviceEvents } from '../../domain/devices/use_changed_events'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -9,7 +9,7 @@ import { LiveViewBloc } from './session/live_view_bloc'
 /** The camera's signal and battery, updated during the live view. */
 export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) {
   const status = useValue(useInstance(LiveViewBloc).status)
-  const events = useChangedEvents(camera.id)
+  const events = useCurrentDeviceEvents(camera.id)
   const current = {
     ...camera,
     signal: status?.signalStrength ?? camera.signal,

@@ -1,14 +1,14 @@
 import text from '../../theme/text.module.css'
 import styles from './timer_text.module.css'
 
-export const minutesText = (seconds: number): string =>
+export const formatMinutesAndSeconds = (seconds: number): string =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
 /** A running time. Its width is reserved from the start, so that nothing beside it moves. */
 export function TimerText({ label, seconds }: { readonly label: string; readonly seconds: number }) {
   return (
     <span className={`${styles.timer} ${text.bodyLarge}`} role="timer" aria-live="off">
-      {label} <span className={styles.figures}>{minutesText(seconds)}</span>
+      {label} <span className={styles.figures}>{formatMinutesAndSeconds(seconds)}</span>
     </span>
   )
 }

@@ -19,7 +19,7 @@ interface ZoneWheelProps extends ZonesProps {
 }
 
 /** Portrait mode: lets the user select a zone. */
-export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
+export function CameraRotationZonePicker({ zones, direction, isShown }: ZoneWheelProps) {
   const bloc = useInstance(LiveViewBloc)
   const turning = useInstance(LiveViewZoneBloc)
   const { activeZoneIndex, isEnabled, progress } = useValue(turning.zoneState)
@@ -42,7 +42,7 @@ export function ZoneWheel({ zones, direction, isShown }: ZoneWheelProps) {
 }
 
 /** Landscape mode: shows the current zone, or the one to which the user has swiped. */
-export function ZoneLabel({ zones }: ZonesProps) {
+export function CameraRotationZoneLabel({ zones }: ZonesProps) {
   const selected = useValue(useInstance(LiveViewZoneBloc).selectedZone)
   return (
     <span className={`${styles.label} ${text.bodyLarge}`}>

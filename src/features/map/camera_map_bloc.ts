@@ -2,18 +2,23 @@ import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import { sortByGroup } from '../../domain/devices/group_container'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
-import type { MapCameraState } from '../../map_sdk/map_view'
+import type { MapViewport } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { defaultPlace, isOnEarth, isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
-import { Choices } from '../../storage/choices'
-import { camerasViewMode } from '../../storage/view_choices'
-import type { MapMode } from './map_page_part'
+import {
+  isOnEarth,
+  isSameAs,
+  type LocationCoordinates,
+  unplacedDeviceCoordinates,
+} from '../../models/location_coordinates'
+import { camerasViewMode } from '../../storage/display_preferences'
+import { PreferenceStore } from '../../storage/preference_store'
+import type { MapToolMode } from './map_page_part'
 
 /**
  * `currentLocation`: the map is centered on the user. `compass`: the map is centered on the user and also rotates with
@@ -28,7 +33,7 @@ export interface CameraMapState {
   /** The device whose card is open. */
   readonly selectedId: string | undefined
   /** The current activity besides viewing devices. */
-  readonly mode: MapMode | undefined
+  readonly mode: MapToolMode | undefined
   readonly compass: CompassState
   readonly hasRuler: boolean
   readonly isLocating: boolean
@@ -44,15 +49,15 @@ const nothingOpen = {
 
 /** Manages the state of the map page, from which the map and its controls are updated. */
 export class CameraMapBloc {
-  static readonly provided = homeScoped(
-    get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(Choices)),
+  static readonly provided = provideInHomeScope(
+    get => new CameraMapBloc(get(LocalCamerasUseCase), get(LocationUseCase), get(PreferenceStore)),
   )
 
   /**
    * The part of the map that was visible last. It is restored when the user returns to the map tab, since the map page
    * closes when the user leaves the tab.
    */
-  lastView: MapCameraState | undefined
+  lastView: MapViewport | undefined
   /**
    * The heat map's filter, if the heat map was on when the user left the tab. If the filter has no dates, the heat map
    * was showing the current day.
@@ -67,7 +72,7 @@ export class CameraMapBloc {
   constructor(
     { cameras, groups }: Pick<LocalCamerasUseCase, 'cameras' | 'groups'>,
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation' | 'location' | 'status'>,
-    choices: Pick<Choices, 'of'>,
+    choices: Pick<PreferenceStore, 'of'>,
   ) {
     const ownDevices = combineLatest([
       cameras.records.pipe(),
@@ -89,8 +94,8 @@ export class CameraMapBloc {
     return (
       this.lastView?.center ??
       this.location.location.value ??
-      cameras.map(deviceLocationOf).find(isNotDefaultLocation) ??
-      defaultPlace
+      cameras.map(getDeviceLocationOrDefault).find(isNotDefaultLocation) ??
+      unplacedDeviceCoordinates
     )
   }
 
@@ -100,7 +105,7 @@ export class CameraMapBloc {
     this.#update({ selectedId, ...(isOver && { mode: undefined }) })
   }
 
-  setMode(mode: MapMode | undefined): void {
+  setMode(mode: MapToolMode | undefined): void {
     this.#update({ mode, selectedId: undefined })
   }
 
@@ -137,7 +142,7 @@ export class CameraMapBloc {
   /**
    * Call this when the map has moved. If it is no longer centered on the user, the location button offers to return there.
    */
-  onMapMoved({ center }: MapCameraState): void {
+  onMapMoved({ center }: MapViewport): void {
     const { compass } = this.#state.value
     if (compass === 'compass') this.#userPosition = center
     if (compass === 'currentLocation' && this.#userPosition && !isSameAs(center, this.#userPosition, 5))
@@ -166,11 +171,11 @@ export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
 }
 
 /** Returns a device's location. All devices without one are shown at the same default place. */
-export function deviceLocationOf({
-  lat = defaultPlace.lat,
-  lon = defaultPlace.lon,
+export function getDeviceLocationOrDefault({
+  lat = unplacedDeviceCoordinates.lat,
+  lon = unplacedDeviceCoordinates.lon,
 }: AppCameraModel): LocationCoordinates {
-  return isOnEarth({ lat, lon }) ? { lat, lon } : defaultPlace
+  return isOnEarth({ lat, lon }) ? { lat, lon } : unplacedDeviceCoordinates
 }
 
-export const isNotDefaultLocation = (place: LocationCoordinates) => !isSameAs(place, defaultPlace, 6)
+export const isNotDefaultLocation = (place: LocationCoordinates) => !isSameAs(place, unplacedDeviceCoordinates, 6)

@@ -9,23 +9,23 @@ import { testAttributes } from '../../kernel/test_attributes'
 import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
 import text from '../../theme/text.module.css'
 import { Switch } from '../../widgets/fields/switch'
-import { useDialogName } from '../../widgets/frames/dialog_name'
+import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
 import { Contour } from '../../widgets/icons/assets/map'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './camera_map_drawer.module.css'
 import {
+  getAvailableMapStyles,
+  getAvailableWeatherOverlays,
   hasMonthlySatellite,
   latestSatelliteMonth,
   type MapStyle,
   type MapWeatherType,
-  offeredStyles,
-  offeredWeather,
 } from './map_layers'
 import type { MapStyleBloc } from './map_style_bloc'
+import { mapStylePreviewBackgrounds } from './map_style_preview_backgrounds'
 import { mapTexts as texts } from './map_texts'
-import { styleSamples } from './style_samples'
-import { nameOfMonth, useMonthChoice } from './use_month_choice'
+import { nameOfMonth, useChooseSatelliteMonth } from './use_choose_satellite_month'
 import { mapWeatherTexts } from './weather/map_weather_texts'
 import { weatherLayerIcons } from './weather/weather_layer_icons'
 
@@ -51,14 +51,14 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
   const { bloc, hasOverlays, onStyleChosen } = argument
   const gatekeeper = useInstance(Gatekeeper)
   const analytics = useInstance(AnalyticsUseCase)
-  useDialogName(texts.mapLayers)
+  useDialogAccessibleName(texts.mapLayers)
   useValue(gatekeeper.told)
   const { style, hasContours, weather } = useValue(bloc.layers)
   const hasPlan = useValue(bloc.hasPlan)
   const isRegionFeatureOn = (key: string) => gatekeeper.isRegionFeatureOn(key)
   const hasContourLines = isRegionFeatureOn('map_countour_lines_overlay')
-  const weatherLayers = offeredWeather(isRegionFeatureOn)
-  const offered = offeredStyles({
+  const weatherLayers = getAvailableWeatherOverlays(isRegionFeatureOn)
+  const offered = getAvailableMapStyles({
     hasPlan,
     region: AppConfig.userRegion,
     isRegionFeatureOn,
@@ -87,7 +87,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
             onClick={() => choose(each)}
             {...testAttributes(`cameraMap_style_${each}`)}
           >
-            <span className={styles.sample} style={{ background: styleSamples[each] }} />
+            <span className={styles.sample} style={{ background: mapStylePreviewBackgrounds[each] }} />
             <span className={text.bodySmall}>{texts.mapLayer[each]}</span>
           </button>
         ))}
@@ -128,7 +128,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
 
 interface OverlayRowProps {
   readonly name: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly isOn: boolean
   readonly onChange: (isOn: boolean) => void
 }
@@ -148,7 +148,7 @@ function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
 function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
   const analytics = useInstance(AnalyticsUseCase)
   const month = useValue(bloc.layers, ({ month }) => month)
-  const choose = useMonthChoice(bloc)
+  const choose = useChooseSatelliteMonth(bloc)
   const name = nameOfMonth(month)
   const step = (months: number) => {
     const next = month.add({ months })

@@ -2,13 +2,13 @@ import { textScale } from '../../theme/text_scale'
 import type { CameraMapState } from './camera_map_bloc'
 
 /** Height of an open card at the default text size. */
-export const cardHeightPx = 256
+export const mapDeviceCardHeightPx = 256
 
 /** Scales a length with the user's text size. */
 const scaleWithText = (px: number): number => px * textScale()
 
 /** Height of an open card at the user's text size. */
-export const cardHeight = (): number => scaleWithText(cardHeightPx)
+export const getScaledMapDeviceCardHeightPx = (): number => scaleWithText(mapDeviceCardHeightPx)
 
 /** Height of the heat map's sheet at the user's text size. */
 export const heatMapSheetHeight = (): number => scaleWithText(300)
@@ -31,13 +31,18 @@ export const hasRoomForObjectButtons = (
   { mode, selectedId }: Pick<CameraMapState, 'mode' | 'selectedId'>,
   { width, height }: MapSize,
 ): boolean =>
-  width >= wideScreenPx || (mode === undefined && selectedId === undefined) || height - cardHeight() >= buttonsHeightPx
+  width >= wideScreenPx ||
+  (mode === undefined && selectedId === undefined) ||
+  height - getScaledMapDeviceCardHeightPx() >= buttonsHeightPx
 
 /**
  * Returns the distance from the top to the free space below the buttons that add markers, lines and areas. If a mode hides
  * these buttons, it's the space below the button that replaces them.
  */
-export function topBelowObjectButtons(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
+export function getOffsetBelowMapObjectButtonsPx(
+  state: Pick<CameraMapState, 'mode' | 'selectedId'>,
+  size: MapSize,
+): number {
   if (state.mode?.hidesControls) return 76
   return hasRoomForObjectButtons(state, size) ? 172 : 16
 }

@@ -3,19 +3,19 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { closeOpenPages, deepLink, isOpenAppLink } from '../../domain/home/deep_link'
+import { closeOpenPages, deepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import type { Get } from '../../kernel/scope'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { mapRoute } from './map_routes'
 import { MapObjectsUseCase } from './objects/data/map_objects_use_case'
-import { explainRequirements } from './objects/map_requirements'
-import { MapWorkBloc, type SharedObject } from './objects/map_work_bloc'
-import { objectsTexts } from './objects/objects_texts'
-import { sharedObjectTexts as texts } from './objects/shared_object_texts'
+import { MapObjectEditorBloc, type SharedMapObject } from './objects/map_object_editor_bloc'
+import { mapObjectTexts } from './objects/objects_texts'
+import { sharedMapObjectTexts as texts } from './objects/shared_object_texts'
+import { showPlanOrCameraNeededDialog } from './objects/show_plan_or_camera_needed_dialog'
 
 interface SharedLink {
   readonly markerId: string
@@ -27,7 +27,7 @@ export const deepLinks = [
     find(url) {
       const markerId = url.searchParams.get('markerId')
       const ownerId = Number(url.searchParams.get('userId'))
-      const isMarkerLink = isOpenAppLink(url) && url.pathname.endsWith('/markers')
+      const isMarkerLink = isLinkThatOpensApp(url) && url.pathname.endsWith('/markers')
       return isMarkerLink && markerId && ownerId > 0 ? { markerId, ownerId } : undefined
     },
     async open(get, link) {
@@ -40,12 +40,16 @@ export const deepLinks = [
       try {
         const shared = await feedback.whileLoading(load(get, link, isTool))
         if (shared) await show(get, shared)
-        else void explainRequirements(get(LocalCamerasUseCase).cameras.records.value ?? [], { feedback, analytics })
+        else
+          void showPlanOrCameraNeededDialog(get(LocalCamerasUseCase).cameras.records.value ?? [], {
+            feedback,
+            analytics,
+          })
       } catch (error) {
         AppLogger.d(`${isTool ? 'Map tool' : 'Marker'} fetch failed: ${error}`)
         if (AppFailure.from(error).code === 'NotAllowedForUserSubscription') {
           // Not awaited, so that the next link doesn't wait until the dialog is closed.
-          void feedback.dialog(NoticeDialog, objectsTexts.noPlan)
+          void feedback.dialog(NoticeDialog, mapObjectTexts.noPlan)
         } else feedback.showFailure(error, isTool ? texts.sharedMapToolError : texts.sharedMarkerError)
       }
     },
@@ -53,7 +57,11 @@ export const deepLinks = [
 ]
 
 /** Loads a shared map object. Resolves to undefined if the user lacks the camera or plan that it requires. */
-async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean): Promise<SharedObject | undefined> {
+async function load(
+  get: GetInstance,
+  { markerId, ownerId }: SharedLink,
+  isTool: boolean,
+): Promise<SharedMapObject | undefined> {
   // Reloads the cameras, since the user may have just bought the required plan.
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
@@ -72,15 +80,15 @@ async function load(get: Get, { markerId, ownerId }: SharedLink, isTool: boolean
   return shared
 }
 
-async function show(get: Get, shared: SharedObject): Promise<void> {
-  const [router, work] = [get(Router), get(MapWorkBloc)]
+async function show(get: GetInstance, shared: SharedMapObject): Promise<void> {
+  const [router, work] = [get(Router), get(MapObjectEditorBloc)]
   if (!(await closeOpenPages(get))) return
   await work.restored
   // Asks the user before unsaved work is replaced. Doesn't ask while a path is being recorded, since the recording
   // continues in the background.
   const { value } = work.work
   if (work.isBusy && value.kind !== 'walking') {
-    const { discardTitle: title, discardText, discardUnclear, discard: action } = objectsTexts
+    const { discardTitle: title, discardText, discardUnclear, discard: action } = mapObjectTexts
     const message = 'form' in value && value.form.mayBeSaved ? discardUnclear : discardText
     if (!(await get(Feedback).dialog(ConfirmationDialog, { title, message, action, tone: 'danger' }))) return
   }

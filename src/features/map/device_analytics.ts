@@ -2,7 +2,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 
 /** Properties of a device in analytics events. */
-export const mapDeviceProperties = ({ imei, model }: Pick<AppCameraModel, 'imei' | 'model'>) => ({
+export const getMapDeviceAnalyticsProperties = ({ imei, model }: Pick<AppCameraModel, 'imei' | 'model'>) => ({
   'IMEI Number': imei,
   'Device Type': deviceKindName(model),
 })

@@ -16,14 +16,14 @@ import { FlexibleBottomSheet } from '../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
-import { stationTexts } from '../../widgets/weather/station_texts'
+import { weatherStationReadingTexts } from '../../widgets/weather/weather_station_reading_texts'
 import { feederPlannerRoute } from '../feeders/feeders_routes'
-import { innerGalleryRoute } from '../gallery/gallery_routes'
-import { settingsRoute } from '../settings/settings_routes'
-import { rwsDetailsRoute } from '../weather_station/weather_station_routes'
-import { CameraMapBloc, deviceLocationOf, isNotDefaultLocation } from './camera_map_bloc'
-import { cardHeightPx } from './card_height'
-import { mapDeviceProperties } from './device_analytics'
+import { cameraGalleryRoute } from '../gallery/gallery_routes'
+import { deviceSettingsRoute } from '../settings/settings_routes'
+import { weatherStationDetailsRoute } from '../weather_station/weather_station_routes'
+import { CameraMapBloc, getDeviceLocationOrDefault, isNotDefaultLocation } from './camera_map_bloc'
+import { mapDeviceCardHeightPx } from './card_height'
+import { getMapDeviceAnalyticsProperties } from './device_analytics'
 import { deviceIcons } from './device_icons'
 import styles from './device_sheet.module.css'
 import { FeederStatusIcons } from './feeder_status_icons'
@@ -53,7 +53,7 @@ export function DeviceSheet() {
   useEffect(() => {
     if (!opened || reportedOpening.current === sheet.opened) return
     reportedOpening.current = sheet.opened
-    analytics.track('Map_Camera', mapDeviceProperties(opened))
+    analytics.track('Map_Camera', getMapDeviceAnalyticsProperties(opened))
   }, [opened, sheet.opened, analytics])
 
   const selectedIndex = cameras.findIndex(({ id }) => id === selectedId)
@@ -63,7 +63,7 @@ export function DeviceSheet() {
     if (!camera) return
     setSheet({ ...sheet, at: camera.id })
     bloc.select(camera.id)
-    analytics.track('Map_Camera_Swipe', mapDeviceProperties(camera))
+    analytics.track('Map_Camera_Swipe', getMapDeviceAnalyticsProperties(camera))
   }
   return (
     <div ref={container} className={styles.place}>
@@ -73,7 +73,7 @@ export function DeviceSheet() {
         initialPageIndex={selectedIndex}
         header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
         pages={cameras.map((camera, index) => ({
-          height: cardHeightPx,
+          height: mapDeviceCardHeightPx,
           isFixed: true,
           hasPageIndicator: true,
           // Renders only the current card and its neighbors.
@@ -125,20 +125,22 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
   const isFeederAtWork =
-    type === 'feeder' && isNotDefaultLocation(deviceLocationOf(camera)) && camera.statusIs === 'known'
-  const weather = isOpen && isNotDefaultLocation(deviceLocationOf(camera)) && <DeviceWeatherButton camera={camera} />
+    type === 'feeder' && isNotDefaultLocation(getDeviceLocationOrDefault(camera)) && camera.statusIs === 'known'
+  const weather = isOpen && isNotDefaultLocation(getDeviceLocationOrDefault(camera)) && (
+    <DeviceWeatherButton camera={camera} />
+  )
   const openFeeding = () => void router.push(feederPlannerRoute, { camera })
   const openPhotos = () => {
-    analytics.track('Map_Camera_Gallery', mapDeviceProperties(camera))
-    void router.push(innerGalleryRoute, { camera: { id, name, isForeign } })
+    analytics.track('Map_Camera_Gallery', getMapDeviceAnalyticsProperties(camera))
+    void router.push(cameraGalleryRoute, { camera: { id, name, isForeign } })
   }
   const openEditor = () => {
-    analytics.track('Map_Camera_Edit Location', mapDeviceProperties(camera))
+    analytics.track('Map_Camera_Edit Location', getMapDeviceAnalyticsProperties(camera))
     void router.push(editLocationRoute, {
       cameraId: id,
       deviceModel: camera.model,
       mode: 'editLocationAndDirection',
-      currentPosition: deviceLocationOf(camera),
+      currentPosition: getDeviceLocationOrDefault(camera),
       rotateAngle: camera.rotateAngle,
       imei: camera.imei,
     })
@@ -190,8 +192,8 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
           <Button
             look="outlined"
             icon={ChartLine}
-            aria-label={stationTexts.openDetails(name)}
-            onClick={() => void router.push(rwsDetailsRoute, camera)}
+            aria-label={weatherStationReadingTexts.openDetails(name)}
+            onClick={() => void router.push(weatherStationDetailsRoute, camera)}
           >
             {weatherTexts.readings}
           </Button>
@@ -203,7 +205,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
           look="outlined"
           icon={Settings2}
           aria-label={texts.openSettings(name)}
-          onClick={() => void router.push(settingsRoute, { camera })}
+          onClick={() => void router.push(deviceSettingsRoute, { camera })}
         >
           {texts.settings}
         </Button>
@@ -215,7 +217,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
 /** Returns a short text about the device: its direction or kind, or that it has no location yet. */
 function statusText(camera: AppCameraModel): string {
   const type = deviceTypeOf(camera.model)
-  if (!isNotDefaultLocation(deviceLocationOf(camera))) return texts.notPlaced
+  if (!isNotDefaultLocation(getDeviceLocationOrDefault(camera))) return texts.notPlaced
   if (type !== 'camera' || camera.rotateAngle === undefined) return texts.kinds[type]
   return texts.faces(compassTexts[windDirectionFromDegrees(camera.rotateAngle)].long)
 }

@@ -1,8 +1,8 @@
 import { Subject } from 'rxjs'
 import { describe, expect, test, vi } from 'vitest'
+import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { Operation } from '../../cloud/operation'
-import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
+import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { EditLocationAnalytics } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
@@ -69,7 +69,7 @@ describe('location editor', () => {
       .fn()
       .mockResolvedValueOnce([{ error: {} }])
       .mockResolvedValue([])
-    const useCase = new DeviceRecordUseCase({ send }, local)
+    const useCase = new DeviceDetailsUseCase({ send }, local)
     await expect(useCase.save('608_1', { coordinates: here })).rejects.toThrow()
     expect(change).not.toHaveBeenCalled()
     await useCase.save('608_1', { coordinates: here, angle: 12 })
@@ -104,9 +104,9 @@ describe('place search', () => {
   test('sends one request after a pause in typing, and ignores outdated responses', async () => {
     vi.useFakeTimers()
     const answers = new Map<string, (places: unknown) => void>()
-    const send = ((operation: Operation<unknown>, { signal }: { signal: AbortSignal }) =>
+    const send = ((apiCall: ApiCall<unknown>, { signal }: { signal: AbortSignal }) =>
       new Promise(resolve => {
-        const text = String(operation.query?.q)
+        const text = String(apiCall.query?.q)
         answers.set(text, places => !signal.aborted && resolve(places))
       })) as unknown as CloudProvider['send']
     const search = new PlaceSearchBloc({ send }, () => here)

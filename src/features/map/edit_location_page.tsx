@@ -10,7 +10,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useDisposable, useInstance, useLeaveGuard, useOnOpen } from '../../kernel/page_context'
+import { useDisposable, useInstance, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -20,9 +20,14 @@ import { MapWidget } from '../../map_sdk/map_widget'
 import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import { avoidDefaultPlace, defaultPlace, hasValidLocation, isSameAs } from '../../models/location_coordinates'
-import { Choices } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import {
+  avoidUnplacedDeviceCoordinates,
+  hasValidLocation,
+  isSameAs,
+  unplacedDeviceCoordinates,
+} from '../../models/location_coordinates'
+import { measurementUnit } from '../../storage/display_preferences'
+import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -30,7 +35,7 @@ import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DevicePin } from './device_pin'
-import { compassTypeOf, EditLocationAnalytics } from './edit_location_analytics'
+import { EditLocationAnalytics, getCompassTypeAnalyticsProperty } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
 import { CompassWidget, wholeDegrees } from './instruments/compass_widget'
@@ -38,12 +43,12 @@ import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
+import { syncMapLayers } from './map_state_synchronizer'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { syncMapLayers } from './map_updater'
 import { hasCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
-import { useRememberMapPlace } from './use_remember_map_place'
+import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
 import { useUserLocation } from './use_user_location'
 
 const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
@@ -63,7 +68,7 @@ export default function EditLocationPage({
   const save = useSave(argument)
   const bloc = useDisposable(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
   const styleBloc = useDisposable(
-    get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper), 'hybrid'),
+    get => new MapStyleBloc(get(PreferenceStore), get(LocalCamerasUseCase), get(Gatekeeper), 'hybrid'),
   )
   const step = useValue(bloc.step)
   const [map, setMap] = useState<MapController>()
@@ -73,7 +78,7 @@ export default function EditLocationPage({
   const isStation = type === 'weatherStation'
 
   const isNewFlow = useFlag('newOnboardingFlow')
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     if (isNewFlow) reports.opened()
   })
   useLeaveGuard(() => {
@@ -102,7 +107,7 @@ export default function EditLocationPage({
   }
   const confirm = () =>
     finish(({ view }) => {
-      const center = avoidDefaultPlace(view.cameraState.value.center)
+      const center = avoidUnplacedDeviceCoordinates(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.trackSetupStep('locationConfirmed')
       reports.trackStep('next')
@@ -130,7 +135,7 @@ export default function EditLocationPage({
       reports.trackSetupStep(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
     }
-    if (!isStation) reports.trackSetupStep('directionLeftOut', compassTypeOf(step))
+    if (!isStation) reports.trackSetupStep('directionLeftOut', getCompassTypeAnalyticsProperty(step))
     close({ coordinates: map?.view.cameraState.value.center })
   }
 
@@ -223,13 +228,13 @@ interface EditorMapProps {
  * user's location, since users often stand next to the device.
  */
 function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMapProps) {
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const location = useInstance(LocationUseCase)
   const configurator = useInstance(MapConfiguratorUseCase)
   const isPlaced = currentPosition !== undefined && hasValidLocation(currentPosition)
   const [configuration] = useState(() => ({
     ...configurator.mapConfig,
-    point: (isPlaced ? currentPosition : location.location.value) ?? defaultPlace,
+    point: (isPlaced ? currentPosition : location.location.value) ?? unplacedDeviceCoordinates,
     style: styleBloc.layers.value.style,
   }))
   const drawnLayers = useRef<Disposables>(undefined)
@@ -266,7 +271,7 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useUserLocation(onDismissed)
-  const rememberPlace = useRememberMapPlace()
+  const rememberPlace = useCheckUserStillOnMap()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -318,7 +323,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useInstance(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useRememberMapPlace()
+  const rememberPlace = useCheckUserStillOnMap()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasCompass())

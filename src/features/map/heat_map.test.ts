@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, test, vi } from 'vitest'
+import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { HeatMapAggregationModel } from '../../cloud/operations/heat_map'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { type AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
 import { AppFailure } from '../../kernel/failure'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { initialForToday } from '../../models/gallery/filter_kinds'
 import { initialFilter } from '../../models/gallery/filter_model'
-import { settled } from '../../testing/settled'
+import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import type { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import { buildHeatMapData } from './heat_map_data'
@@ -70,9 +70,9 @@ test('shows the result of the second filter if the responses arrive in the wrong
   bloc.toggle()
   appliedFilter.next({ filter: { ...initialFilter, onlyFavorites: true } })
   answers[1]?.resolve(counted(2))
-  await settled()
+  await waitForPendingPromises()
   answers[0]?.resolve(counted(1))
-  await settled()
+  await waitForPendingPromises()
   expect(bloc.state.value.data?.map(({ cones }) => cones[0]?.value)).toEqual([2])
   bloc.toggle()
   expect(bloc.state.value).toEqual({ isOn: false, isLoading: false, data: undefined })
@@ -82,12 +82,12 @@ test('counts only cameras in both the chosen cameras and groups, and resets the 
   const { bloc, answers, appliedFilter, send } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(1))
-  await settled()
+  await waitForPendingPromises()
   expect(bloc.takeNewSelection()).toEqual([])
   const group = { id: 4, name: 'Plots', devices: [creek.id] }
   appliedFilter.next({ filter: { ...initialFilter, groups: [group] } })
   answers[1]?.resolve(counted(2))
-  await settled()
+  await waitForPendingPromises()
   expect([bloc.takeNewSelection(), bloc.takeNewSelection()].map(({ length }) => length)).toEqual([1, 0])
   appliedFilter.next({ filter: { ...initialFilter, groups: [group], cameras: [{ ...creek, id: '608_2' }] } })
   expect(bloc.state.value.data).toEqual([])
@@ -101,14 +101,14 @@ test('switches off with a message while the server is preparing the data, and ca
   const { bloc, answers } = heatMap()
   bloc.toggle()
   answers[0]?.reject(new AppFailure('refused', 'not ready', { code: 'HeatMapUserCacheIsNotReady' }))
-  await settled()
+  await waitForPendingPromises()
   expect(bloc.state.value.isOn).toBe(false)
   // The message is kept until the user returns to the map, where it's shown.
   expect(bloc.failure.value).toBe(mapTexts.mapHeatMapIsPreparingMessage)
   bloc.toggle()
   expect(bloc.failure.value).toBeUndefined()
   answers[1]?.resolve(counted(3))
-  await settled()
+  await waitForPendingPromises()
   expect(bloc.state.value.data).toHaveLength(1)
 })
 
@@ -124,7 +124,7 @@ test.each([
   const { bloc, answers, appliedFilter, showMessage } = heatMap()
   bloc.toggle()
   answers[0]?.resolve(counted(3))
-  await settled()
+  await waitForPendingPromises()
   appliedFilter.next({ filter: { ...initialFilter, ...changes } })
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(message)
   expect(bloc.state.value).toEqual({ isOn: true, isLoading: false, data: [] })

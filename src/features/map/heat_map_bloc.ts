@@ -9,8 +9,8 @@ import {
   of,
   switchMap,
 } from 'rxjs'
+import { getTrackerGroupsPerDevice } from '../../cloud/api_calls/heat_map'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import { getTrackerGroupsPerDevice } from '../../cloud/operations/heat_map'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { Disposables } from '../../kernel/disposables'
@@ -20,7 +20,7 @@ import { isShallowEqual, type ReadonlyValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { datesOfToday, forHeatMap } from '../../models/gallery/filter_kinds'
+import { forHeatMap, getFilterDatesForToday } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
 import { phoneToday } from '../../utils/periods'
@@ -126,7 +126,7 @@ export class HeatMapBloc {
   updateToday(): void {
     const { lastHeatMap } = this.mapBloc
     if (!lastHeatMap || lastHeatMap.startDate) return
-    this.filters.applyFilter({ ...lastHeatMap, ...datesOfToday() }, { keepsPreset: true })
+    this.filters.applyFilter({ ...lastHeatMap, ...getFilterDatesForToday() }, { keepsPreset: true })
   }
 
   /**

@@ -8,11 +8,11 @@ import { lazyComponent } from '../../kernel/lazy_component'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { useClock } from '../../kernel/use_clock'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
-import { BoundedDateRange, calendarTypeOf, phoneToday } from '../../utils/periods'
+import { BoundedDateRange, convertToCalendarType, phoneToday } from '../../utils/periods'
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { filterRoute } from '../gallery_filter/gallery_filter_routes'
@@ -94,7 +94,7 @@ export function HeatMapChips() {
   const bloc = useInstance(HeatMapBloc)
   const choosePeriod = usePeriodChoice('Heat Map_Duration')
   const isOn = useValue(bloc.state, ({ isOn }) => isOn)
-  const today = useClock(phoneToday)
+  const today = useTimeDependentValue(phoneToday)
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs again each day
   useEffect(() => bloc.updateToday(), [bloc, today])
   if (!isOn) return null
@@ -125,5 +125,5 @@ function periodOf(filter: FilterModel): HeatMapPeriod {
   const start = filter.startDate?.toPlainDate() ?? phoneToday()
   const range = new BoundedDateRange(start, filter.endDate?.toPlainDate() ?? start)
   const type = filter.type ?? heatMapCalendarPeriod('day', range.startsAt, range.endsAt)
-  return { type: calendarTypeOf(type), range }
+  return { type: convertToCalendarType(type), range }
 }

@@ -1,10 +1,10 @@
-import type { HeatMapAggregationModel } from '../../cloud/operations/heat_map'
+import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map'
 import { detectionZoneCount, settingFactoryOf } from '../../domain/devices/settings/setting_factory'
 import type { HeatMapModel } from '../../map_sdk/factories/heat_map_factory'
 import { type HeatMapConeModel, scaleCones } from '../../map_sdk/heat_map_utils'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { deviceLocationOf } from './camera_map_bloc'
+import { getDeviceLocationOrDefault } from './camera_map_bloc'
 
 /** One camera's data for the heat map and its sheet. */
 export interface HeatMapDataModel extends HeatMapModel {
@@ -95,7 +95,7 @@ export function buildHeatMapData(
     name: camera.name,
     modelName: camera.modelName ?? '',
     typeName: camera.typeName ?? '',
-    ...deviceLocationOf(camera),
+    ...getDeviceLocationOrDefault(camera),
     cones: conesOf(camera, countsOf(camera.id, 'direction')),
     radius: settingFactoryOf(camera.model).detectionRangeFeet ?? defaultReachFeet,
     tags: countsOf(camera.id, 'tags')

@@ -6,10 +6,16 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
+import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import text from '../../theme/text.module.css'
-import { periodHeading } from '../../utils/period_labels'
-import { type BoundedDateRange, type CalendarType, calendarTypeOf, earliest, phoneToday } from '../../utils/periods'
+import { formatCalendarPeriodWithoutThisYear } from '../../utils/period_labels'
+import {
+  type BoundedDateRange,
+  type CalendarType,
+  convertToCalendarType,
+  getEarlierDate,
+  phoneToday,
+} from '../../utils/periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { selectedRange } from '../../widgets/pickers/calendar_rules'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
@@ -38,14 +44,14 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
         <div className={frame.header}>
           <Dialog.Title className={text.labelLarge}>{texts.heatMapPeriod}</Dialog.Title>
           <p className={text.headlineSmall} aria-live="polite">
-            {periodHeading(type, range)}
+            {formatCalendarPeriodWithoutThisYear(type, range)}
           </p>
         </div>
         <div className={styles.types}>
           <TrackerSelectorWidget
             selected={type}
             label={texts.heatMapPeriod}
-            onChanged={chosen => setType(calendarTypeOf(chosen))}
+            onChanged={chosen => setType(convertToCalendarType(chosen))}
           />
         </div>
         <CustomCalendarDatePicker calendarType={type} selectedDate={day} bounds={bounds} onDateChanged={setDay} />
@@ -83,10 +89,10 @@ function useOldestDay(): Temporal.PlainDate {
     all
       ?.filter(isHeatMapCamera)
       .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {
-        const day = onboardingDay(camera) ?? oldestOnboardingDay
-        return oldest ? earliest(oldest, day) : day
+        const day = getDeviceSetupDate(camera) ?? earliestDeviceSetupDate
+        return oldest ? getEarlierDate(oldest, day) : day
       }, undefined)
       ?.toString(),
   )
-  return useMemo(() => (oldestDay ? Temporal.PlainDate.from(oldestDay) : oldestOnboardingDay), [oldestDay])
+  return useMemo(() => (oldestDay ? Temporal.PlainDate.from(oldestDay) : earliestDeviceSetupDate), [oldestDay])
 }

@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
 import { useBackHandler, useInstance } from '../../kernel/page_context'
-import { totalPhotosOf } from '../../map_sdk/factories/heat_map_factory'
+import { getHeatMapPhotoCount } from '../../map_sdk/factories/heat_map_factory'
 import { tagStyle } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
-import { useDialogName } from '../../widgets/frames/dialog_name'
+import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
 import { Tracker } from '../../widgets/icons/assets/tracker'
 import { Button, IconButton } from '../../widgets/touch/button'
 import type { HeatMapDataModel } from './heat_map_data'
@@ -34,7 +34,7 @@ export default function HeatMapSheet({
 }: DialogProps<HeatMapSheetArgument, HeatMapChoice>) {
   const [shown, setShown] = useState(cameras)
   const analytics = useInstance(AnalyticsUseCase)
-  useDialogName(texts.heatMap)
+  useDialogAccessibleName(texts.heatMap)
   const show = (chosen: readonly HeatMapDataModel[]) => {
     setShown(chosen)
     onShown(chosen)
@@ -93,14 +93,14 @@ export default function HeatMapSheet({
   )
 }
 
-const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + totalPhotosOf(camera)
+const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + getHeatMapPhotoCount(camera)
 
 function CameraInfo({ camera }: { readonly camera: HeatMapDataModel }) {
   const tags = camera.tags.map(({ value, count }) => `${tagStyle(value).label} ${groupThousands(count)}`)
   return (
     <>
       <span className={text.titleMedium}>{camera.name}</span>
-      <span className={text.bodyMedium}>{texts.detections(groupThousands(totalPhotosOf(camera)))}</span>
+      <span className={text.bodyMedium}>{texts.detections(groupThousands(getHeatMapPhotoCount(camera)))}</span>
       {tags.length > 0 && <span className={text.bodyMedium}>{tags.join(' · ')}</span>}
     </>
   )

@@ -3,14 +3,14 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { useClock } from '../../kernel/use_clock'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { phoneToday } from '../../utils/periods'
-import { FilterChip, OpenerChip } from '../../widgets/filters/filter_chip'
+import { type ActiveFilterCondition, getActiveFilterConditions } from '../../widgets/filters/active_filter_conditions'
+import { DropdownChip, FilterChip } from '../../widgets/filters/filter_chip'
 import styles from '../../widgets/filters/filter_chip.module.css'
-import { type FilterRestriction, listFilterRestrictions } from '../../widgets/filters/filter_restrictions'
 import { filterTexts as texts } from '../../widgets/filters/filter_texts'
 
 interface HeatmapFilterChipsProps {
@@ -36,16 +36,16 @@ const chipOrder: readonly string[] = [
   'pressureTendencies',
   'favorite',
 ]
-const orderOf = ({ kind, id }: FilterRestriction) => chipOrder.indexOf(kind === 'weather' ? id : kind)
+const orderOf = ({ kind, id }: ActiveFilterCondition) => chipOrder.indexOf(kind === 'weather' ? id : kind)
 
 /** Shows the heat map's filter as chips over the map. */
 export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterChipsProps) {
   const { filter } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   // Updates names such as "Today" at midnight.
-  useClock(phoneToday)
-  const parts = listFilterRestrictions(filter, unit, filters.defaultFilter)
+  useTimeDependentValue(phoneToday)
+  const parts = getActiveFilterConditions(filter, unit, filters.defaultFilter)
   const date = parts.find(({ kind }) => kind === 'date')
   const others = parts.filter(part => orderOf(part) >= 0).sort((one, other) => orderOf(one) - orderOf(other))
   const clear = () => {
@@ -55,7 +55,7 @@ export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterCh
   return (
     <fieldset className={styles.line} data-over="map" aria-label={texts.filters}>
       {date && (
-        <OpenerChip
+        <DropdownChip
           label={date.label}
           icon={date.icon}
           mark="cameraMap_heatmap_date_filter_widget"

@@ -1,39 +1,43 @@
 import * as z from 'zod/mini'
+import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/api_calls/map_configuration'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/operations/map_configuration'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { homeScoped } from '../../kernel/scope'
-import { buildSettings } from '../../kernel/settings'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_configuration'
-import { optional } from '../../models/json'
-import { Choices, userChoice } from '../../storage/choices'
-import { weatherGateway } from './weather/data/weather_gateway'
+import { optionalSchema } from '../../models/json_schemas'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
+import { weatherServiceUrlAndKey } from './weather/data/weather_service_url_and_key'
 
-const Addresses = z.object({ url: optional(z.string()), query: optional(z.string()) })
+const Addresses = z.object({ url: optionalSchema(z.string()), query: optionalSchema(z.string()) })
 const MapParameters = z.object({
-  hunting_lands: optional(Addresses),
-  private_lands: optional(Addresses),
-  public_lands: optional(Addresses),
-  monthly_satellite: optional(Addresses),
-  lidar: optional(Addresses),
+  hunting_lands: optionalSchema(Addresses),
+  private_lands: optionalSchema(Addresses),
+  public_lands: optionalSchema(Addresses),
+  monthly_satellite: optionalSchema(Addresses),
+  lidar: optionalSchema(Addresses),
 })
-const ThirdParties = z.object({ skyhall: optional(z.object({ url: optional(z.string()), key: optional(z.string()) })) })
+const ThirdParties = z.object({
+  skyhall: optionalSchema(z.object({ url: optionalSchema(z.string()), key: optionalSchema(z.string()) })),
+})
 type MapParameters = Partial<z.infer<typeof MapParameters>>
 
 /**
  * The latest configuration from the server, stored on the phone. Maps use it immediately when they open. A newer
  * configuration only applies to maps that open later.
  */
-const mapParameters = userChoice('mapParameters', z.nullable(MapParameters), null)
+const mapParameters = defineUserPreference('mapParameters', z.nullable(MapParameters), null)
 
 /** Configures the services and features of the app's maps. The server can change them without an app update. */
 export class MapConfiguratorUseCase {
-  static readonly provided = homeScoped(get => new MapConfiguratorUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = provideInHomeScope(
+    get => new MapConfiguratorUseCase(get(CloudProvider), get(PreferenceStore)),
+  )
   #loading: Promise<void> | undefined
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {}
 
   /**
@@ -54,7 +58,7 @@ export class MapConfiguratorUseCase {
       const { maps, thirdParties }: MapConfiguratorModel = await this.cloud.send(getMapConfiguration())
       this.choices.set(mapParameters, z.parse(MapParameters, maps ?? {}))
       const { skyhall: weather } = z.parse(ThirdParties, thirdParties ?? {})
-      if (weather?.url) this.choices.set(weatherGateway, { url: weather.url, key: weather.key ?? '' })
+      if (weather?.url) this.choices.set(weatherServiceUrlAndKey, { url: weather.url, key: weather.key ?? '' })
     } catch (error) {
       this.#loading = undefined
       AppLogger.e('Failed to load cloud config for map', error)
@@ -62,7 +66,7 @@ export class MapConfiguratorUseCase {
   }
 }
 
-const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = buildSettings
+const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = buildTimeSettings
 
 /** Default configuration, used until the server's has been loaded for the first time. */
 const defaults: MapParameters = {
@@ -96,7 +100,7 @@ function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
       host: hosts.maps,
       accessToken: mapBoxAccessToken,
       rasterToken: mapRasterToken,
-      logoUrl: buildSettings.mapLogoUrl,
+      logoUrl: buildTimeSettings.mapLogoUrl,
     },
     features: [
       { type: 'cameras' },

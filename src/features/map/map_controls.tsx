@@ -10,8 +10,8 @@ import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import {
   LocationCompassIcon,
   LocationDisabledIcon,
@@ -21,12 +21,12 @@ import {
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { CameraMapBloc } from './camera_map_bloc'
-import { cardHeightPx } from './card_height'
+import { mapDeviceCardHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
 import { BottomCompassWidget } from './instruments/bottom_compass_widget'
 import { RulerWidget } from './instruments/ruler_widget'
-import { LocationDialog } from './location_dialog'
+import { LocationPermissionDialog } from './location_permission_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { MapPagePart } from './map_page_part'
@@ -34,7 +34,7 @@ import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
-import { useRememberMapPlace } from './use_remember_map_place'
+import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
 
 const files = import.meta.glob<readonly MapPagePart[]>('./*/map_page_parts.tsx', {
   eager: true,
@@ -99,7 +99,10 @@ function Controls({ map }: MapProps) {
           )}
         </>
       )}
-      <div className={styles.column} style={{ '--card': selectedId || mode ? `${cardHeightPx / 16}rem` : undefined }}>
+      <div
+        className={styles.column}
+        style={{ '--card': selectedId || mode ? `${mapDeviceCardHeightPx / 16}rem` : undefined }}
+      >
         {compass !== 'compass' && <HeatMapButtons />}
         {partsAt('button', map, compass === 'compass')}
         {compass !== 'compass' && (
@@ -133,14 +136,14 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const heatMap = useInstance(HeatMapBloc)
-  const rememberPlace = useRememberMapPlace()
+  const rememberPlace = useCheckUserStillOnMap()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
     if ((await bloc.locate()) || !isStillHere()) return
     const status = location.status.value
     if (status === 'permissionDenied' || status === 'locationDisable') {
       // Doesn't move the map if the user has switched on the heat map meanwhile.
-      if ((await feedback.dialog(LocationDialog, status)) && !heatMap.state.value.isOn) await locate()
+      if ((await feedback.dialog(LocationPermissionDialog, status)) && !heatMap.state.value.isOn) await locate()
     } else feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
   }
   return async () => {
@@ -177,7 +180,7 @@ function CompassMode({ map }: MapProps) {
   const bloc = useInstance(CameraMapBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const hasRuler = useValue(bloc.state, ({ hasRuler }) => hasRuler)
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const hasHeading = useHasHeading()
   const bearing = useValue(map.view.cameraState, ({ bearing }) => bearing)
   useValue(map.view.cameraState, ({ zoom }) => zoom)

@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import {
+  getAvailableMapStyles,
   latestSatelliteMonth,
   type MapLayers,
-  offeredStyles,
-  withContours,
-  withMapStyle,
-  withoutPlan,
-  withWeather,
+  removePaidMapLayers,
+  updateMapLayersContours,
+  updateMapLayersStyle,
+  updateMapLayersWeather,
 } from './map_layers'
 
 const month = latestSatelliteMonth()
@@ -22,29 +22,33 @@ describe('map layers', () => {
   })
 
   test('never combines monthly satellite images with overlays', () => {
-    const rainy = withWeather(withWeather(withContours(plain, true), 'radar', true), 'temperature', true)
+    const rainy = updateMapLayersWeather(
+      updateMapLayersWeather(updateMapLayersContours(plain, true), 'radar', true),
+      'temperature',
+      true,
+    )
     expect(rainy.weather).toEqual(['temperature', 'radar'])
-    const monthly = withMapStyle(rainy, 'monthlySatellite')
+    const monthly = updateMapLayersStyle(rainy, 'monthlySatellite')
     expect(monthly).toMatchObject({ hasContours: false, weather: [] })
-    expect(withWeather(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
-    expect(withContours(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
-    expect(withWeather(monthly, 'snow', false).style).toBe('monthlySatellite')
+    expect(updateMapLayersWeather(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
+    expect(updateMapLayersContours(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
+    expect(updateMapLayersWeather(monthly, 'snow', false).style).toBe('monthlySatellite')
   })
 
   test('removes only layers that need a plan when there is none', () => {
-    expect(withoutPlan({ ...plain, style: 'public', hasContours: true, weather: ['snow'] })).toEqual({
+    expect(removePaidMapLayers({ ...plain, style: 'public', hasContours: true, weather: ['snow'] })).toEqual({
       ...plain,
       style: 'satellite',
     })
-    expect(withoutPlan({ ...plain, style: 'lidar' }).style).toBe('lidar')
+    expect(removePaidMapLayers({ ...plain, style: 'lidar' }).style).toBe('lidar')
   })
 
   test('offers land information with a plan and, outside the US, if its feature flag is on', () => {
     const offer = { hasPlan: true, region: 'us', isRegionFeatureOn: () => true, hasMonthlySatellite: true } as const
-    expect(offeredStyles(offer).slice(3)).toEqual(['hunting', 'public', 'private', 'monthlySatellite', 'lidar'])
-    expect(offeredStyles({ ...offer, hasPlan: false }).slice(3)).toEqual(['monthlySatellite', 'lidar'])
+    expect(getAvailableMapStyles(offer).slice(3)).toEqual(['hunting', 'public', 'private', 'monthlySatellite', 'lidar'])
+    expect(getAvailableMapStyles({ ...offer, hasPlan: false }).slice(3)).toEqual(['monthlySatellite', 'lidar'])
     const isRegionFeatureOn = (key: string) => key !== 'map_private_lands_layer'
-    const german = offeredStyles({ ...offer, region: 'eu', isRegionFeatureOn })
+    const german = getAvailableMapStyles({ ...offer, region: 'eu', isRegionFeatureOn })
     expect(german.slice(3)).toEqual(['monthlySatellite', 'hunting', 'public', 'lidar'])
   })
 })

@@ -19,7 +19,7 @@ export type MapStyle = (typeof mapStyles)[number]
 const paidStyles: readonly MapStyle[] = ['hunting', 'public', 'private']
 
 /** Weather overlays, in the order in which the weather service expects them. */
-export const weatherTypes = {
+export const weatherOverlayIds = {
   temperature: 'surfaceTemperaturesForecast',
   precipitation: 'hourlyPrecipitationForecastIntervalsRangePlus15Days',
   drought: 'droughtMonitor',
@@ -28,7 +28,7 @@ export const weatherTypes = {
   radar: 'forecastRadar',
   outlook: 'firesOutlook',
 } as const satisfies Readonly<Record<string, WeatherParams>>
-export type MapWeatherType = keyof typeof weatherTypes
+export type MapWeatherType = keyof typeof weatherOverlayIds
 
 /** The map style and overlays that the user has chosen in the map's drawer. */
 export interface MapLayers {
@@ -53,31 +53,31 @@ export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Tempo
  * Changes the map style. The monthly satellite images can't be combined with overlays, so these are turned off. Any
  * other style resets the chosen month.
  */
-export function withMapStyle(layers: MapLayers, style: MapStyle): MapLayers {
+export function updateMapLayersStyle(layers: MapLayers, style: MapStyle): MapLayers {
   return style === 'monthlySatellite'
     ? { ...layers, style, hasContours: false, weather: [] }
     : { ...layers, style, month: latestSatelliteMonth() }
 }
 
 const withoutMonthlySatellite = (layers: MapLayers): MapLayers =>
-  layers.style === 'monthlySatellite' ? withMapStyle(layers, 'satellite') : layers
+  layers.style === 'monthlySatellite' ? updateMapLayersStyle(layers, 'satellite') : layers
 
-export const withContours = (layers: MapLayers, hasContours: boolean): MapLayers => ({
+export const updateMapLayersContours = (layers: MapLayers, hasContours: boolean): MapLayers => ({
   ...(hasContours ? withoutMonthlySatellite(layers) : layers),
   hasContours,
 })
 
-export function withWeather(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
+export function updateMapLayersWeather(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
   const chosen = new Set(layers.weather)
   if (isOn) chosen.add(type)
   else chosen.delete(type)
-  const weather = (Object.keys(weatherTypes) as MapWeatherType[]).filter(each => chosen.has(each))
+  const weather = (Object.keys(weatherOverlayIds) as MapWeatherType[]).filter(each => chosen.has(each))
   return { ...(isOn ? withoutMonthlySatellite(layers) : layers), weather }
 }
 
 /** Returns the layers without those that need a plan. */
-export const withoutPlan = (layers: MapLayers): MapLayers => ({
-  ...(paidStyles.includes(layers.style) ? withMapStyle(layers, 'satellite') : layers),
+export const removePaidMapLayers = (layers: MapLayers): MapLayers => ({
+  ...(paidStyles.includes(layers.style) ? updateMapLayersStyle(layers, 'satellite') : layers),
   hasContours: false,
   weather: [],
 })
@@ -98,7 +98,12 @@ export const hasMonthlySatellite = (flags: Pick<Gatekeeper, 'isOn' | 'isRegionFe
   flags.isOn('monthlySatelliteMap') && flags.isRegionFeatureOn('monthly_satellite_map')
 
 /** The map styles that a user can choose from, in display order. */
-export function offeredStyles({ hasPlan, region, isRegionFeatureOn, hasMonthlySatellite }: Offer): readonly MapStyle[] {
+export function getAvailableMapStyles({
+  hasPlan,
+  region,
+  isRegionFeatureOn,
+  hasMonthlySatellite,
+}: Offer): readonly MapStyle[] {
   const land = (['hunting', 'public', 'private'] as const).filter(
     style => hasPlan && isRegionFeatureOn(`map_${style}_lands_layer`),
   )
@@ -117,5 +122,5 @@ const weatherFlags: Readonly<Record<MapWeatherType, string>> = {
   drought: 'map_drought_monitor_overlay',
 }
 
-export const offeredWeather = (isRegionFeatureOn: Offer['isRegionFeatureOn']): readonly MapWeatherType[] =>
+export const getAvailableWeatherOverlays = (isRegionFeatureOn: Offer['isRegionFeatureOn']): readonly MapWeatherType[] =>
   (Object.keys(weatherFlags) as MapWeatherType[]).filter(type => isRegionFeatureOn(weatherFlags[type]))

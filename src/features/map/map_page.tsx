@@ -5,38 +5,38 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { LocationUseCase } from '../../domain/location/location_use_case'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { useOnVisible } from '../../kernel/use_on_visible'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/filter_kinds'
-import { Choices } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { PreferenceStore } from '../../storage/preference_store'
 import unseen from '../../theme/screen_reader_only.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
+import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { useAddDevice } from '../onboarding/onboarding_api'
-import { AccessibleDeviceList } from './accessible_device_list'
 import { CameraMapBloc } from './camera_map_bloc'
 import { DeviceSheet } from './device_sheet'
 import { HeatMapBloc } from './heat_map_bloc'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { MapControls } from './map_controls'
 import styles from './map_page.module.css'
+import { MapStateSynchronizer, syncMapLayers } from './map_state_synchronizer'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { MapUpdater, syncMapLayers } from './map_updater'
+import { ScreenReaderDeviceList } from './screen_reader_device_list'
 import { useHeatMapTaps } from './use_heat_map_taps'
-import { useLandTaps } from './use_land_taps'
+import { useShowLandInfoOnTap } from './use_show_land_info_on_tap'
 
 type Argument = { readonly cameraId: string } | undefined
 
-export function bindPageInstances(scope: Scope, argument: Argument): void {
+export function bindPageInstances(scope: DependencyScope, argument: Argument): void {
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)
@@ -61,21 +61,21 @@ export default function MapPage(_: PageProps<Argument>) {
   const bloc = useInstance(CameraMapBloc)
   const styleBloc = useInstance(MapStyleBloc)
   const location = useInstance(LocationUseCase)
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const cameras = useInstance(CamerasBloc)
   const heatMap = useInstance(HeatMapBloc)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
   const isCovered = useValue(cameras.container, hasNothingToShow)
   const mapResources = useRef<Disposables>(undefined)
-  const handleLandTaps = useLandTaps()
+  const handleLandTaps = useShowLandInfoOnTap()
   const handleHeatMapTaps = useHeatMapTaps()
 
   const open = useCallback(
     (opened: MapController) => {
       const resources = new Disposables()
       const unit = choices.of(measurementUnit)
-      resources.add(new MapUpdater(opened, bloc, location, heatMap, unit))
+      resources.add(new MapStateSynchronizer(opened, bloc, location, heatMap, unit))
       resources.add(syncMapLayers(opened, styleBloc.layers, unit))
       handleLandTaps(opened)
       resources.add(handleHeatMapTaps(opened))
@@ -103,7 +103,7 @@ export default function MapPage(_: PageProps<Argument>) {
       <div className={styles.area}>
         {/* While the map is covered, keyboards and screen readers can't reach it either. */}
         <div className={styles.map} inert={isCovered}>
-          {map && <AccessibleDeviceList map={map} />}
+          {map && <ScreenReaderDeviceList map={map} />}
           <MapWidget configuration={configuration} onMapReady={open} />
           {map && <MapControls map={map} />}
           <DeviceSheet />
@@ -141,7 +141,7 @@ function NoDevices() {
         <PlaceholderWidget
           image={CameraOff}
           title={texts.camerasLoadError}
-          action={tryAgain(() => void bloc.refresh())}
+          action={createTryAgainAction(() => void bloc.refresh())}
         />
       )}
     </div>

@@ -1,14 +1,18 @@
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Model } from '../../models/camera/camera_type'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /** The map tab. With a `cameraId`, it opens the card of that device. */
-export const mapRoute = route<{ readonly cameraId: string } | undefined>('/home/map', () => import('./map_page'), {
-  enter: 'none',
-  shellPath: '/home',
-})
+export const mapRoute = defineRoute<{ readonly cameraId: string } | undefined>(
+  '/home/map',
+  () => import('./map_page'),
+  {
+    enter: 'none',
+    shellPath: '/home',
+  },
+)
 
 /**
  * What the user edits: a device's location, its direction or, for cameras only, first the location and then the
@@ -27,7 +31,7 @@ export interface EditLocationArgumentsModel {
   /** The device's IMEI, which is only used in analytics events. */
   readonly imei?: string | undefined
   /** Called for each step. Pages that open the editor use this to track their own analytics events. */
-  readonly onStep?: ((step: EditLocationStep, more?: AnalyticsProperties) => void) | undefined
+  readonly onStep?: ((step: EditLocationUserAction, more?: AnalyticsProperties) => void) | undefined
   /**
    * Shows a progress bar if the editor is the end of a longer flow. Contains the flow's title, and the progress at each
    * step, from 0 to 1.
@@ -35,13 +39,13 @@ export interface EditLocationArgumentsModel {
   readonly flowProgress?: { readonly title: string; readonly atLocation: number; readonly atDirection: number }
 }
 
-export type SearchStep = '' | '_Clear' | '_No Result Found'
+export type LocationSearchEventSuffix = '' | '_Clear' | '_No Result Found'
 
-export type EditLocationStep =
+export type EditLocationUserAction =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'
-  | `locationSearch${SearchStep}`
+  | `locationSearch${LocationSearchEventSuffix}`
   | 'permissionLeft'
   | 'layerChosen'
   | 'layersLeft'
@@ -61,13 +65,13 @@ export interface EditLocationResultModel {
 }
 
 /** Edits a device's location and direction. No result if the user leaves without saving. */
-export const editLocationRoute = route<EditLocationArgumentsModel, EditLocationResultModel>(
+export const editLocationRoute = defineRoute<EditLocationArgumentsModel, EditLocationResultModel>(
   '/edit_location',
   () => import('./edit_location_page'),
 )
 
 /** Lets the user pick one of several cameras without a location. The result is that camera. */
-export const pickCameraRoute = route<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
+export const pickCameraRoute = defineRoute<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
   '/pick_camera',
   () => import('./pick_camera_page'),
 )

@@ -2,12 +2,15 @@ import { BehaviorSubject } from 'rxjs'
 import { expect, test } from 'vitest'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { Choices } from '../../storage/choices'
+import type { PreferenceStore } from '../../storage/preference_store'
 import { MapStyleBloc } from './map_style_bloc'
 
 test('restores monthly satellite images only while their feature flag is on', () => {
   const stored = new BehaviorSubject('monthlySatellite')
-  const choices = { of: () => stored, set: (_: unknown, style: string) => stored.next(style) } as unknown as Choices
+  const choices = {
+    of: () => stored,
+    set: (_: unknown, style: string) => stored.next(style),
+  } as unknown as PreferenceStore
   const cameras = { cameras: { records: new BehaviorSubject(undefined) } } as unknown as LocalCamerasUseCase
   const flags = new Gatekeeper()
   const off = new MapStyleBloc(choices, cameras, flags)

@@ -2,11 +2,11 @@ import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { Choices, userChoice } from '../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import {
   hasMonthlySatellite,
   latestSatelliteMonth,
@@ -14,18 +14,18 @@ import {
   type MapStyle,
   type MapWeatherType,
   mapStyles,
-  withContours,
-  withMapStyle,
-  withoutPlan,
-  withWeather,
+  removePaidMapLayers,
+  updateMapLayersContours,
+  updateMapLayersStyle,
+  updateMapLayersWeather,
 } from './map_layers'
 
-const mapStyle = userChoice('mapStyle', z.enum(mapStyles), 'satellite')
+const mapStyle = defineUserPreference('mapStyle', z.enum(mapStyles), 'satellite')
 
 /** Manages the map style and overlays. Only the style is restored at the next start of the app. */
 export class MapStyleBloc {
-  static readonly provided = homeScoped(
-    get => new MapStyleBloc(get(Choices), get(LocalCamerasUseCase), get(Gatekeeper)),
+  static readonly provided = provideInHomeScope(
+    get => new MapStyleBloc(get(PreferenceStore), get(LocalCamerasUseCase), get(Gatekeeper)),
   )
 
   readonly #layers: BehaviorSubject<MapLayers>
@@ -37,7 +37,7 @@ export class MapStyleBloc {
 
   /** Pass `ownStyle` for a page that has its own map style. The user's choice there isn't stored. */
   constructor(
-    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
     { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
     gatekeeper: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn' | 'told'>,
     private readonly ownStyle?: MapStyle,
@@ -54,7 +54,7 @@ export class MapStyleBloc {
       this.#hasPlan.next(hasPlan === true)
       // Removes layers that require a plan if the user has none. If `hasPlan` is undefined, some plans aren't loaded
       // yet, so the layers stay.
-      if (hasPlan === false) this.#update(withoutPlan(this.#layers.value))
+      if (hasPlan === false) this.#update(removePaidMapLayers(this.#layers.value))
     })
     this.#subscriptions.add(plans)
     const flags = gatekeeper.told.subscribe(() => {
@@ -62,13 +62,13 @@ export class MapStyleBloc {
       // If the feature flag for monthly satellite images is off, the map shows the usual satellite images. The user's
       // choice stays stored, since the flag may be on at the next start.
       if (value.style === 'monthlySatellite' && !hasMonthlySatellite(gatekeeper))
-        this.#layers.next(withMapStyle(value, 'satellite'))
+        this.#layers.next(updateMapLayersStyle(value, 'satellite'))
     })
     this.#subscriptions.add(flags)
   }
 
   selectStyle(style: MapStyle): void {
-    this.#update(withMapStyle(this.#layers.value, style))
+    this.#update(updateMapLayersStyle(this.#layers.value, style))
   }
 
   selectMonth(month: Temporal.PlainYearMonth): void {
@@ -76,11 +76,11 @@ export class MapStyleBloc {
   }
 
   setContours(hasContours: boolean): void {
-    this.#update(withContours(this.#layers.value, hasContours))
+    this.#update(updateMapLayersContours(this.#layers.value, hasContours))
   }
 
   setWeather(type: MapWeatherType, isOn: boolean): void {
-    this.#update(withWeather(this.#layers.value, type, isOn))
+    this.#update(updateMapLayersWeather(this.#layers.value, type, isOn))
   }
 
   setWeatherTime(weatherTime: number | undefined): void {

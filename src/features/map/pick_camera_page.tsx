@@ -7,15 +7,15 @@ import type { ConfigModel } from '../../map_sdk/map_configuration'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { defaultPlace } from '../../models/location_coordinates'
+import { unplacedDeviceCoordinates } from '../../models/location_coordinates'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
-import { AccessibleObjectList } from './accessible_object_list'
 import styles from './edit_location_page.module.css'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { pickCameraTexts as texts } from './pick_camera_texts'
-import { spreadAround } from './spread_around'
+import { ScreenReaderMapItemList } from './screen_reader_map_item_list'
+import { getSpacedPointsAroundCenter } from './spaced_points_around_center'
 
 /** Distance between two pins, large enough to tap each of them with a finger. */
 const spacingM = 150
@@ -34,7 +34,7 @@ export default function PickCameraPage({
   const [configuration] = useState<ConfigModel>(() => ({
     ...configurator.mapConfig,
     features: [{ type: 'cameras', properties: { areClustersEnabled: false } }],
-    point: defaultPlace,
+    point: unplacedDeviceCoordinates,
     style: 'satellite',
   }))
   const [map, setMap] = useState<MapController>()
@@ -43,10 +43,10 @@ export default function PickCameraPage({
 
   const open = (opened: MapController) => {
     const { view } = opened
-    const places = spreadAround(defaultPlace, cameras.length, spacingM)
+    const places = getSpacedPointsAroundCenter(unplacedDeviceCoordinates, cameras.length, spacingM)
     const pins = opened.getFeature(CameraFactory)
     pins?.setCameras(
-      cameras.map(({ id }, at) => ({ ...defaultPlace, ...places[at], id, deviceType: 'camera' as const })),
+      cameras.map(({ id }, at) => ({ ...unplacedDeviceCoordinates, ...places[at], id, deviceType: 'camera' as const })),
     )
     if (pins) pins.onCameraTap = ({ id }) => setPickedId(id)
     opened.onMapTap = () => setPickedId(undefined)
@@ -77,7 +77,7 @@ export default function PickCameraPage({
         {picked?.name ?? texts.hint}
       </p>
       <div className={styles.area}>
-        {map && <AccessibleObjectList label={texts.cameras} objects={cameras.map(toThing)} onChoose={setPickedId} />}
+        {map && <ScreenReaderMapItemList label={texts.cameras} objects={cameras.map(toThing)} onChoose={setPickedId} />}
         <MapWidget configuration={configuration} onMapReady={open} />
       </div>
     </PageFrame>

@@ -11,8 +11,8 @@ import {
   switchMap,
   timer,
 } from 'rxjs'
+import { getPlaceCoordinates, type PlaceSuggestion, suggestPlaces } from '../../cloud/api_calls/place_search'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import { type PlaceSuggestion, retrievePlace, suggestPlaces } from '../../cloud/operations/place_search'
 import { Disposables } from '../../kernel/disposables'
 import type { ReadonlyValue } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'
@@ -100,7 +100,7 @@ export class PlaceSearchBloc {
     this.#placeRequest = new AbortController()
     const { signal } = this.#placeRequest
     try {
-      const point = await this.cloud.send(retrievePlace(id, this.#session), { signal })
+      const point = await this.cloud.send(getPlaceCoordinates(id, this.#session), { signal })
       if (!signal.aborted) this.#finish(point, name)
     } catch (error) {
       // Ignores the error if the user has typed something else or left the page meanwhile.

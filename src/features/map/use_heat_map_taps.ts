@@ -4,16 +4,16 @@ import { type Closable, Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { useInstance, useRouter } from '../../kernel/page_context'
-import { HeatMapFactory, totalPhotosOf } from '../../map_sdk/factories/heat_map_factory'
+import { getHeatMapPhotoCount, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
-import { innerGalleryRoute } from '../gallery/gallery_routes'
-import { trackerRoute } from '../trackers/trackers_routes'
+import { cameraGalleryRoute } from '../gallery/gallery_routes'
+import { photoTrackerRoute } from '../trackers/trackers_routes'
 import { CameraMapBloc, isNotDefaultLocation } from './camera_map_bloc'
 import { heatMapSheetHeight } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
-import { fitMarginPx, maxAutoZoom, removeSheetPadding } from './map_updater'
+import { fitMarginPx, maxAutoZoom, removeMapBottomPadding } from './map_state_synchronizer'
 
 const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'
@@ -48,7 +48,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const ids = new Set(tapped.map(({ id }) => id))
         const cameras = (bloc.state.value.data ?? [])
           .filter(({ id }) => ids.has(id))
-          .sort((one, other) => totalPhotosOf(other) - totalPhotosOf(one))
+          .sort((one, other) => getHeatMapPhotoCount(other) - getHeatMapPhotoCount(one))
         const [only, ...others] = cameras
         if (!only) return
         const properties = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
@@ -65,17 +65,17 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         })
         const chosen = await feedback.sheet(HeatMapSheet, { cameras, onShown: moveToCameras })
         heatMap.select(undefined)
-        if (!view.moveBack(sheetReason, { bottomPadding: 0 })) removeSheetPadding(view)
+        if (!view.moveBack(sheetReason, { bottomPadding: 0 })) removeMapBottomPadding(view)
         const chosenCameras = chosen?.cameras.map(({ id, name }) => ({ id, name, isForeign: false })) ?? []
         const [camera] = chosenCameras
         if (!chosen || !camera) return
         const filter = forHeatMap(bloc.filters.appliedFilter.value.filter)
-        if (chosen.to === 'photos') return void router.push(innerGalleryRoute, { camera, filter })
+        if (chosen.to === 'photos') return void router.push(cameraGalleryRoute, { camera, filter })
         const of = chosenCameras.length > 1 ? 'group' : 'camera'
         const models = modelsOf(chosen.cameras)
         if (models.length === 1) analytics.track('Heat Map_Camera_Detail_Photo Tracker')
         else analytics.track('Heat Map_Camera Group_Detail_Photo Tracker', { 'Camera Model': models.join(', ') })
-        void router.push(trackerRoute, { of, filter: { ...filter, cameras: chosenCameras, groups: [], tags: [] } })
+        void router.push(photoTrackerRoute, { of, filter: { ...filter, cameras: chosenCameras, groups: [], tags: [] } })
       }
       const isMapIdle = () => {
         const { selectedId, mode } = state.value

@@ -3,9 +3,9 @@ import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { LocationDialog } from './location_dialog'
+import { LocationPermissionDialog } from './location_permission_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useRememberMapPlace } from './use_remember_map_place'
+import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
 
 /**
  * Returns a function that finds the user's location. If the app may not access the location, a dialog explains how to
@@ -15,7 +15,7 @@ import { useRememberMapPlace } from './use_remember_map_place'
 export function useUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useInstance(LocationUseCase)
   const feedback = useInstance(Feedback)
-  const rememberPlace = useRememberMapPlace()
+  const rememberPlace = useCheckUserStillOnMap()
   return useCallback(async () => {
     for (;;) {
       const isStillHere = rememberPlace()
@@ -27,7 +27,7 @@ export function useUserLocation(onDismissed?: () => void): () => Promise<Locatio
         feedback.showMessage(texts.noPosition, { type: 'error', staticText: true })
         return undefined
       }
-      if (!(await feedback.dialog(LocationDialog, status))) {
+      if (!(await feedback.dialog(LocationPermissionDialog, status))) {
         onDismissed?.()
         return undefined
       }

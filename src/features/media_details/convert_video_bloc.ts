@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import type { Get } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
-import { convertVideo } from '../../media/convert_video'
+import { convertToPlayableVideo } from '../../media/convert_video'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { videoUrl } from '../../models/gallery/media_url'
@@ -19,7 +19,8 @@ type Conversion =
 
 /** Converts videos that this browser can't play. The results are available until the page closes. */
 export class ConvertVideoBloc {
-  static readonly of = (get: Get) => new ConvertVideoBloc(get(NetworkImageLoader), get(Gatekeeper), convertVideo)
+  static readonly of = (get: GetInstance) =>
+    new ConvertVideoBloc(get(NetworkImageLoader), get(Gatekeeper), convertToPlayableVideo)
 
   readonly #conversions = new BehaviorSubject<ReadonlyMap<string, Conversion>>(new Map())
   readonly #closed = new AbortController()
@@ -27,7 +28,7 @@ export class ConvertVideoBloc {
   constructor(
     private readonly loader: Pick<NetworkImageLoader, 'download'>,
     private readonly gatekeeper: Gatekeeper,
-    private readonly convertFile: typeof convertVideo,
+    private readonly convertFile: typeof convertToPlayableVideo,
   ) {}
 
   /** The state of each conversion, by the video's GUID. */

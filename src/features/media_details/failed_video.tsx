@@ -4,7 +4,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { VideoSource } from '../../media/video_source'
+import { PlayableVideoUrlProvider } from '../../media/playable_video_url_provider'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isUnsupportedVideoUrl, videoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
@@ -94,7 +94,7 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
  * app hasn't tried to load it yet and assumes that it exists.
  */
 function useExists(url: string, isAsked: boolean): boolean | undefined {
-  const source = useInstance(VideoSource)
+  const source = useInstance(PlayableVideoUrlProvider)
   const [isThere, setIsThere] = useState<boolean | undefined>(
     isUnsupportedVideoUrl(url) || (isAsked ? undefined : false),
   )

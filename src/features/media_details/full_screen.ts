@@ -1,4 +1,4 @@
-import { reportError } from '../../kernel/internal_errors'
+import { reportError } from '../../kernel/error_reporting'
 
 /** TypeScript doesn't declare `lock`, since few browsers have it. */
 type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape') => Promise<void> }

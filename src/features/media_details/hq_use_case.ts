@@ -1,26 +1,27 @@
+import { cancelHq, requestHq } from '../../cloud/api_calls/gallery'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { cancelHq, requestHq } from '../../cloud/operations/gallery'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
-import { autoBuysMedia } from '../../domain/plans/additional_media'
+import { shouldAutoBuyAdditionalMedia } from '../../domain/plans/additional_media'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import { hasPermission } from '../../models/camera/access_rights'
 import { modelFromCode } from '../../models/camera/camera_type'
 import { supportsHqRequest } from '../../models/camera/device_kind'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { Choices } from '../../storage/choices'
+import { PreferenceStore } from '../../storage/preference_store'
 
 /**
  * The result of a request. `pendingLimit`: the camera has too many pending requests. `photoLimit`, `videoLimit`: the
  * camera's plan has no high-quality photos or videos left.
  */
-export type HqOutcome = 'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed'
+export type HighQualityRequestOutcome =
+  'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed'
 
-const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
+const limits: readonly (readonly [code: string, outcome: HighQualityRequestOutcome])[] = [
   ['MaxPendingHqImagesPerDeviceReached', 'pendingLimit'],
   ['MaxPendingHqVideosPerDeviceReached', 'pendingLimit'],
   ['HqPhotoSubscriptionLimit', 'photoLimit'],
@@ -34,9 +35,15 @@ const limits: readonly (readonly [code: string, outcome: HqOutcome])[] = [
  * only a small version.
  */
 export class HqUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
-      new HqUseCase(get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(AnalyticsUseCase), get(Choices)),
+      new HqUseCase(
+        get(CloudProvider),
+        get(Gatekeeper),
+        get(LocalCamerasUseCase),
+        get(AnalyticsUseCase),
+        get(PreferenceStore),
+      ),
   )
 
   constructor(
@@ -44,7 +51,7 @@ export class HqUseCase {
     private readonly gatekeeper: Gatekeeper,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: AnalyticsUseCase,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {}
 
   /** Whether the item's camera can send a high-quality version, and the user may request it. */
@@ -57,7 +64,10 @@ export class HqUseCase {
    * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional video is
    * bought if the plan has none left.
    */
-  async request(item: GalleryItemModel, force = this.choices.of(autoBuysMedia).value): Promise<HqOutcome> {
+  async request(
+    item: GalleryItemModel,
+    force = this.choices.of(shouldAutoBuyAdditionalMedia).value,
+  ): Promise<HighQualityRequestOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')
     try {
@@ -72,7 +82,7 @@ export class HqUseCase {
     }
   }
 
-  async cancel(item: GalleryItemModel): Promise<HqOutcome> {
+  async cancel(item: GalleryItemModel): Promise<HighQualityRequestOutcome> {
     this.#track(item, 'Request Cancel')
     try {
       await this.cloud.send(cancelHq(item, this.#version))

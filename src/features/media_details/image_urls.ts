@@ -1,11 +1,11 @@
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isSeries, isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
+import { isPhotoSeries, isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 
 // URLs of the images to show for an item, or for one part of a panorama or series. Empty if there is none.
 
 export const fullSizeUrl = (item: GalleryItemModel, part: number): string =>
-  isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isSeries(item) ? part : undefined)
+  isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isPhotoSeries(item) ? part : undefined)
 
 /** URLs of the smaller versions, smallest first. Usually one of them is cached, because the gallery has shown it. */
 export function previewImageUrls(item: GalleryItemModel, part: number): readonly string[] {

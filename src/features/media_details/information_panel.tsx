@@ -18,18 +18,18 @@ import { isPanoramic } from '../../models/gallery/panorama'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { hasValidLocation } from '../../models/location_coordinates'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
-import { LoadingView } from '../../widgets/states/state_views'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
+import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
 import styles from './information_panel.module.css'
 import { MediaBadges } from './media_badges'
-import { hasDetails } from './media_details_bloc'
+import { hasLoadedMediaDetails } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaTags } from './media_tags'
 
@@ -59,7 +59,7 @@ export const InformationPanel = memo(function InformationPanel({ item, isLoading
 const hasPlace = ({ latitude, longitude }: GalleryItemModel): boolean =>
   hasValidLocation({ lat: latitude, lon: longitude })
 
-function Row({ icon, children, after }: { icon: IconShape; children: ReactNode; after?: ReactNode }) {
+function Row({ icon, children, after }: { icon: IconComponent; children: ReactNode; after?: ReactNode }) {
   return (
     <div className={`${styles.row} ${text.bodyLarge}`}>
       <Icon of={icon} className={styles.icon} />
@@ -70,7 +70,7 @@ function Row({ icon, children, after }: { icon: IconShape; children: ReactNode; 
 }
 
 function Weather({ item, isLoading }: InformationPanelProps) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const { temperature, wind, windDirection, pressure, pressureTendency } = item
   const isKnown = temperature !== undefined || wind !== undefined || pressure !== undefined
   if (!hasPlace(item) || !isKnown) return <NoWeather item={item} isLoading={isLoading} />
@@ -126,7 +126,7 @@ function NoWeather({ item, isLoading }: InformationPanelProps) {
     )
   }
   // Until the details are loaded, the item may still turn out to have a location.
-  const mayHavePlace = hasPlace(item) || !hasDetails(item)
+  const mayHavePlace = hasPlace(item) || !hasLoadedMediaDetails(item)
   return (
     <div className={`${styles.hint} ${text.bodyMedium}`}>
       <span>{mayHavePlace ? texts.weatherUnavailableData : texts.weatherUnavailableLocation}</span>

@@ -4,17 +4,17 @@ import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
-import type { HqOutcome } from './hq_use_case'
+import type { HighQualityRequestOutcome } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
-import type { MediaPosition } from './media_details_bloc'
+import type { GalleryListPosition } from './media_details_bloc'
 
 const photo = (imageGuid: string, more: object = {}) =>
   GalleryItemModel.parse({ imageGuid, deviceId: 1, type: 'CameraPhoto', imageUrls: ['a.jpg'], ...more })
 
 const own = expectNoLeaks()
 let items: GalleryItemModel[]
-let place: BehaviorSubject<MediaPosition>
-let hqOutcome: HqOutcome
+let place: BehaviorSubject<GalleryListPosition>
+let hqOutcome: HighQualityRequestOutcome
 let answer: Promise<unknown>
 let actions: MediaActionsBloc
 
@@ -23,7 +23,7 @@ const first = () => items[0] as GalleryItemModel
 
 beforeEach(() => {
   items = [photo('a', { hqPhotoStatus: 'NotRequested' }), photo('b')]
-  place = new BehaviorSubject<MediaPosition>({ items, index: 0, hasNext: false })
+  place = new BehaviorSubject<GalleryListPosition>({ items, index: 0, hasNext: false })
   hqOutcome = 'done'
   const gallery = {
     replace: (fresh: readonly GalleryItemModel[]) => {

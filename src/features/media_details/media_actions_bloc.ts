@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
+import { getOnDemandColorization } from '../../cloud/api_calls/gallery'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getOnDemandColorization } from '../../cloud/operations/gallery'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
@@ -8,14 +8,14 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { MediaDeletion } from '../../domain/gallery/media_deletion'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { Get } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
-import { type ColorizationType, hasColorVersion, nextColorization } from '../../models/gallery/colorization'
+import { type ColorizationType, getNextColorizationType, hasColorizedPhoto } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
-import { type HqOutcome, HqUseCase } from './hq_use_case'
+import { type HighQualityRequestOutcome, HqUseCase } from './hq_use_case'
 import { MediaDetailsBloc } from './media_details_bloc'
 
 /** The colorization of the current item. All other items are shown in their original colors. */
@@ -32,7 +32,7 @@ const versionEvents: Readonly<Record<ColorizationType, string>> = {
 
 /** The user's actions on the current item. Their results go into the gallery's list, which all pages share. */
 export class MediaActionsBloc {
-  static readonly of = (get: Get) =>
+  static readonly of = (get: GetInstance) =>
     new MediaActionsBloc(
       get(GalleryBloc),
       get(MediaDetailsBloc),
@@ -88,8 +88,8 @@ export class MediaActionsBloc {
   async recolor(item: GalleryItemModel): Promise<void> {
     const { imageGuid } = item
     if (this.#coloring.value.has(imageGuid)) return
-    if (hasColorVersion(item, 'enhanced') || hasColorVersion(item, 'colorized')) {
-      const version = nextColorization(item, this.#recolored.value.version)
+    if (hasColorizedPhoto(item, 'enhanced') || hasColorizedPhoto(item, 'colorized')) {
+      const version = getNextColorizationType(item, this.#recolored.value.version)
       this.#show(version)
       this.analytics.track(versionEvents[version], { 'Camera Model': item.device?.deviceType?.deviceTypeName ?? '' })
       return
@@ -99,9 +99,9 @@ export class MediaActionsBloc {
       const colored = await this.#requestColors(item)
       if (this.#shownGuid !== imageGuid) return
       this.#show(
-        hasColorVersion(colored, 'enhanced')
+        hasColorizedPhoto(colored, 'enhanced')
           ? 'enhanced'
-          : hasColorVersion(colored, 'colorized')
+          : hasColorizedPhoto(colored, 'colorized')
             ? 'colorized'
             : 'none',
       )
@@ -118,7 +118,7 @@ export class MediaActionsBloc {
     if (await this.deletion.deleteItem(item)) this.details.ignoreRemoval(item)
   }
 
-  async requestHq(item: GalleryItemModel, force?: boolean): Promise<HqOutcome> {
+  async requestHq(item: GalleryItemModel, force?: boolean): Promise<HighQualityRequestOutcome> {
     const outcome = await this.hq.request(item, force)
     // If the outcome is unknown, the request counts as pending. Otherwise the user could request the item again and pay
     // twice.
@@ -127,7 +127,7 @@ export class MediaActionsBloc {
     return outcome
   }
 
-  async cancelHq(item: GalleryItemModel): Promise<HqOutcome> {
+  async cancelHq(item: GalleryItemModel): Promise<HighQualityRequestOutcome> {
     const outcome = await this.hq.cancel(item)
     if (outcome === 'done') this.showAcceptedChange(item, { hqPhotoStatus: 'notRequested' })
     return outcome

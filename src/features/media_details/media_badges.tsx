@@ -3,7 +3,7 @@ import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { hasHqImage, isHqShown, isVideo } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { mediaDetailsTexts } from './media_details_texts'
 import styles from './media_page.module.css'
 
@@ -12,7 +12,7 @@ const texts = mediaDetailsTexts.badges
 interface Badge {
   readonly key: string
   readonly label: string
-  readonly icon?: IconShape
+  readonly icon?: IconComponent
 }
 
 /** Badges for the special properties of an item. */

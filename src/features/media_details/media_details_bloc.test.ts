@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PagingState } from '../../domain/gallery/gallery_bloc'
-import type { ImageLists } from '../../domain/gallery/gallery_list'
-import { type Loadable, ready } from '../../kernel/state'
+import type { ImageLists } from '../../domain/gallery/gallery_media_store'
+import { createReadyState, type Loadable } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
 import { MediaDetailsBloc, type ViewedGallery } from './media_details_bloc'
@@ -18,7 +18,7 @@ const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryI
   ...more,
 })
 const lists = (items: readonly GalleryItemModel[]): Loadable<ImageLists> =>
-  ready({ items, sections: [], source: 'cloud', expectedNew: 0, lastSeen: undefined })
+  createReadyState({ items, sections: [], source: 'cloud', expectedNew: 0, lastSeen: undefined })
 const named = (count: number) => Array.from({ length: count }, (_, index) => item(`photo ${index}`))
 
 class Gallery implements ViewedGallery {

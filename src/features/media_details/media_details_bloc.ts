@@ -11,7 +11,7 @@ export type ViewedGallery = Pick<
   'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
 
-export interface MediaPosition {
+export interface GalleryListPosition {
   /** Index in the gallery's list. Equals the list's length if the user has swiped past the last item and waits for more. */
   readonly index: number
   readonly items: readonly GalleryItemModel[]
@@ -19,7 +19,7 @@ export interface MediaPosition {
 }
 
 /** The current item. Undefined if the user has swiped past the last one and waits for more. */
-export const currentItem = ({ items, index }: MediaPosition): GalleryItemModel | undefined => items[index]
+export const currentItem = ({ items, index }: GalleryListPosition): GalleryItemModel | undefined => items[index]
 
 /**
  * An event that the page explains with a message. `vanished`: the current item no longer exists on the server. `noMore`: the
@@ -32,7 +32,7 @@ const loadMoreWithin = 4
 /** Loads the details of an item only if the user stays at it for this long. */
 const detailsDelayMs = 250
 
-export const hasDetails = ({ deviceName, animalRecognitionResults }: GalleryItemModel): boolean =>
+export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: GalleryItemModel): boolean =>
   deviceName !== undefined && animalRecognitionResults !== undefined
 
 /**
@@ -42,7 +42,7 @@ export const hasDetails = ({ deviceName, animalRecognitionResults }: GalleryItem
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
   readonly #opened = new Disposables()
-  readonly #place: BehaviorSubject<MediaPosition>
+  readonly #place: BehaviorSubject<GalleryListPosition>
   readonly #withoutDetails = new BehaviorSubject<ReadonlySet<string>>(new Set())
   /** GUID of the current item, which stays the same when the list changes. */
   #guid: string | undefined
@@ -57,14 +57,14 @@ export class MediaDetailsBloc {
     const listedAt = guid === undefined ? -1 : gallery.indexOf(guid)
     const items = gallery.imageLists.value.data?.items ?? []
     const index = Math.min(listedAt < 0 ? position : listedAt, Math.max(0, items.length - 1))
-    this.#place = new BehaviorSubject<MediaPosition>({ index, items, hasNext: false })
+    this.#place = new BehaviorSubject<GalleryListPosition>({ index, items, hasNext: false })
     this.#guid = items[index]?.imageGuid
     this.#opened.add(combineLatest([gallery.imageLists, gallery.paging]).subscribe(() => this.#updatePlace()))
     this.#opened.add(() => clearTimeout(this.#timer))
     this.#afterMove()
   }
 
-  get place(): ReadonlyValue<MediaPosition> {
+  get place(): ReadonlyValue<GalleryListPosition> {
     return this.#place
   }
 
@@ -126,7 +126,7 @@ export class MediaDetailsBloc {
     const loaded = await this.gallery.reloadItem(item)
     if (!loaded && this.#removedGuid === imageGuid) this.events.next('vanished')
     const guids = new Set(this.#withoutDetails.value)
-    if (loaded && hasDetails(loaded) ? guids.delete(imageGuid) : guids.add(imageGuid)) {
+    if (loaded && hasLoadedMediaDetails(loaded) ? guids.delete(imageGuid) : guids.add(imageGuid)) {
       this.#withoutDetails.next(guids)
     }
     return loaded
@@ -135,7 +135,7 @@ export class MediaDetailsBloc {
   /** Retries loading the details of the current item after a failure. */
   loadMissingDetails(): void {
     const item = currentItem(this.#place.value)
-    if (item && !hasDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) void this.reload(item)
+    if (item && !hasLoadedMediaDetails(item) && this.#withoutDetails.value.has(item.imageGuid)) void this.reload(item)
   }
 
   #afterMove(): void {
@@ -146,7 +146,7 @@ export class MediaDetailsBloc {
     if (hasNext && (isWantedSoon || index === items.length)) void this.gallery.loadMore()
     clearTimeout(this.#timer)
     const item = items[index]
-    if (item && !hasDetails(item)) this.#timer = setTimeout(() => void this.reload(item), detailsDelayMs)
+    if (item && !hasLoadedMediaDetails(item)) this.#timer = setTimeout(() => void this.reload(item), detailsDelayMs)
   }
 
   dispose(): void {

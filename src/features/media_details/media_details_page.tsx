@@ -17,44 +17,44 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { galleryDomainTexts } from '../../domain/gallery/gallery_domain_texts'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
-import { useChoice } from '../../storage/choices'
-import { areBoxesShown } from '../../storage/view_choices'
+import { areAnimalBoxesShown } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import unseen from '../../theme/screen_reader_only.module.css'
 import { groupThousands } from '../../utils/text'
-import { AppBar, BarAction } from '../../widgets/frames/app_bar'
+import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { PlaceholderWidget, tryAgain } from '../../widgets/states/state_views'
+import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
+import { CurrentPanoramaZone } from './current_panorama_zone'
 import { leaveFullScreen } from './full_screen'
 import { InformationPanel } from './information_panel'
+import { MediaActionButtons } from './media_action_buttons'
 import { MediaActionsBloc } from './media_actions_bloc'
-import { currentItem, hasDetails, MediaDetailsBloc, type MediaPosition } from './media_details_bloc'
+import { currentItem, type GalleryListPosition, hasLoadedMediaDetails, MediaDetailsBloc } from './media_details_bloc'
 import styles from './media_details_page.module.css'
 import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
-import { LoadingMorePage, MediaPage } from './media_page'
-import { MediaTools } from './media_tools'
+import { LoadingMoreMediaPage, MediaPage } from './media_page'
 import { OnDemandProgress } from './on_demand_progress'
-import { hasAnimalRecognition } from './recognition_boxes'
-import { ViewedPanoramaZone } from './viewed_panorama_zone'
+import { supportsAnimalRecognition } from './recognition_boxes'
 
-export function bindPageInstances(scope: Scope, argument: MediaDetailsArgs): void {
+export function bindPageInstances(scope: DependencyScope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)
   scope.bind(ConvertVideoBloc, ConvertVideoBloc.of)
-  scope.bind(ViewedPanoramaZone, () => new ViewedPanoramaZone())
+  scope.bind(CurrentPanoramaZone, () => new CurrentPanoramaZone())
 }
 
 const barHeight = 56
@@ -78,7 +78,7 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
         <PlaceholderWidget
           image={ImageOff}
           title={texts.galleryErrorTitle}
-          action={tryAgain(() => void gallery.refresh())}
+          action={createTryAgainAction(() => void gallery.refresh())}
         />
       ) : (
         <div className={styles.lift} ref={gestures.refs.lift}>
@@ -98,13 +98,13 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
 function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: boolean }) {
   const gallery = useInstance(GalleryBloc)
   const { items, index, hasNext } = useValue(useInstance(MediaDetailsBloc).place)
-  const [hasBoxes] = useChoice(areBoxesShown)
+  const [hasBoxes] = useStoredPreference(areAnimalBoxesShown)
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
     const item = items[index + offset]
     if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, gestures, hasBoxes, isPortrait, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
-    return isBehindLast && <LoadingMorePage key="waiting" offset={offset} />
+    return isBehindLast && <LoadingMoreMediaPage key="waiting" offset={offset} />
   })
 }
 
@@ -199,7 +199,7 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
     <div className={styles.top}>
       <AppBar title={<Position />}>
         {hasBoxes && gatekeeper.isRegionFeatureOn('animal_recognition') && <BoxesButton />}
-        {hasTools && <MediaTools place="bar" />}
+        {hasTools && <MediaActionButtons place="bar" />}
       </AppBar>
       {/* In landscape orientation, the banner would cover the animals. */}
       {!hasTools && <ModeBanner />}
@@ -208,9 +208,9 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
   )
 }
 
-const mayHaveBoxes = (place: MediaPosition): boolean => {
+const mayHaveBoxes = (place: GalleryListPosition): boolean => {
   const item = currentItem(place)
-  return item !== undefined && hasAnimalRecognition(item)
+  return item !== undefined && supportsAnimalRecognition(item)
 }
 
 function Position() {
@@ -227,14 +227,14 @@ function Position() {
 
 function BoxesButton() {
   const analytics = useInstance(AnalyticsUseCase)
-  const [isOn, setIsOn] = useChoice(areBoxesShown)
+  const [isOn, setIsOn] = useStoredPreference(areAnimalBoxesShown)
   const toggle = () => {
     const action = isOn ? 'Disable Animal Recognition' : 'Enable Animal Recognition'
     analytics.track('Gallery Media Detail - Animal Recognition', { Action: action })
     setIsOn(!isOn)
   }
   return (
-    <BarAction
+    <AppBarButton
       icon={PawPrint}
       label={isOn ? texts.tagsHide : texts.tagsShow}
       onTap={toggle}
@@ -299,7 +299,7 @@ function Information({ gestures }: { gestures: MediaGestures }) {
       inert={!isRevealed}
     >
       <div ref={gestures.refs.text}>
-        <InformationPanel item={item} isLoading={!hasDetails(item) && !withoutDetails.has(item.imageGuid)} />
+        <InformationPanel item={item} isLoading={!hasLoadedMediaDetails(item) && !withoutDetails.has(item.imageGuid)} />
       </div>
     </section>
   )

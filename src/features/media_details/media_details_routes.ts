@@ -1,4 +1,4 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { ColorizationType } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
@@ -12,18 +12,26 @@ export interface MediaDetailsArgs {
  * The page for a photo or video in a gallery. The user can swipe through the gallery's list. When they return, the
  * gallery has scrolled to the last item that they viewed.
  */
-export const mediaDetailsRoute = route<MediaDetailsArgs>('./media_details', () => import('./media_details_page'), {
-  enter: 'fade',
-})
+export const mediaDetailsRoute = defineRoute<MediaDetailsArgs>(
+  './media_details',
+  () => import('./media_details_page'),
+  {
+    enter: 'fade',
+  },
+)
 
 /** A single item, opened by a link. It doesn't belong to a gallery's list. */
-export interface LinkedMediaArgs extends MediaDetailsArgs {
+export interface MediaFromLinkArgs extends MediaDetailsArgs {
   readonly item: GalleryItemModel
 }
 
-export const linkedMediaRoute = route<LinkedMediaArgs>('/home/linked_media', () => import('./linked_media_page'), {
-  enter: 'fade',
-})
+export const mediaFromLinkRoute = defineRoute<MediaFromLinkArgs>(
+  '/home/linked_media',
+  () => import('./media_from_link_page'),
+  {
+    enter: 'fade',
+  },
+)
 
 export interface PanoramicPageArgs {
   readonly item: GalleryItemModel
@@ -31,6 +39,6 @@ export interface PanoramicPageArgs {
 }
 
 /** A panorama in full screen, with its parts side by side. Opened from the page of a single item. */
-export const panoramicRoute = route<PanoramicPageArgs>('./panoramic', () => import('./panoramic_page'), {
+export const panoramicRoute = defineRoute<PanoramicPageArgs>('./panoramic', () => import('./panoramic_page'), {
   enter: 'fade',
 })

@@ -6,13 +6,13 @@ import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { BuckScoreButton } from './buck_score/buck_score_button'
-import { HqStatus } from './hq_status'
+import { HighQualityRequestStatus } from './high_quality_request_status'
+import { MediaActionButtons } from './media_action_buttons'
 import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './media_footer.module.css'
 import type { MediaGestures } from './media_gestures'
-import { MediaTools } from './media_tools'
-import { ZoneMenu } from './zone_menu'
+import { PanoramaOnDemandMenu } from './panorama_on_demand_menu'
 
 /**
  * The bottom of the page in portrait orientation: the button for the information, requests to the camera, and the toolbar.
@@ -56,13 +56,13 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
             {texts.moreDetails}
           </button>
           <div className={styles.actions}>
-            <HqStatus item={item} />
+            <HighQualityRequestStatus item={item} />
             <BuckScoreButton item={item} />
-            <ZoneMenu item={item} />
+            <PanoramaOnDemandMenu item={item} />
           </div>
         </div>
       )}
-      <MediaTools place="foot" />
+      <MediaActionButtons place="foot" />
     </div>
   )
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { openPanelOffset, pageAfterDrag, panelOffsetAfterDrag, rubberBand } from './media_gesture_rules'
+import { getOpenInformationPanelOffset, pageAfterDrag, panelOffsetAfterDrag, rubberBand } from './media_gesture_rules'
 
 describe('pageAfterDrag', () => {
   it.each([
@@ -23,14 +23,14 @@ describe('rubber', () => {
 })
 
 describe('information', () => {
-  const open = openPanelOffset({ width: 400, height: 800 }, 56)
+  const open = getOpenInformationPanelOffset({ width: 400, height: 800 }, 56)
   const pull = (from: number, to: number, more: { speed?: number; end?: number } = {}) =>
     panelOffsetAfterDrag({ from, to, speed: 0, open, end: open, bar: 56, ...more })
 
   it('opens below the bar and the image', () => expect(open).toBe(519))
 
   it('can’t open if the image takes the whole height', () => {
-    expect(openPanelOffset({ width: 800, height: 400 }, 56)).toBe(0)
+    expect(getOpenInformationPanelOffset({ width: 800, height: 400 }, 56)).toBe(0)
   })
 
   it.each([

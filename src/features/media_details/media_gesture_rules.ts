@@ -41,7 +41,7 @@ export function rubberBand(beyond: number, size: number): number {
  * The offset of the information panel when it's open. The panel is then directly below the app bar, the image, and the
  * space reserved below the image (`foot`).
  */
-export function openPanelOffset({ width, height }: Size, bar: number, foot = 0): number {
+export function getOpenInformationPanelOffset({ width, height }: Size, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultAspectRatio + foot) - bar)
 }
 

@@ -2,28 +2,28 @@ import { BehaviorSubject, Subject } from 'rxjs'
 import type { ReadonlyValue } from '../../kernel/state'
 import { type GestureHandlers, watchGestures } from '../../widgets/touch/gestures'
 import {
-  adaptZoomToFrame,
-  fitInto,
+  adaptZoomToViewport,
+  defaultImageZoom,
+  getLargestFittingSize,
+  getZoomAfterDoubleTap,
+  getZoomAfterPinchEnd,
+  getZoomDuringPinch,
+  type ImageViewport,
   type ImageZoom,
   isZoomed,
   limitZoom,
-  notZoomed,
   type Pinch,
   type Size,
-  settleZoom,
   type TouchPoint,
-  type ZoomFrame,
-  zoomAfterDoubleTap,
-  zoomAfterPinch,
 } from '../../widgets/touch/zoom'
+import { type ElementTransform, ElementTransformAnimator } from './element_transform_animator'
 import {
   defaultAspectRatio,
-  openPanelOffset,
+  getOpenInformationPanelOffset,
   pageAfterDrag,
   panelOffsetAfterDrag,
   rubberBand,
 } from './media_gesture_rules'
-import { type ElementTransform, TransformAnimation } from './transform_animation'
 
 /** The pages that the user swipes through. */
 interface Pages {
@@ -59,12 +59,12 @@ export class MediaGestures implements GestureHandlers {
   readonly #isZoomed = new BehaviorSubject(false)
   readonly #isRevealed = new BehaviorSubject(false)
 
-  readonly #turn = new TransformAnimation({ x: 0 }, ({ x }) => this.#transforms('track', `translateX(${x}px)`))
-  readonly #zoom = new TransformAnimation<{ x: number; y: number; scale: number }>(
-    { ...notZoomed },
+  readonly #turn = new ElementTransformAnimator({ x: 0 }, ({ x }) => this.#transforms('track', `translateX(${x}px)`))
+  readonly #zoom = new ElementTransformAnimator<{ x: number; y: number; scale: number }>(
+    { ...defaultImageZoom },
     ({ x, y, scale }) => this.#transforms('picture', `translate(${x}px, ${y}px) scale(${scale})`),
   )
-  readonly #pull = new TransformAnimation({ offset: 0 }, ({ offset }) => {
+  readonly #pull = new ElementTransformAnimator({ offset: 0 }, ({ offset }) => {
     const shown = Math.min(offset, this.#openOffset)
     const raised = this.#openOffset === 0 ? 0 : (shown / this.#openOffset) * this.#liftHeight
     return [
@@ -83,7 +83,7 @@ export class MediaGestures implements GestureHandlers {
   #ratio = defaultAspectRatio
   #gesture: Gesture = 'nothing'
   /** The positions at the start of the current drag or pinch. */
-  #gestureStart = { x: 0, offset: 0, end: 0, zoom: notZoomed as ImageZoom, pinch: { x: 0, y: 0, spread: 1 } }
+  #gestureStart = { x: 0, offset: 0, end: 0, zoom: defaultImageZoom as ImageZoom, pinch: { x: 0, y: 0, spread: 1 } }
 
   constructor(private readonly pages: Pages) {}
 
@@ -117,7 +117,7 @@ export class MediaGestures implements GestureHandlers {
     if (sheet) sheet.style.height = `${this.#openOffset}px`
     this.#turn.moveTo({ x: 0 })
     this.#pullTo(this.#isRevealed.value ? this.#openOffset : 0, 0)
-    this.#zoomTo(adaptZoomToFrame(this.#zoom.at, before, this.#frame), 0)
+    this.#zoomTo(adaptZoomToViewport(this.#zoom.at, before, this.#frame), 0)
   }
 
   /** Sets the aspect ratio of the current image as soon as it is known. */
@@ -125,7 +125,7 @@ export class MediaGestures implements GestureHandlers {
     if (ratio === this.#ratio) return
     const before = this.#frame
     this.#ratio = ratio
-    if (this.#isZoomed.value) this.#zoomTo(adaptZoomToFrame(this.#zoom.at, before, this.#frame), 0)
+    if (this.#isZoomed.value) this.#zoomTo(adaptZoomToViewport(this.#zoom.at, before, this.#frame), 0)
   }
 
   /**
@@ -209,7 +209,7 @@ export class MediaGestures implements GestureHandlers {
 
   onPinch(pinch: Pinch): void {
     if (this.#gesture !== 'pinching') return
-    const zoom = zoomAfterPinch(this.#gestureStart.zoom, this.#gestureStart.pinch, pinch, this.pages.largestZoom())
+    const zoom = getZoomDuringPinch(this.#gestureStart.zoom, this.#gestureStart.pinch, pinch, this.pages.largestZoom())
     this.#zoom.moveTo(zoom)
     this.#setZoomed(zoom)
   }
@@ -231,11 +231,11 @@ export class MediaGestures implements GestureHandlers {
 
   onDoubleTap(at: TouchPoint): void {
     if (this.#pull.at.offset > 0) return
-    this.#zoomTo(zoomAfterDoubleTap(this.#zoom.at, at, this.pages.largestZoom(), this.#frame), zoomMs)
+    this.#zoomTo(getZoomAfterDoubleTap(this.#zoom.at, at, this.pages.largestZoom(), this.#frame), zoomMs)
   }
 
   get #openOffset(): number {
-    return this.#hasInformation ? openPanelOffset(this.#size, this.#bar, this.#foot) : 0
+    return this.#hasInformation ? getOpenInformationPanelOffset(this.#size, this.#bar, this.#foot) : 0
   }
 
   /** How far the image moves up when the information panel opens. The image ends directly below the app bar. */
@@ -249,8 +249,13 @@ export class MediaGestures implements GestureHandlers {
     return Math.max(this.#openOffset, this.#parts.text?.offsetHeight ?? 0)
   }
 
-  get #frame(): ZoomFrame {
-    return { visible: this.#size, image: fitInto(this.#ratio, this.#size), top: this.#bar, bottom: this.#bottomBar }
+  get #frame(): ImageViewport {
+    return {
+      visible: this.#size,
+      image: getLargestFittingSize(this.#ratio, this.#size),
+      top: this.#bar,
+      bottom: this.#bottomBar,
+    }
   }
 
   #attach(part: Part, element: HTMLElement | null): void {
@@ -262,7 +267,7 @@ export class MediaGestures implements GestureHandlers {
     }
     this.#parts[part] = element
     if (part === 'track') this.#turn.moveTo(this.#turn.at)
-    else if (part === 'picture') this.#zoomTo(notZoomed, 0)
+    else if (part === 'picture') this.#zoomTo(defaultImageZoom, 0)
     else {
       if (part === 'sheet') element.style.height = `${this.#openOffset}px`
       this.#pull.moveTo(this.#pull.at)
@@ -338,7 +343,7 @@ export class MediaGestures implements GestureHandlers {
     const { x, y, scale } = this.#zoom.at
     const thrown = { x: x + speed.x * panGlideMs, y: y + speed.y * panGlideMs, scale }
     const { pinch } = this.#gestureStart
-    this.#zoomTo(settleZoom(thrown, pinch, this.pages.largestZoom(), this.#frame), zoomMs)
+    this.#zoomTo(getZoomAfterPinchEnd(thrown, pinch, this.pages.largestZoom(), this.#frame), zoomMs)
   }
 
   #zoomTo(zoom: ImageZoom, durationMs: number): void {

@@ -6,14 +6,14 @@ import { testAttributes } from '../../kernel/test_attributes'
 import { cacheKey } from '../../media/media_host'
 import { ObjectUrls } from '../../media/object_urls'
 import type { RequestPriority } from '../../media/request_priority'
-import { usePicture } from '../../media/use_picture'
+import { useImageLoadingState } from '../../media/use_image_loading_state'
 import { type ColorizationType, colorizedUrl } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isSeries, isVideo } from '../../models/gallery/media_url'
+import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import { LoadingView } from '../../widgets/states/state_views'
+import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { fullSizeUrl, previewImageUrls } from './image_urls'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -60,10 +60,10 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
   const smaller = previewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
   // Choose the small version only once: changing it later would only cause flickering.
   const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
-  const small = usePicture(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
-  const whole = usePicture(wholeUrl, { group, order: 0 }, onExpired)
+  const small = useImageLoadingState(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
+  const whole = useImageLoadingState(wholeUrl, { group, order: 0 }, onExpired)
   const coloredUrl = loadsWhole ? toFullImageUrl(hasShortUrls, colorizedUrl(item, version, part)) : ''
-  const colored = usePicture(coloredUrl, { group, order: 1 }, onExpired)
+  const colored = useImageLoadingState(coloredUrl, { group, order: 1 }, onExpired)
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize?.(naturalWidth, naturalHeight)
 
@@ -90,7 +90,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
         <img
           className={styles.picture}
           src={whole.url}
-          alt={part > 0 && isSeries(item) ? '' : describe(item)}
+          alt={part > 0 && isPhotoSeries(item) ? '' : describe(item)}
           decoding="async"
           draggable={false}
           onLoad={measure}

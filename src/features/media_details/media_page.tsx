@@ -2,19 +2,19 @@ import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'reac
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isSeries, isVideo } from '../../models/gallery/media_url'
+import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
-import { LoadingView } from '../../widgets/states/state_views'
+import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
+import { useSelectedPhotoColorization } from './media_action_buttons'
 import { MediaBadges } from './media_badges'
 import { defaultAspectRatio } from './media_gesture_rules'
 import type { MediaGestures } from './media_gestures'
 import { MediaImage } from './media_image'
 import styles from './media_page.module.css'
-import { useColorization } from './media_tools'
-import { PanoramaStrip, stripHeight } from './panorama_strip'
+import { PanoramaThumbnailStrip, stripHeight } from './panorama_strip'
 import { PanoramaButton, PanoramaView, usePanoramaScroller } from './panorama_view'
-import { hasAnimalRecognition, RecognitionBoxes } from './recognition_boxes'
+import { RecognitionBoxes, supportsAnimalRecognition } from './recognition_boxes'
 import { VideoPlayer } from './video_player'
 
 interface MediaPageProps {
@@ -85,7 +85,7 @@ interface ContentProps extends MediaPageProps {
 
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, gestures, onSize, onExpired } = props
-  const version = useColorization(item)
+  const version = useSelectedPhotoColorization(item)
   // Hide the frames around animals while the image is zoomed, since they would become thick lines.
   const isZoomed = useValue(gestures.isZoomed)
   const picture = (part: number) => (
@@ -93,12 +93,12 @@ function Photo(props: ContentProps) {
   )
   return (
     <Zoomable {...props}>
-      {isSeries(item) ? (
+      {isPhotoSeries(item) ? (
         <AnimatedImageWidget count={isCurrent ? item.imageUrls.length : 1} image={picture} isEndless />
       ) : (
         picture(0)
       )}
-      {isCurrent && hasBoxes && !isZoomed && hasAnimalRecognition(item) && <RecognitionBoxes item={item} />}
+      {isCurrent && hasBoxes && !isZoomed && supportsAnimalRecognition(item) && <RecognitionBoxes item={item} />}
       <Badges item={item} gestures={gestures} />
     </Zoomable>
   )
@@ -140,7 +140,7 @@ function Panorama(props: ContentProps) {
   return (
     <>
       {picture}
-      {isPortrait && <PanoramaStrip item={item} scroller={scroller} isHidden={isCurrent && isZoomed} />}
+      {isPortrait && <PanoramaThumbnailStrip item={item} scroller={scroller} isHidden={isCurrent && isZoomed} />}
       {!isPortrait && isCurrent && !isZoomed && <PanoramaButton item={item} />}
     </>
   )
@@ -160,7 +160,7 @@ function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps &
 }
 
 /** The page after the last item while more are loading. */
-export function LoadingMorePage({ offset }: { offset: number }) {
+export function LoadingMoreMediaPage({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
       <div className={styles.waiting} {...testAttributes('mediaDetails_waiting')}>

@@ -17,7 +17,7 @@ import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Button } from '../../widgets/touch/button'
 import { tagsRoute } from '../tags/tags_routes'
 import { MediaActionsBloc } from './media_actions_bloc'
-import { hasDetails } from './media_details_bloc'
+import { hasLoadedMediaDetails } from './media_details_bloc'
 import styles from './media_tags.module.css'
 
 const texts = defineTexts({
@@ -81,7 +81,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
         <Button
           icon={Plus}
           className={styles.add}
-          disabled={mode !== 'demo' && !hasDetails(item)}
+          disabled={mode !== 'demo' && !hasLoadedMediaDetails(item)}
           {...testAttributes('mediaDetails_add_tag')}
           onClick={() => void feedback.runIfConnected(add)}
         >

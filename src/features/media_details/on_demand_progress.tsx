@@ -1,10 +1,10 @@
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { OnDemandBloc } from '../../domain/devices/on_demand_bloc'
+import { PhotoOrVideoRequestBloc } from '../../domain/devices/on_demand_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
-import { OnDemandWidget, onDemandStep } from '../../widgets/states/on_demand_widget'
+import { getOnDemandRequestProgress, OnDemandWidget } from '../../widgets/states/on_demand_widget'
 import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import type { MediaGestures } from './media_gestures'
 import styles from './on_demand_progress.module.css'
@@ -20,8 +20,8 @@ export function OnDemandProgress({ gestures }: { readonly gestures: MediaGesture
 function Progress({ item }: { readonly item: GalleryItemModel }) {
   const id = item.device?.physicalDeviceIdentifier ?? ''
   const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records)
-  const moment = useValue(useInstance(OnDemandBloc).requestStates).get(id)
-  const step = onDemandStep(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
+  const moment = useValue(useInstance(PhotoOrVideoRequestBloc).requestStates).get(id)
+  const step = getOnDemandRequestProgress(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
   // Don't show the status "Just came in": it would seem to refer to the item on the screen. A message announces the new
   // item.
   if (!step || step.tone === 'done') return null

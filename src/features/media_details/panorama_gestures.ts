@@ -1,24 +1,24 @@
 import type { GestureHandlers } from '../../widgets/touch/gestures'
 import {
+  defaultImageZoom,
+  getZoomDuringPinch,
   type ImageZoom,
   isZoomed,
-  notZoomed,
   type Pinch,
   type Size,
   type TouchPoint,
-  zoomAfterPinch,
 } from '../../widgets/touch/zoom'
+import { ElementTransformAnimator } from './element_transform_animator'
 import { rubberBand } from './media_gesture_rules'
 import {
-  limitPosition,
-  maxPanoramaGlide,
-  type PanoramaLayout,
-  panoramaCopyCount,
+  clampPanoramaPosition,
+  getMaxPanoramaFlingDistance,
+  getPanoramaPartPositions,
+  getPanoramaRepeatCount,
+  type PanoramaDimensions,
   panoramaPartWidth,
-  partPositions,
   zoomAtPoint,
 } from './panorama_rules'
-import { TransformAnimation } from './transform_animation'
 
 /** After a fling, the panorama glides as far as it would move in this time at the speed of the finger. */
 const glideMs = 350
@@ -26,15 +26,15 @@ const settleMs = 260
 
 /** Handles the gestures on a panorama: drag, pinch and fling. Moves the elements directly, without React. */
 export class PanoramaGestures implements GestureHandlers {
-  readonly #motion = new TransformAnimation<{ x: number; y: number; scale: number }>(
-    { ...notZoomed },
+  readonly #motion = new ElementTransformAnimator<{ x: number; y: number; scale: number }>(
+    { ...defaultImageZoom },
     ({ x, y, scale }) =>
       this.#strip ? [{ element: this.#strip, transform: `translate(${x}px, ${y}px) scale(${scale})` }] : [],
   )
   #strip: HTMLElement | undefined
-  #around: PanoramaLayout
+  #around: PanoramaDimensions
   #places: readonly number[] = []
-  #gestureStart: ImageZoom = notZoomed
+  #gestureStart: ImageZoom = defaultImageZoom
   #pinch: Pinch | undefined
   /** The part at the left edge when the panorama opens. Undefined after the first layout. */
   #start: number | undefined
@@ -63,8 +63,8 @@ export class PanoramaGestures implements GestureHandlers {
     const parts = this.#start ?? -x / (previousWidth * scale)
     this.#start = undefined
     this.#places = []
-    this.#moveTo(limitPosition({ x: -parts * panoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around))
-    return panoramaCopyCount(this.#around)
+    this.#moveTo(clampPanoramaPosition({ x: -parts * panoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around))
+    return getPanoramaRepeatCount(this.#around)
   }
 
   /** Turns the panorama by a number of parts when the user presses an arrow key. */
@@ -84,7 +84,7 @@ export class PanoramaGestures implements GestureHandlers {
 
   onDrag(by: TouchPoint): void {
     const wanted = { ...this.#gestureStart, x: this.#gestureStart.x + by.x, y: this.#gestureStart.y + by.y }
-    const inside = limitPosition(wanted, this.#around)
+    const inside = clampPanoramaPosition(wanted, this.#around)
     this.#moveTo({ ...inside, x: inside.x + rubberBand(wanted.x - inside.x, this.#around.view.width) })
   }
 
@@ -94,7 +94,7 @@ export class PanoramaGestures implements GestureHandlers {
   }
 
   onPinch(pinch: Pinch): void {
-    if (this.#pinch) this.#moveTo(zoomAfterPinch(this.#gestureStart, this.#pinch, pinch, this.largest))
+    if (this.#pinch) this.#moveTo(getZoomDuringPinch(this.#gestureStart, this.#pinch, pinch, this.largest))
   }
 
   onRelease(speed: TouchPoint): void {
@@ -123,10 +123,10 @@ export class PanoramaGestures implements GestureHandlers {
 
   #glideTo(target: ImageZoom, durationMs: number): void {
     const from = this.#motion.at
-    const maxDistance = maxPanoramaGlide(this.#around, Math.min(from.scale, target.scale))
+    const maxDistance = getMaxPanoramaFlingDistance(this.#around, Math.min(from.scale, target.scale))
     const x =
       from.scale === target.scale ? from.x + Math.min(Math.max(target.x - from.x, -maxDistance), maxDistance) : target.x
-    const to = limitPosition({ ...target, x }, this.#around)
+    const to = clampPanoramaPosition({ ...target, x }, this.#around)
     if (to.x === from.x && to.y === from.y && to.scale === from.scale) return
     this.#positionParts(from.scale === to.scale ? from : to, to)
     this.#motion.glideTo({ ...to }, durationMs)
@@ -134,7 +134,7 @@ export class PanoramaGestures implements GestureHandlers {
 
   /** Positions the parts of the panorama. Updates only the parts that have moved from one end to the other. */
   #positionParts(from: ImageZoom, to: ImageZoom): void {
-    const places = partPositions(this.#around, from, to)
+    const places = getPanoramaPartPositions(this.#around, from, to)
     const parts = this.#strip?.children ?? []
     places.forEach((place, index) => {
       const part = parts[index]

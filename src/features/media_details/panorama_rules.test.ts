@@ -1,20 +1,20 @@
 import { expect, it } from 'vitest'
 import {
-  limitPosition,
-  maxPanoramaGlide,
-  type PanoramaLayout,
-  panoramaCopyCount,
+  clampPanoramaPosition,
+  getMaxPanoramaFlingDistance,
+  getPanoramaPartPositions,
+  getPanoramaRepeatCount,
+  type PanoramaDimensions,
   panoramaPartWidth,
-  partPositions,
 } from './panorama_rules'
 
 const phone = { width: 844, height: 390 }
-const full: PanoramaLayout = { view: phone, parts: 6, isEndless: true }
-const half: PanoramaLayout = { view: phone, parts: 3, isEndless: false }
-const flat: PanoramaLayout = { view: { width: 1900, height: 90 }, parts: 6, isEndless: true }
+const full: PanoramaDimensions = { view: phone, parts: 6, isEndless: true }
+const half: PanoramaDimensions = { view: phone, parts: 3, isEndless: false }
+const flat: PanoramaDimensions = { view: { width: 1900, height: 90 }, parts: 6, isEndless: true }
 
 /** Returns the visible parts from left to right. Fails if there is a gap. */
-function seen(around: PanoramaLayout, x: number, scale: number, places: readonly number[]): readonly number[] {
+function seen(around: PanoramaDimensions, x: number, scale: number, places: readonly number[]): readonly number[] {
   const width = panoramaPartWidth(around) * scale
   const visible = places
     .map((place, at) => ({ part: at % around.parts, left: place * scale + x }))
@@ -33,22 +33,22 @@ it.each([
   const width = panoramaPartWidth(around) * scale
   for (let turned = -30.25; turned <= 30; turned += 0.5) {
     const at = { x: -turned * width, y: 0, scale }
-    const parts = seen(around, at.x, scale, partPositions(around, at, at))
+    const parts = seen(around, at.x, scale, getPanoramaPartPositions(around, at, at))
     expect(parts[0]).toBe(((Math.floor(turned) % 6) + 6) % 6)
     expect(parts).toEqual(parts.map((_, index) => ((parts[0] ?? 0) + index) % 6))
     // Even if the panorama glides as far as possible, the same parts cover the view at the start and at the end.
-    const thrown = { ...at, x: at.x - maxPanoramaGlide(around, scale) }
-    const places = partPositions(around, at, thrown)
+    const thrown = { ...at, x: at.x - getMaxPanoramaFlingDistance(around, scale) }
+    const places = getPanoramaPartPositions(around, at, thrown)
     seen(around, at.x, scale, places)
     seen(around, thrown.x, scale, places)
   }
-  expect(panoramaCopyCount(full)).toBe(1)
+  expect(getPanoramaRepeatCount(full)).toBe(1)
 })
 
 it('stops a 180° panorama at both ends, and centers one that is narrower than the view', () => {
   const end = phone.width - 3 * panoramaPartWidth(half)
-  expect(limitPosition({ x: 50, y: 0, scale: 1 }, half).x).toBe(0)
-  expect(limitPosition({ x: -9000, y: 10, scale: 1 }, half)).toEqual({ x: end, y: 0, scale: 1 })
+  expect(clampPanoramaPosition({ x: 50, y: 0, scale: 1 }, half).x).toBe(0)
+  expect(clampPanoramaPosition({ x: -9000, y: 10, scale: 1 }, half)).toEqual({ x: end, y: 0, scale: 1 })
   const wide = { ...half, view: { width: 3000, height: 390 } }
-  expect(limitPosition({ x: 0, y: 0, scale: 1 }, wide).x).toBeCloseTo((3000 - 3 * panoramaPartWidth(half)) / 2)
+  expect(clampPanoramaPosition({ x: 0, y: 0, scale: 1 }, wide).x).toBeCloseTo((3000 - 3 * panoramaPartWidth(half)) / 2)
 })

@@ -4,20 +4,21 @@ import { defaultAspectRatio } from './media_gesture_rules'
 // Calculations for a panorama that fills the height of the screen and moves sideways.
 
 /** A panorama and the size of its view. */
-export interface PanoramaLayout {
+export interface PanoramaDimensions {
   readonly view: Size
   readonly parts: number
   /** Whether the first part follows the last one, so that the panorama is endless in both directions. */
   readonly isEndless: boolean
 }
 
-export const panoramaPartWidth = ({ view }: PanoramaLayout): number => view.height * defaultAspectRatio
+export const panoramaPartWidth = ({ view }: PanoramaDimensions): number => view.height * defaultAspectRatio
 
 /** The displayed width of all parts. */
-const turnWidth = (around: PanoramaLayout, scale: number): number => panoramaPartWidth(around) * around.parts * scale
+const turnWidth = (around: PanoramaDimensions, scale: number): number =>
+  panoramaPartWidth(around) * around.parts * scale
 
 /** Limits the position so that there is no gap at the ends. A panorama that is narrower than the view is centered. */
-export function limitPosition({ x, y, scale }: ImageZoom, around: PanoramaLayout): ImageZoom {
+export function clampPanoramaPosition({ x, y, scale }: ImageZoom, around: PanoramaDimensions): ImageZoom {
   const { view, isEndless } = around
   const spare = view.width - turnWidth(around, scale)
   const inside = spare > 0 ? spare / 2 : Math.min(Math.max(x, spare), 0)
@@ -31,17 +32,19 @@ export function zoomAtPoint(zoom: ImageZoom, at: TouchPoint, scale: number): Ima
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const panoramaCopyCount = (around: PanoramaLayout): number =>
+export const getPanoramaRepeatCount = (around: PanoramaDimensions): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
 /**
  * The maximum distance that the panorama glides after a fling. It is limited because the parts are positioned before
  * the animation starts and can't be moved during it.
  */
-export const maxPanoramaGlide = (around: PanoramaLayout, scale: number): number =>
+export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: number): number =>
   Math.max(
     0,
-    turnWidth(around, scale) * panoramaCopyCount(around) - around.view.width - 2 * panoramaPartWidth(around) * scale,
+    turnWidth(around, scale) * getPanoramaRepeatCount(around) -
+      around.view.width -
+      2 * panoramaPartWidth(around) * scale,
   )
 
 /**
@@ -49,9 +52,13 @@ export const maxPanoramaGlide = (around: PanoramaLayout, scale: number): number 
  * that have left the view on one side are moved to the other side, where they appear again. Visible parts are never
  * moved.
  */
-export function partPositions(around: PanoramaLayout, from: ImageZoom, to: ImageZoom): readonly number[] {
+export function getPanoramaPartPositions(
+  around: PanoramaDimensions,
+  from: ImageZoom,
+  to: ImageZoom,
+): readonly number[] {
   const width = panoramaPartWidth(around)
-  const count = around.parts * panoramaCopyCount(around)
+  const count = around.parts * getPanoramaRepeatCount(around)
   const places = Array.from({ length: count }, (_, part) => part * width)
   if (!around.isEndless) return places
   const middle = (around.view.width / 2 - (from.x + to.x) / 2) / to.scale

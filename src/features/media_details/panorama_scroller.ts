@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ReadonlyValue } from '../../kernel/state'
-import { TransformAnimation } from './transform_animation'
+import { ElementTransformAnimator } from './element_transform_animator'
 
 /** `track` contains the parts of the panorama side by side. `frame` marks the visible part on the strip below. */
 type Part = 'track' | 'frame'
@@ -17,7 +17,7 @@ export class PanoramaScroller {
   readonly #elements: Partial<Record<Part, HTMLElement>> = {}
   readonly #position: BehaviorSubject<number>
   readonly #settled: BehaviorSubject<number>
-  readonly #motion: TransformAnimation<{ at: number }>
+  readonly #motion: ElementTransformAnimator<{ at: number }>
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
@@ -26,7 +26,7 @@ export class PanoramaScroller {
   ) {
     this.#position = new BehaviorSubject(start)
     this.#settled = new BehaviorSubject(start)
-    this.#motion = new TransformAnimation({ at: start }, ({ at }) => [
+    this.#motion = new ElementTransformAnimator({ at: start }, ({ at }) => [
       ...this.#transforms('track', `translateX(${-100 * at}%)`),
       ...this.#transforms('frame', `translateX(${100 * at}%)`),
     ])

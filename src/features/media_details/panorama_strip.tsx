@@ -2,7 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { usePicture } from '../../media/use_picture'
+import { useImageLoadingState } from '../../media/use_image_loading_state'
 import { colorizedUrl } from '../../models/gallery/colorization'
 import { type GalleryItemModel, ImageDirection } from '../../models/gallery/gallery_item_model'
 import { zoneOfSegment } from '../../models/gallery/panorama'
@@ -13,7 +13,7 @@ import { toFullImageUrl } from '../../utils/full_image_url'
 import { Target } from '../../widgets/icons/assets/media_details'
 import { Icon } from '../../widgets/icons/icon'
 import { listenToPointers } from '../../widgets/touch/gestures'
-import { useColorization } from './media_tools'
+import { useSelectedPhotoColorization } from './media_action_buttons'
 import styles from './panorama.module.css'
 import type { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
@@ -30,7 +30,7 @@ export const stripHeight = 104
 /**
  * Small images of all parts of a panorama, with their directions and zones. Dragging on the strip turns the panorama above.
  */
-export function PanoramaStrip({ item, scroller, isHidden }: StripProps) {
+export function PanoramaThumbnailStrip({ item, scroller, isHidden }: StripProps) {
   const surface = useRef<HTMLDivElement>(null)
   const parts = item.imageUrls.map((_, part) => part)
   const shown = useValue(scroller.settled, Math.round)
@@ -117,9 +117,9 @@ function describePart(item: GalleryItemModel, part: number): string {
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
-  const version = useColorization(item)
+  const version = useSelectedPhotoColorization(item)
   const url = colorizedUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
-  const picture = usePicture(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
+  const picture = useImageLoadingState(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
   return (
     <span className={styles.thumbnail} data-status={picture.status}>
       {picture.status === 'shown' && <img src={picture.url} alt="" draggable={false} onError={picture.onBroken} />}

@@ -7,15 +7,15 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { Degrees180, Degrees360 } from '../../widgets/icons/assets/gallery'
 import { Icon } from '../../widgets/icons/icon'
+import { CurrentPanoramaZone } from './current_panorama_zone'
+import { useSelectedPhotoColorization } from './media_action_buttons'
 import { panoramicRoute } from './media_details_routes'
 import { MediaImage } from './media_image'
-import { useColorization } from './media_tools'
 import styles from './panorama.module.css'
 import { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
 import { RecognitionBoxes } from './recognition_boxes'
-import { useMissingPartPlaceholder } from './use_missing_part_placeholder'
-import { ViewedPanoramaZone } from './viewed_panorama_zone'
+import { useMissingPanoramaPartPlaceholder } from './use_missing_panorama_part_placeholder'
 
 interface PanoramaViewProps {
   readonly item: GalleryItemModel
@@ -32,7 +32,7 @@ interface PanoramaViewProps {
  * current one, so that they show the same direction after a swipe.
  */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
-  const view = useInstance(ViewedPanoramaZone)
+  const view = useInstance(CurrentPanoramaZone)
   const count = item.imageUrls.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
   const scroller = useMemo(() => new PanoramaScroller(count, view.partOf(item)), [item.imageGuid, count, view])
@@ -48,8 +48,8 @@ export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean):
 /** Shows one part of a panorama at a time. The user turns the panorama with the strip below it. */
 export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
   const settled = useValue(scroller.settled)
-  const version = useColorization(item)
-  const missingPart = useMissingPartPlaceholder(item)
+  const version = useSelectedPhotoColorization(item)
+  const missingPart = useMissingPanoramaPartPlaceholder(item)
   return (
     <div className={styles.window}>
       <div className={styles.track} ref={scroller.refs.track}>
@@ -78,7 +78,7 @@ export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onEx
 /** A button for landscape orientation that opens the whole panorama on a page of its own. */
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
-  const version = useColorization(item)
+  const version = useSelectedPhotoColorization(item)
   return (
     <button
       type="button"

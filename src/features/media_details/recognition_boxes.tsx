@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { testAttributes } from '../../kernel/test_attributes'
-import { usePicture } from '../../media/use_picture'
+import { useImageLoadingState } from '../../media/use_image_loading_state'
 import { recognitionBoxes, tagStyle } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
@@ -11,7 +11,7 @@ import type { Size } from '../../widgets/touch/zoom'
 import styles from './media_page.module.css'
 
 /** Whether the server looks for animals in this item. It only does so in photos and panoramas. */
-export const hasAnimalRecognition = (item: GalleryItemModel): boolean =>
+export const supportsAnimalRecognition = (item: GalleryItemModel): boolean =>
   item.type === 'cameraPhoto' || isPanoramic(item)
 
 const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
@@ -24,7 +24,7 @@ const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
-  const original = usePicture(url, { group: 'mediaDetails', order: -1 })
+  const original = useImageLoadingState(url, { group: 'mediaDetails', order: -1 })
   const [size, setSize] = useState<Size>()
   const zone = isPanoramic(item) ? zoneOfSegment(item, part) : undefined
   const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)

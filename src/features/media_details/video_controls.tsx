@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
 import { enterFullScreen, leaveFullScreen, supportsFullScreen } from './full_screen'
 import { mediaDetailsTexts as texts } from './media_details_texts'
@@ -53,7 +53,7 @@ export function VideoControls({ playback, onExpand }: VideoControlsProps) {
 }
 
 interface RoundButtonProps {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly size: number
   readonly onTap: () => void
   readonly 'aria-label'?: string

@@ -4,7 +4,7 @@ import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { VideoSource } from '../../media/video_source'
+import { PlayableVideoUrlProvider } from '../../media/playable_video_url_provider'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isUnsupportedVideoUrl, videoUrl } from '../../models/gallery/media_url'
 import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
@@ -105,7 +105,7 @@ function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
 
 /** Returns a function that finds the URL of the video. After a failure, it reloads the item if the URL has expired. */
 function useFindAddress(item: GalleryItemModel): FindVideoUrl {
-  const source = useInstance(VideoSource)
+  const source = useInstance(PlayableVideoUrlProvider)
   const conversion = useInstance(ConvertVideoBloc)
   const gallery = useInstance(GalleryBloc)
   const latest = useRef(item)

@@ -2,15 +2,15 @@ import { BellOff, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { useInstance, useLeaveGuard, useOnOpen } from '../../kernel/page_context'
+import { useInstance, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useLoaded } from '../../kernel/use_loaded'
+import { useAsyncData } from '../../kernel/use_async_data'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { Icon } from '../../widgets/icons/icon'
 import { LoadableView } from '../../widgets/states/loadable_view'
-import { LoadingView } from '../../widgets/states/state_views'
+import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
 import { MessageBody } from './message_body'
 import styles from './message_center_details_page.module.css'
@@ -27,14 +27,14 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   const center = useInstance(MessageCenterUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const push = useInstance(PushService)
-  const [content, load] = useLoaded(() => push.loadContent(id))
+  const [content, load] = useAsyncData(() => push.loadContent(id))
   const { remove } = useMessageActions()
   const follow = useOpenMessageLink()
 
   const trackAccount = (step: string) => {
     if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
   }
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
   })
   useLeaveGuard(() => {

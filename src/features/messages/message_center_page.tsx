@@ -5,7 +5,7 @@ import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { useInstance, useOnOpen } from '../../kernel/page_context'
+import { useInstance, useOnPageOpen } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
@@ -27,7 +27,7 @@ export default function MessageCenterPage() {
   const messages = useValue(center.messages)
   const { readAll } = useMessageActions()
 
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     void center.loadMessages()
     analytics.track('Notification')
   })

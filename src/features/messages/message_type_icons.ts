@@ -1,9 +1,9 @@
 import { Mail } from 'lucide-react'
 import type { InboxMessageType } from '../../domain/messages/local_message_model'
 import { AccountIcon, CameraIcon, MarketingIcon, SystemIcon } from '../../widgets/icons/assets/message_center'
-import type { IconShape } from '../../widgets/icons/icon'
+import type { IconComponent } from '../../widgets/icons/icon'
 
-const icons: Readonly<Record<InboxMessageType, IconShape>> = {
+const icons: Readonly<Record<InboxMessageType, IconComponent>> = {
   account: AccountIcon,
   system: SystemIcon,
   camera: CameraIcon,
@@ -11,4 +11,4 @@ const icons: Readonly<Record<InboxMessageType, IconShape>> = {
 }
 
 /** Returns the icon for a type of message, or an envelope if the message has no type. */
-export const iconForMessageType = (type: InboxMessageType | undefined): IconShape => (type ? icons[type] : Mail)
+export const iconForMessageType = (type: InboxMessageType | undefined): IconComponent => (type ? icons[type] : Mail)

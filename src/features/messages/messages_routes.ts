@@ -1,13 +1,13 @@
 import type { LocalMessageModel } from '../../domain/messages/local_message_model'
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 
-export const messageCenterRoute = route('/messageCenter', () => import('./message_center_page'))
+export const messageCenterRoute = defineRoute('/messageCenter', () => import('./message_center_page'))
 
 export interface MessageDetailsArgument {
   readonly message: LocalMessageModel
 }
 
-export const messageDetailsRoute = route<MessageDetailsArgument>(
+export const messageDetailsRoute = defineRoute<MessageDetailsArgument>(
   '/messageCenterDetails',
   () => import('./message_center_details_page'),
 )

@@ -1,32 +1,32 @@
 import { useContext } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { findLinkedCamera } from '../../domain/devices/linked_camera'
-import { findLinkedPhoto } from '../../domain/gallery/linked_photo'
-import { isOpenAppLink, notificationScheme } from '../../domain/home/deep_link'
-import { type MessageLink, readMessageLink } from '../../domain/messages/local_message_model'
+import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
+import { loadPhotoFromDeepLink } from '../../domain/gallery/linked_photo'
+import { isLinkThatOpensApp, notificationUrlScheme } from '../../domain/home/deep_link'
+import { type MessageLink, parseMessageLink } from '../../domain/messages/local_message_model'
 import { commonTexts } from '../../kernel/common_texts'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { ScopeContext } from '../../kernel/page_context'
+import { DependencyScopeContext } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
-import type { Get } from '../../kernel/scope'
-import { followLink } from '../../platform/incoming_links'
-import { openLink } from '../../platform/links'
-import { linkedMediaRoute } from '../media_details/media_details_routes'
-import { settingsRoute } from '../settings/settings_routes'
+import { openExternalUrl } from '../../platform/external_links'
+import { openAppLink } from '../../platform/incoming_links'
+import { mediaFromLinkRoute } from '../media_details/media_details_routes'
+import { deviceSettingsRoute } from '../settings/settings_routes'
 
 /**
  * Returns a function that opens a link of a message: a photo, a camera's settings, another page of the app, or a page
  * outside of it.
  */
 export function useOpenMessageLink(): (address: string) => void {
-  const scope = useContext(ScopeContext)
+  const scope = useContext(DependencyScopeContext)
   return address => {
     if (!scope) return
-    const link = readMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
+    const link = parseMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
     if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, commonTexts.linkFailed))
-    else if (isAppLink(address)) followLink(address)
-    else if (!externalSchemes.test(address) || !openLink(address)) {
+    else if (isAppLink(address)) openAppLink(address)
+    else if (!externalSchemes.test(address) || !openExternalUrl(address)) {
       scope.get(Feedback).showMessage(commonTexts.linkFailed, { type: 'error', staticText: true })
     }
   }
@@ -37,17 +37,17 @@ const externalSchemes = /^(https?|mailto|tel|sms):/i
 
 function isAppLink(address: string): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined
-  return url !== undefined && (url.protocol === notificationScheme || isOpenAppLink(url))
+  return url !== undefined && (url.protocol === notificationUrlScheme || isLinkThatOpensApp(url))
 }
 
-async function open(get: Get, link: MessageLink): Promise<void> {
+async function open(get: GetInstance, link: MessageLink): Promise<void> {
   const router = get(Router)
   if (link.type === 'cameraSettings') {
-    const camera = await findLinkedCamera(get, link.id)
-    if (camera) void router.push(settingsRoute, { camera })
+    const camera = await findCameraFromDeepLink(get, link.id)
+    if (camera) void router.push(deviceSettingsRoute, { camera })
     return
   }
   get(AnalyticsUseCase).track('Inbox_Account Message_View OD Photo')
-  const item = await findLinkedPhoto(get, { guid: link.id, deviceId: link.cameraId ?? 0 }, linkedMediaRoute)
-  if (item) void router.push(linkedMediaRoute, { item, position: 0 })
+  const item = await loadPhotoFromDeepLink(get, { guid: link.id, deviceId: link.cameraId ?? 0 }, mediaFromLinkRoute)
+  if (item) void router.push(mediaFromLinkRoute, { item, position: 0 })
 }

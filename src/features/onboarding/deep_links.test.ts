@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, test, vi } from 'vitest'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { Scope } from '../../kernel/scope'
 import { deepLinks } from './deep_links'
 import { activationRoute, simRoute } from './onboarding_routes'
 import { CheckImeiUseCase } from './scan/check_imei_use_case'
@@ -25,7 +25,7 @@ test.each([
   'the link on %s opens the first page that it needs',
   async (_, activationType, listedDevice, expectedRoute, expectedArgs) => {
     const [push, dialog] = [vi.fn(), vi.fn(async () => false)]
-    const home = new Scope('home', undefined, 'home')
+    const home = new DependencyScope('home', undefined, 'home')
       .bind(Router, () => ({ paths: ['/home'], push }) as never)
       .bind(
         Feedback,

@@ -6,7 +6,7 @@ import type { ActivationModel } from '../../models/camera/activation_model'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { openActivation } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
-import { CheckImeiUseCase, codeProblemOf } from './scan/check_imei_use_case'
+import { CheckImeiUseCase, getDeviceCodeProblem } from './scan/check_imei_use_case'
 import { imeiInCode } from './scan/device_code'
 
 /**
@@ -32,7 +32,7 @@ export const deepLinks = [
         const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
         openActivation(get(Router), activation, listedDevice)
       } catch (error) {
-        feedback.showFailure(error, texts.codeProblems[codeProblemOf(error)])
+        feedback.showFailure(error, texts.codeProblems[getDeviceCodeProblem(error)])
       }
     },
   }),

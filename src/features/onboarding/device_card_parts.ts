@@ -3,20 +3,20 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { DeviceCardPart } from '../../domain/home/device_card_part'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
-import { onboardingCardTexts as texts } from './card/card_texts'
+import { deviceCardSetupTexts as texts } from './card/device_card_setup_texts'
 import { ReplacementProgress } from './card/replacement_progress'
 import {
-  ActivationButton,
-  canImportOldPlan,
-  canResume,
-  ImportPlanButton,
+  canImportOldDevicePlan,
+  canResumeDeviceSetup,
+  ImportOldDevicePlanButton,
   lacksLocation,
-  resumeActivation,
+  ResumeDeviceSetupButton,
   SetLocationButton,
+  trackAndResumeDeviceSetup,
 } from './card/setup_buttons'
 import { activationRoute } from './onboarding_routes'
 
-const ReplacementStrip = lazyComponent(() => import('./card/replacement_strip'))
+const ReplacementStrip = lazyComponent(() => import('./card/device_replacement_progress_notice'))
 const stripPx = 48
 
 export const deviceCardParts: readonly DeviceCardPart[] = [
@@ -32,14 +32,14 @@ export const deviceCardParts: readonly DeviceCardPart[] = [
   {
     place: 'button',
     key: 'activate',
-    isShown: (camera, { get }) => canResume(camera, get),
-    Content: ActivationButton,
+    isShown: (camera, { get }) => canResumeDeviceSetup(camera, get),
+    Content: ResumeDeviceSetupButton,
     // A tap on the card does the same as its button, because the device has nothing to show before its setup is
     // complete.
     tap: {
       label: name => texts.of(texts.onboardActionContinue, name),
       open: (get, camera) =>
-        resumeActivation(camera, {
+        trackAndResumeDeviceSetup(camera, {
           router: get(Router),
           analytics: get(AnalyticsUseCase),
           gatekeeper: get(Gatekeeper),
@@ -47,6 +47,6 @@ export const deviceCardParts: readonly DeviceCardPart[] = [
       load: () => activationRoute.load(),
     },
   },
-  { place: 'button', key: 'oldPlan', isShown: canImportOldPlan, Content: ImportPlanButton },
+  { place: 'button', key: 'oldPlan', isShown: canImportOldDevicePlan, Content: ImportOldDevicePlanButton },
   { place: 'button', key: 'place', isShown: lacksLocation, Content: SetLocationButton },
 ]

@@ -2,40 +2,41 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
-  PaymentCardStep,
+  AddPaymentCardStep,
   PurchaseReporter,
   PurchaseStep,
   PurchaseStepDetails,
 } from '../../domain/plans/purchase_reporters'
-import { flowScoped } from '../../kernel/scope'
-import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
+import { provideInFlowScope } from '../../kernel/dependency_injection'
+import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import type { ActivationEvent } from './activation/activation_use_case'
-import { isResumeMode, resumeButtonNames } from './card/resume_button_names'
+import { isDeviceSetupResumeMode, resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_analytics_names'
 import {
-  type DeviceProblem,
+  type ActivationFailureEventSuffix,
+  type ActivationFailureReason,
+  getActivationFailureEventNames,
+  getResumedSetupEventName,
   type OnboardingEvent,
   type OnboardingEventNames,
-  onboardingEvents,
-  type ProblemEventSuffix,
-  problemEventNames,
-  resumedEventName,
+  onboardingAnalyticsEventNames,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
 import {
+  getLiveViewPurchaseEventNames,
+  getPaymentCardFormEventNames,
   isPaymentCardSaveEvent,
-  liveViewEventNames,
-  paymentCardEventNames,
   purchaseEventNames,
 } from './purchase_events'
 
 /** How the user started the setup of the device. */
-export const flowTypeOf = (device: ActivationModel | undefined): string =>
-  resumeButtonNames[device?.activationMode as ResumeMode] ?? (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
+export const getDeviceSetupStartMethod = (device: ActivationModel | undefined): string =>
+  resumeSetupButtonAnalyticsNames[device?.activationMode as DeviceSetupResumeMode] ??
+  (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
-export const planNameOf = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
+export const formatPlanNameForAnalytics = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
 
 interface ProblemPage {
   /** Whether the page belongs to the new onboarding flow, which only cameras have. */
@@ -51,7 +52,7 @@ const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Fa
 
 /** Tracks the setup of a device. The event names depend on how the setup was started. */
 export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
-  static readonly provided = flowScoped(
+  static readonly provided = provideInFlowScope(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),
   )
@@ -79,7 +80,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   track(event: OnboardingEvent | OnboardingEventNames, more: AnalyticsProperties = {}): void {
-    const names: OnboardingEventNames = typeof event === 'string' ? onboardingEvents[event] : event
+    const names: OnboardingEventNames = typeof event === 'string' ? onboardingAnalyticsEventNames[event] : event
     this.#send(names, { ...this.#flowProperties(names), ...more })
   }
 
@@ -113,18 +114,23 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
   }
 
   /** Tracks that the activation has stopped because of a problem, and what the user does about it. */
-  trackProblem(problem: DeviceProblem, step: ProblemEventSuffix, { isNewPage, isReactivation }: ProblemPage): void {
+  trackProblem(
+    problem: ActivationFailureReason,
+    step: ActivationFailureEventSuffix,
+    { isNewPage, isReactivation }: ProblemPage,
+  ): void {
     if (step === '_Ok' && isReactivation && !isNewPage) {
       this.#trackReactivation('Reactivate_Success')
       return
     }
-    const names = problemEventNames(problem, step, isNewPage)
+    const names = getActivationFailureEventNames(problem, step, isNewPage)
     const isNewName = this.#isNewFlow && names.now !== undefined
     const isAnswer = step !== '' && step !== '_Try Again'
     const isOwned = problem === 'cameraAddedToUser' || problem === 'cameraAddedToAnotherUser'
     if (isOwned && (isNewName || step === '_Ok')) {
       this.#send(names, { 'Flow Type': this.#entryType, ...(isAnswer && this.#cameraShape) })
-    } else if (!isNewName) this.track(names, isResumeMode(this.#device?.activationMode) ? {} : this.#cameraShape)
+    } else if (!isNewName)
+      this.track(names, isDeviceSetupResumeMode(this.#device?.activationMode) ? {} : this.#cameraShape)
     else {
       const isOfCarrier = names.now?.startsWith('Carrier Activation')
       const isDetailed = isAnswer && (isOfCarrier || (problem === 'deviceActivationTimedOut' && step === '_Cancel'))
@@ -140,17 +146,17 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     const isAdded = this.#device?.activationMode === 'onboardResumeAddToQuarrowCam'
     if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
     this.track(names, this.#stepProperties(step, choice))
-    const withLiveView = this.#device?.activationMode === 'onboard' && liveViewEventNames(step, choice)
+    const withLiveView = this.#device?.activationMode === 'onboard' && getLiveViewPurchaseEventNames(step, choice)
     if (withLiveView) this.track(withLiveView, this.#cameraShape)
     return this.#isNewFlow || !generalSteps.test(step)
   }
 
-  reportCard(step: PaymentCardStep, isNew: boolean): boolean {
+  reportCard(step: AddPaymentCardStep, isNew: boolean): boolean {
     const mode = this.#device?.activationMode
-    for (const names of paymentCardEventNames(step, isNew, mode)) {
+    for (const names of getPaymentCardFormEventNames(step, isNew, mode)) {
       this.track(names, isPaymentCardSaveEvent(names) ? { 'Add Card Status': step } : {})
     }
-    return this.#isNewFlow || isNew || isResumeMode(mode)
+    return this.#isNewFlow || isNew || isDeviceSetupResumeMode(mode)
   }
 
   #send(names: OnboardingEventNames, properties: AnalyticsProperties): void {
@@ -169,24 +175,27 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
 
   #stepProperties(step: PurchaseStep, { card, isCodeAccepted }: PurchaseStepDetails): AnalyticsProperties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
-      const isResumed = (this.#device?.activationMode ?? '') in resumeButtonNames
+      const isResumed = (this.#device?.activationMode ?? '') in resumeSetupButtonAnalyticsNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
       return { ...(step === 'Promocode_Apply' && !isResumed && { Action: action }), ...fromCard }
     }
     if (step === 'Completed') {
-      return { ...(card && { 'Plan Selected': planNameOf(card) }), 'Device Model': this.#device?.category ?? '' }
+      return {
+        ...(card && { 'Plan Selected': formatPlanNameForAnalytics(card) }),
+        'Device Model': this.#device?.category ?? '',
+      }
     }
     if (!card) return {}
-    if (step === 'Monthly' || step === 'Yearly') return { 'Plan Name': planNameOf(card) }
+    if (step === 'Monthly' || step === 'Yearly') return { 'Plan Name': formatPlanNameForAnalytics(card) }
     const isChosen = /^(Next|Success|Keep This Plan|Continue to Switch)$/.test(step)
-    return isChosen ? { 'Plan Selected': planNameOf(card) } : {}
+    return isChosen ? { 'Plan Selected': formatPlanNameForAnalytics(card) } : {}
   }
 
   #nameOf({ now, scanned, typed, resumed }: OnboardingEventNames): string | undefined {
     if (this.#isNewFlow && now) return now
-    const buttonName = resumeButtonNames[this.#device?.activationMode as ResumeMode]
+    const buttonName = resumeSetupButtonAnalyticsNames[this.#device?.activationMode as DeviceSetupResumeMode]
     if (!buttonName) return this.#isImeiTyped ? typed : scanned
-    return resumedEventName(buttonName, resumed)
+    return getResumedSetupEventName(buttonName, resumed)
   }
 
   /** The device type for events that only distinguish 360° cameras from all other devices. */
@@ -206,10 +215,10 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     const device = this.#device
     if (!this.#isNewFlow || !now) {
       const mode = device?.activationMode
-      return mode === 'onboardResumeActivation' || (hasSource && isResumeMode(mode)) ? fromCard : {}
+      return mode === 'onboardResumeActivation' || (hasSource && isDeviceSetupResumeMode(mode)) ? fromCard : {}
     }
     return {
-      'Flow Type': device ? flowTypeOf(device) : this.#entryType,
+      'Flow Type': device ? getDeviceSetupStartMethod(device) : this.#entryType,
       'Onboarding Type': device?.replaced ? 'Replace Device' : 'New Device',
     }
   }

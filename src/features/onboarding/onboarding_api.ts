@@ -3,9 +3,15 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import type { Router } from '../../kernel/router'
-import { activationOf, type ResumeMode } from '../../models/camera/activation_model'
+import { createActivationModel, type DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { importPlanRoute, onboardingSetupRoute, onboardRoute, openActivation, simRoute } from './onboarding_routes'
+import {
+  importPlanRoute,
+  onboardingSetupRoute,
+  openActivation,
+  scanDeviceQrCodeRoute,
+  simRoute,
+} from './onboarding_routes'
 
 // The public API of this feature.
 
@@ -18,24 +24,24 @@ export function useAddDevice(): () => void {
   const cloud = useInstance(CloudProvider)
   return () => {
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    else void router.push(onboardRoute)
+    else void router.push(scanDeviceQrCodeRoute)
   }
 }
 
 /** Resumes the activation of a device that doesn't work yet. */
-export const openResumedActivation = (router: Pages, camera: AppCameraModel, mode: ResumeMode): void =>
-  openActivation(router, activationOf(camera, mode), camera)
+export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
+  openActivation(router, createActivationModel(camera, mode), camera)
 
 /** Opens the setup of a device that works, where the user can add a plan, location and settings. */
 export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
   router.push(onboardingSetupRoute, { cameraId: id })
 
 /** Lets the user move the plan of the replaced device to this one. */
-export const openPlanTransfer = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
-  router.push(importPlanRoute, { activation: activationOf(camera, 'onboardResumeContinueActivation') })
+export const openImportPlanPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
+  router.push(importPlanRoute, { activation: createActivationModel(camera, 'onboardResumeContinueActivation') })
 
 /** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
 export const openSimChange = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
-  const activation = activationOf(camera, 'simChange')
+  const activation = createActivationModel(camera, 'simChange')
   return (await router.push(simRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) === 'successful'
 }

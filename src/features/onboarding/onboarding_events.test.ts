@@ -4,12 +4,12 @@ import { sampleDevice as device } from '../../testing/sample_device'
 import type { ActivationEvent } from './activation/activation_use_case'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import {
-  codeSupportEventNames,
-  type DeviceProblem,
+  type ActivationFailureEventSuffix,
+  type ActivationFailureReason,
+  getActivationFailureEventNames,
+  getImeiSupportDialogEventNames,
   type OnboardingEvent,
   type OnboardingEventNames,
-  type ProblemEventSuffix,
-  problemEventNames,
 } from './onboarding_events'
 
 const scanned = device
@@ -52,11 +52,12 @@ test('the new flow has one name for all kinds of setup, and uses the old names i
 })
 
 test('event names for problems contain the problem on new pages, and the button on old ones', () => {
-  const retry = (isNewPage: boolean) => problemEventNames('deviceActivationTimedOut', '_Try Again', isNewPage)
+  const retry = (isNewPage: boolean) =>
+    getActivationFailureEventNames('deviceActivationTimedOut', '_Try Again', isNewPage)
   expect(namesOf(retry(true), resumed, true)).toEqual(['Device Activation_Failed_Try Again'])
   expect(namesOf(retry(false), resumed)).toEqual(['Resume Activation_Device Registration Failed_Try Again'])
   expect(namesOf(retry(false), scanned)).toEqual([])
-  const call = codeSupportEventNames('_Call')
+  const call = getImeiSupportDialogEventNames('_Call')
   expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
 })
 
@@ -70,7 +71,7 @@ const replacing: ActivationModel = {
 }
 type TrackCall = (analytics: DeviceOnboardingAnalyticsUseCase) => void
 const problem =
-  (of: DeviceProblem, step: ProblemEventSuffix, isReactivation = false): TrackCall =>
+  (of: ActivationFailureReason, step: ActivationFailureEventSuffix, isReactivation = false): TrackCall =>
   analytics =>
     analytics.trackProblem(of, step, { isNewPage: !isReactivation, isReactivation })
 const hidden =

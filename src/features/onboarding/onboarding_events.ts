@@ -1,5 +1,5 @@
 import type { ActivationProblem } from './activation/activation_step'
-import { resumeButtonNames } from './card/resume_button_names'
+import { resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_analytics_names'
 
 // Names of the analytics events for adding a device. Don't correct irregular names: reports compare the events of
 // several years by name.
@@ -30,7 +30,7 @@ export const newDeviceEventNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
-export const oldFlowNames = (name: string, resumed = name) => ({
+export const createOldOnboardingEventNames = (name: string, resumed = name) => ({
   ...newDeviceEventNames(name),
   resumed: `*_${resumed}`,
 })
@@ -41,7 +41,7 @@ const skipDirection = (answer: string) => ({
 })
 const sameName = (name: string) => ({ now: name, scanned: name, typed: name })
 
-export const onboardingEvents = {
+export const onboardingAnalyticsEventNames = {
   cameraAllowed: { ...sameName('Device Onboarding_Access Camera_Accept'), now: 'Access Camera_Accept' },
   cameraDenied: { ...sameName('Device Onboarding_Access Camera_Cancel'), now: 'Access Camera_Cancel' },
   light: sameName('Device Onboarding_Torch'),
@@ -57,50 +57,56 @@ export const onboardingEvents = {
   carrierActivation: { now: 'Carrier Activation' },
   carrierActivated: { now: 'Carrier Activation Successful', ...newDeviceEventNames('Carrier Activation') },
   carrierFailed: { now: 'Carrier Activation_Failed', ...newDeviceEventNames('Carrier Activation') },
-  carrierHidden: { now: 'Carrier Activation_Hide', ...oldFlowNames('Carrier Activation_Hide') },
+  carrierHidden: { now: 'Carrier Activation_Hide', ...createOldOnboardingEventNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
   activation: { now: 'Device Activation', ...newDeviceEventNames('Device Activation') },
-  prepared: { now: 'Device Activation_Next', ...oldFlowNames('Device Activation_next', 'Device Activation_Next') },
-  formatShown: { now: 'Device_Activation_FormatSD Card', ...oldFlowNames('Format SD Card') },
+  prepared: {
+    now: 'Device Activation_Next',
+    ...createOldOnboardingEventNames('Device Activation_next', 'Device Activation_Next'),
+  },
+  formatShown: { now: 'Device_Activation_FormatSD Card', ...createOldOnboardingEventNames('Format SD Card') },
   formatConfirmed: {
     now: 'Device_Activation_FormatSD Card_Next',
-    ...oldFlowNames('Format SD Card_next', 'Format SD Card_Next'),
+    ...createOldOnboardingEventNames('Format SD Card_next', 'Format SD Card_Next'),
   },
   formatClosed: {
     now: 'Device_Activation_FormatSD Card_Close',
-    ...oldFlowNames('Format SD Card_close', 'Format SD Card_Close'),
+    ...createOldOnboardingEventNames('Format SD Card_close', 'Format SD Card_Close'),
   },
-  batteryShown: { ...oldFlowNames('Battery Selection', 'Battery Type'), hasSource: true },
-  batteryChosen: oldFlowNames('Battery Selection_Next', 'Battery Type_Next'),
-  powerOn: { now: 'Power On Device', ...oldFlowNames('Power on Device') },
-  powerOnHidden: { now: 'Power On Device_Hide', ...oldFlowNames('Power on Device_Hide') },
+  batteryShown: { ...createOldOnboardingEventNames('Battery Selection', 'Battery Type'), hasSource: true },
+  batteryChosen: createOldOnboardingEventNames('Battery Selection_Next', 'Battery Type_Next'),
+  powerOn: { now: 'Power On Device', ...createOldOnboardingEventNames('Power on Device') },
+  powerOnHidden: { now: 'Power On Device_Hide', ...createOldOnboardingEventNames('Power on Device_Hide') },
   hintShown: sameName('Power On Device_Info Slider'),
-  registered: { now: 'Device Activation_Successful', ...oldFlowNames('Device Registered') },
+  registered: { now: 'Device Activation_Successful', ...createOldOnboardingEventNames('Device Registered') },
   registeredHidden: sameName('Device Activation_Successful_Hide'),
-  registeredNext: oldFlowNames('Device Registered_next', 'Device Registered_Next'),
+  registeredNext: createOldOnboardingEventNames('Device Registered_next', 'Device Registered_Next'),
 
-  location: { now: 'Set Device Location', ...oldFlowNames('Edit Device Location') },
+  location: { now: 'Set Device Location', ...createOldOnboardingEventNames('Edit Device Location') },
   locationConfirmed: {
     now: 'Set Device Location_Confirm',
-    ...oldFlowNames('Edit Device Location_next', 'Edit Device Location_Next'),
+    ...createOldOnboardingEventNames('Edit Device Location_next', 'Edit Device Location_Next'),
   },
   locationBack: {
     now: 'Set Device Location_back',
-    ...oldFlowNames('Edit Device Location_back', 'Edit Device Location_Back'),
+    ...createOldOnboardingEventNames('Edit Device Location_back', 'Edit Device Location_Back'),
   },
   locationSearch: sameName('Set Device Location_Search'),
   locationSearch_Clear: sameName('Set Device Location_Search_Clear'),
   'locationSearch_No Result Found': sameName('Set Device Location_Search_No Result Found'),
-  locate: { now: 'Set Device Location_GPS', ...oldFlowNames('Edit Device Location_GPS') },
+  locate: { now: 'Set Device Location_GPS', ...createOldOnboardingEventNames('Edit Device Location_GPS') },
   permissionLeft: sameName('Set Location_Permission_Cancel'),
   layerChosen: {
     now: 'Set Device Location_Map Layer Change',
-    ...oldFlowNames('Edit Device Location_Map Layer Change'),
+    ...createOldOnboardingEventNames('Edit Device Location_Map Layer Change'),
   },
   layersLeft: { resumed: '*_Edit Device Location_Map Layer Change_Cancel' },
   compassLive: sameName('Set Direction_Switch to Live Compass'),
   compassManual: sameName('Set Direction_Switch to Manual Compass'),
-  directionConfirmed: { now: 'Set Direction_Confirm', ...oldFlowNames('Edit Device Direction_Confirm') },
+  directionConfirmed: {
+    now: 'Set Direction_Confirm',
+    ...createOldOnboardingEventNames('Edit Device Direction_Confirm'),
+  },
   directionBack: { now: 'Set Direction_Back', resumed: '*_Edit Device Direction_Back' },
   directionLeftOut: sameName('Set Direction_Continue without Direction'),
   directionDiscard: sameName('Set Direction_Skip_Discard Changes'),
@@ -109,12 +115,12 @@ export const onboardingEvents = {
   directionSkip: skipDirection(''),
   directionSkipAgreed: skipDirection('_Skip'),
   directionSkipCancelled: skipDirection('_Cancel'),
-  subscription: { now: 'Subscription', ...oldFlowNames('Subscription') },
+  subscription: { now: 'Subscription', ...createOldOnboardingEventNames('Subscription') },
   planChanged: {
     now: 'Subscription_Change Plan',
-    ...oldFlowNames('Subscription_change plan', 'Subscription_Change Plan'),
+    ...createOldOnboardingEventNames('Subscription_change plan', 'Subscription_Change Plan'),
   },
-  planNext: { now: 'Subscription_Next', ...oldFlowNames('Subscription_next', 'Subscription_Next') },
+  planNext: { now: 'Subscription_Next', ...createOldOnboardingEventNames('Subscription_next', 'Subscription_Next') },
   /** Despite its name, this is also sent if the user already has a payment card: the app doesn't know that yet. */
   paymentNext: { resumed: '*_Subscription_Add Method of Payment_Next' },
   planFailed: sameName('Subscription Failed'),
@@ -137,7 +143,7 @@ export const onboardingEvents = {
   home: { now: 'Go to Home' },
 } satisfies Readonly<Record<string, OnboardingEventNames>>
 
-export type OnboardingEvent = keyof typeof onboardingEvents
+export type OnboardingEvent = keyof typeof onboardingAnalyticsEventNames
 
 /** For some buttons that resume a setup: the part of the event names that is spelled differently. */
 const specialSpellings: Readonly<Record<string, readonly [usual: string, specialSpelling: string] | undefined>> = {
@@ -185,14 +191,14 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Resume Activation_Subscription_Setup Payment_Add Card_Back': 'Resume Activation_Subscription_Setup Payment_Back',
 }
 
-const cardLabels = Object.values(resumeButtonNames)
+const cardLabels = Object.values(resumeSetupButtonAnalyticsNames)
 
 /**
  * Returns the event name for a setup that was resumed with the button `card`. A `*` in `name` is replaced by the
  * button's name. A name without `*` is either sent for all buttons, or begins with the name of the only button for
  * which it's sent.
  */
-export function resumedEventName(card: string, name: string | undefined): string | undefined {
+export function getResumedSetupEventName(card: string, name: string | undefined): string | undefined {
   const [standardSpelling = '', specialSpelling = ''] = specialSpellings[card] ?? []
   const eventName = name?.replace('*', card).replace(standardSpelling, specialSpelling)
   if (eventName === undefined || cardLabels.some(other => other !== card && eventName.startsWith(other)))
@@ -201,9 +207,9 @@ export function resumedEventName(card: string, name: string | undefined): string
 }
 
 /** What the user does in the support dialog, as the end of an event name. */
-export type SupportEventSuffix = '' | '_Call' | '_Email' | '_Cancel'
+export type SupportDialogEventSuffix = '' | '_Call' | '_Email' | '_Cancel'
 
-export function codeSupportEventNames(step: SupportEventSuffix): OnboardingEventNames {
+export function getImeiSupportDialogEventNames(step: SupportDialogEventSuffix): OnboardingEventNames {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
@@ -215,9 +221,9 @@ export function codeSupportEventNames(step: SupportEventSuffix): OnboardingEvent
 }
 
 /** Why a device can't be activated. `cameraAddedToUser`: the user has already added it. */
-export type DeviceProblem = ActivationProblem | 'cameraAddedToUser'
+export type ActivationFailureReason = ActivationProblem | 'cameraAddedToUser'
 
-const problems: Partial<Record<DeviceProblem, string>> = {
+const problems: Partial<Record<ActivationFailureReason, string>> = {
   cameraNotFoundOnCarrier: 'Device Not Found On Carrier',
   deviceActivationTimedOut: 'Device Activation_Failed',
   innerError: 'Carrier Activation_Failed',
@@ -228,20 +234,20 @@ const problems: Partial<Record<DeviceProblem, string>> = {
 }
 
 /** The end of an event name: empty when the problem is shown, otherwise what the user does about it. */
-export type ProblemEventSuffix =
-  '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportEventSuffix}`
+export type ActivationFailureEventSuffix =
+  '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportDialogEventSuffix}`
 
 const alreadyAdded = 'Device Already Activated in Your Account Error_Got It'
 const linkedError = 'Device Linked to Another Account Error'
-const scannedProblems: Partial<Record<ProblemEventSuffix, string>> = {
+const scannedProblems: Partial<Record<ActivationFailureEventSuffix, string>> = {
   _Cancel: `Scan QR Device Onboarding_Carrier Activation_${linkedError} _Cancel`,
   '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Call`,
 }
 
 /** `isNewPage`: whether the page belongs to the new onboarding flow, which only cameras have. */
-export function problemEventNames(
-  problem: DeviceProblem,
-  step: ProblemEventSuffix,
+export function getActivationFailureEventNames(
+  problem: ActivationFailureReason,
+  step: ActivationFailureEventSuffix,
   isNewPage: boolean,
 ): OnboardingEventNames {
   if (step === '_Ok') {

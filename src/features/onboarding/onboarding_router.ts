@@ -1,17 +1,17 @@
+import { getReplaceableDevices } from '../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getReplaceableDevices } from '../../cloud/operations/onboarding'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { provideInFlowScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import { flowScoped } from '../../kernel/scope'
 import type { ActivationModel } from '../../models/camera/activation_model'
 import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { activationRoute, newDeviceRoute, onboardingFlow, simPageArgsOf, simRoute } from './onboarding_routes'
+import { activationRoute, getSimPageArgsIfNeeded, newDeviceRoute, onboardingFlow, simRoute } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 
 const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Model) =>
@@ -19,7 +19,7 @@ const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Mo
 
 /** Chooses the next page when a device is added. Depends on the device and on feature flags. */
 export class OnboardingRouter {
-  static readonly provided = flowScoped(
+  static readonly provided = provideInFlowScope(
     onboardingFlow,
     get =>
       new OnboardingRouter(get(Router), get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(Feedback)),
@@ -44,7 +44,7 @@ export class OnboardingRouter {
    */
   async openNextPage(activation: ActivationModel): Promise<void> {
     const listedDevice = this.local.cameras.find(activation.physicalDeviceIdentifier)
-    const choice = simPageArgsOf(activation, listedDevice)
+    const choice = getSimPageArgsIfNeeded(activation, listedDevice)
     if (choice) this.router.replace(simRoute, choice)
     else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)

@@ -1,24 +1,28 @@
-import { route } from '../../kernel/route'
+import type { MultiPageFlow } from '../../kernel/dependency_injection'
+import { defineRoute } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
-import type { PageFlow } from '../../kernel/scope'
-import { type ActivationModel, hasSimProblem, type ReplacedDevice } from '../../models/camera/activation_model'
+import {
+  type ActivationModel,
+  canSwitchToOtherSimCard,
+  type ReplacedDevice,
+} from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Carrier } from '../../models/camera/sim_card'
 
 /** The pages for adding a device, from its QR code to the end of its setup. */
-export const onboardingFlow: PageFlow = { name: 'onboarding' }
+export const onboardingFlow: MultiPageFlow = { name: 'onboarding' }
 
 const flow = { flow: onboardingFlow }
 
 /** Scans the QR code of a device. */
-export const onboardRoute = route('/onboard/qr', () => import('./scan/scan_page'), flow)
+export const scanDeviceQrCodeRoute = defineRoute('/onboard/qr', () => import('./scan/scan_page'), flow)
 
 /**
  * Lets the user type the IMEI if the QR code can't be scanned. The result is the device, once the server has confirmed its
  * IMEI.
  */
-export const manualImeiRoute = route<void, ActivationModel>(
+export const manualImeiRoute = defineRoute<void, ActivationModel>(
   '/onboard/manual_imei',
   () => import('./scan/manual_imei_page'),
   flow,
@@ -34,28 +38,32 @@ export interface SimPageArgs extends ActivationArgs {
 }
 
 /** Lets the user choose one of two SIM cards and insert it. Continues with the activation. */
-export const simRoute = route<SimPageArgs, ActivationPageResult>('/onboard/sim', () => import('./sim/sim_page'), flow)
+export const simRoute = defineRoute<SimPageArgs, ActivationPageResult>(
+  '/onboard/sim',
+  () => import('./sim/sim_page'),
+  flow,
+)
 
-export interface ReplaceableArgs extends ActivationArgs {
+export interface ReplaceableDevicesArgs extends ActivationArgs {
   readonly replaceableDevices: readonly CameraModel[]
 }
 
 /** Shows details of the new device. The user chooses whether to add it or to replace another device with it. */
-export const newDeviceRoute = route<ReplaceableArgs>(
+export const newDeviceRoute = defineRoute<ReplaceableDevicesArgs>(
   '/onboard/simInformation',
   () => import('./sim/sim_information_page'),
   flow,
 )
 
 /** Lets the user choose the old device that the new one replaces. The result is the old device. */
-export const replaceDeviceRoute = route<ReplaceableArgs, ReplacedDevice>(
+export const replaceDeviceRoute = defineRoute<ReplaceableDevicesArgs, ReplacedDevice>(
   '/onboard/replace_device',
   () => import('./replacement/replace_device_page'),
   flow,
 )
 
 /** Lets the user move the plan of the replaced device to the new one. */
-export const importPlanRoute = route<ActivationArgs>(
+export const importPlanRoute = defineRoute<ActivationArgs>(
   '/onboard/import_plan',
   () => import('./replacement/import_plan_page'),
   flow,
@@ -68,7 +76,7 @@ export const importPlanRoute = route<ActivationArgs>(
 export type ActivationPageResult = 'successful'
 
 /** Activates the SIM card, lets the user prepare the device and waits for its first sync. Continues with the setup. */
-export const activationRoute = route<ActivationArgs, ActivationPageResult>(
+export const activationRoute = defineRoute<ActivationArgs, ActivationPageResult>(
   '/onboard/activation',
   () => import('./activation/activation_page'),
   flow,
@@ -79,11 +87,15 @@ export const activationRoute = route<ActivationArgs, ActivationPageResult>(
  * `listedDevice`: the device, if the user has added it before. In that case, the user only chooses again if there was a
  * problem with the SIM card.
  */
-export function simPageArgsOf(
+export function getSimPageArgsIfNeeded(
   activation: ActivationModel,
   listedDevice: AppCameraModel | undefined,
 ): SimPageArgs | undefined {
-  if (activation.activationType !== 'dual' || activation.carrier || (listedDevice && !hasSimProblem(listedDevice)))
+  if (
+    activation.activationType !== 'dual' ||
+    activation.carrier ||
+    (listedDevice && !canSwitchToOtherSimCard(listedDevice))
+  )
     return undefined
   return { activation, currentCarrier: listedDevice && (listedDevice.carrier ?? 'unknown') }
 }
@@ -94,7 +106,7 @@ export function openActivation(
   activation: ActivationModel,
   listedDevice: AppCameraModel | undefined,
 ): void {
-  const choice = simPageArgsOf(activation, listedDevice)
+  const choice = getSimPageArgsIfNeeded(activation, listedDevice)
   void (choice ? router.push(simRoute, choice) : router.push(activationRoute, { activation }))
 }
 
@@ -106,28 +118,28 @@ export interface SetupPageArgs {
 }
 
 /** The setup of an activated device: its plan, location and settings. */
-export const onboardingSetupRoute = route<SetupPageArgs>(
+export const onboardingSetupRoute = defineRoute<SetupPageArgs>(
   '/onboard/onboarding_setup',
   () => import('./setup/onboarding_setup_page'),
   flow,
 )
 
 /** Copies the settings of another camera to the new one. The result is true if the settings were copied. */
-export const importSettingsRoute = route<SetupPageArgs, boolean>(
+export const importSettingsRoute = defineRoute<SetupPageArgs, boolean>(
   '/onboard/import_settings',
   () => import('./setup/import_settings_page'),
   flow,
 )
 
 /** Proposes a plan for a new device. The result is `done` if the device has a plan afterwards. */
-export const subscriptionRoute = route<SetupPageArgs, 'done'>(
+export const subscriptionRoute = defineRoute<SetupPageArgs, 'done'>(
   '/onboard/subscription',
   () => import('./setup/subscription_page'),
   flow,
 )
 
 /** Shows how settings, location and photos are moved from the replaced device to the new one. */
-export const replaceDeviceImportDataRoute = route<SetupPageArgs>(
+export const importReplacedDeviceDataRoute = defineRoute<SetupPageArgs>(
   '/onboard/replace_device_import_data',
   () => import('./replacement/import_data_page'),
   flow,

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
-import type { PaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
-import type { ActivationModel, ResumeMode } from '../../models/camera/activation_model'
+import type { AddPaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
+import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
-import { replacementPurchaseEvent } from './replacement/replacement_analytics'
+import { getReplacementPurchaseEventName } from './replacement/replacement_analytics'
 
 const card = { duration: 'annual', displayName: 'Premium' } as PlanCardModel
 const live = { ...card, liveView: { featureId: 2 } } as PlanCardModel
@@ -12,7 +12,7 @@ const plain: PurchaseStepDetails = { card }
 const without: PurchaseStepDetails = { card: live, hasLiveView: false }
 const included: PurchaseStepDetails = { card: live, hasLiveView: true }
 
-function setUp(activationMode: ResumeMode | 'onboard', isNewFlow: boolean) {
+function setUp(activationMode: DeviceSetupResumeMode | 'onboard', isNewFlow: boolean) {
   const names: string[] = []
   const events: (readonly [string, object])[] = []
   const track = (name: string, { 'IMEI Number': _, 'Device Type': __, ...properties }: AnalyticsProperties = {}) => {
@@ -41,7 +41,7 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual([name])
   })
 
-  it.each<[ResumeMode | 'onboard', PurchaseStep, PurchaseStepDetails, string[], boolean]>([
+  it.each<[DeviceSetupResumeMode | 'onboard', PurchaseStep, PurchaseStepDetails, string[], boolean]>([
     ['onboard', 'Confirm', plain, [], false],
     ['onboard', 'Success', plain, ['Scan QR Device Onboarding - Subscription_success'], false],
     [
@@ -79,7 +79,9 @@ describe('a plan bought while a device is set up', () => {
 
   const source = { Source: 'Device Card' }
   const newFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
-  it.each<[ResumeMode | 'onboard', boolean, PaymentCardStep, 'first' | 'other', (readonly [string, object])[]]>([
+  it.each<
+    [DeviceSetupResumeMode | 'onboard', boolean, AddPaymentCardStep, 'first' | 'other', (readonly [string, object])[]]
+  >([
     [
       'onboardResumeAddToQuarrowCam',
       false,
@@ -139,7 +141,7 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual(['Onboarding_Completed'])
   })
 
-  it.each<[ResumeMode | 'onboard', boolean, string | undefined]>([
+  it.each<[DeviceSetupResumeMode | 'onboard', boolean, string | undefined]>([
     ['onboard', true, 'Promocode success'],
     ['onboard', false, 'Promocode failed'],
     ['onboardResumeActivation', true, undefined],
@@ -150,7 +152,7 @@ describe('a plan bought while a device is set up', () => {
     expect(events).toEqual([[expect.any(String), properties]])
   })
 
-  it.each<[ResumeMode | 'onboard', boolean, string[]]>([
+  it.each<[DeviceSetupResumeMode | 'onboard', boolean, string[]]>([
     ['onboardResumeAddToQuarrowCam', true, ['Subscription_Yearly']],
     ['onboardResumeAddToQuarrowCam', false, ['Add to Quarrow Cam_Subscription_Yearly']],
     ['onboardResumeActivation', false, ['Resume Activation_Subscription_Yearly']],
@@ -184,5 +186,5 @@ it.each([
   ['Import Plan', 'Offer', { hasLiveView: true }, 'Import Plan_Live View'],
   ['Import Plan', 'Promocode', plain, undefined],
 ] as const)('finds the event name for a replacement’s %s, %s %o', (decision, step, choice, name) => {
-  expect(replacementPurchaseEvent(decision, step, choice)).toBe(name)
+  expect(getReplacementPurchaseEventName(decision, step, choice)).toBe(name)
 })

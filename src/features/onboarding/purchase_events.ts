@@ -1,7 +1,7 @@
-import type { PaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
+import type { AddPaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/activation_model'
-import { isResumeMode } from './card/resume_button_names'
-import { newDeviceEventNames, type OnboardingEventNames, oldFlowNames } from './onboarding_events'
+import { isDeviceSetupResumeMode } from './card/resume_setup_button_analytics_names'
+import { createOldOnboardingEventNames, newDeviceEventNames, type OnboardingEventNames } from './onboarding_events'
 
 /**
  * The beginnings of purchase event names. In each pair, the first text is for the new onboarding flow, the second for
@@ -22,7 +22,7 @@ const irregularNames: Readonly<Record<string, string>> = {
   'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
-export const liveViewChoiceOf = ({ card, hasLiveView }: PurchaseStepDetails): keyof typeof nameStarts =>
+export const getLiveViewPurchaseChoice = ({ card, hasLiveView }: PurchaseStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
 const completed: OnboardingEventNames = { now: 'Onboarding_Completed', ...newDeviceEventNames('Completed') }
@@ -42,7 +42,7 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNa
  * the step.
  */
 export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetails): OnboardingEventNames | undefined {
-  const [now, resumed] = nameStarts[liveViewChoiceOf(choice)]
+  const [now, resumed] = nameStarts[getLiveViewPurchaseChoice(choice)]
   const newName = `${now}_${step}`
   const newNames = { now: irregularNames[newName] ?? newName }
   switch (step) {
@@ -93,7 +93,7 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
     case 'Next':
       return {
         now: 'Subscription_Change Plan Confirm',
-        ...oldFlowNames('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
+        ...createOldOnboardingEventNames('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
       }
     case 'Keep This Plan':
     case 'Continue to Switch': {
@@ -103,7 +103,7 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
     case 'Continue to Switch_Back':
       return { now: `Subscription_Change Plan_${step}` }
     case 'Completed':
-      return choice.isResumed ? completedNames[liveViewChoiceOf(choice)] : undefined
+      return choice.isResumed ? completedNames[getLiveViewPurchaseChoice(choice)] : undefined
     case 'Monthly Tab':
     case 'Yearly Tab': {
       const name = `Subscription_${step.replace(' Tab', '')}`
@@ -119,8 +119,11 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
 }
 
 /** Names of an additional event for the result of buying a plan with live view. Undefined for other steps and plans. */
-export function liveViewEventNames(step: PurchaseStep, choice: PurchaseStepDetails): OnboardingEventNames | undefined {
-  if ((step !== 'Success' && step !== 'Failed') || !choice.card || liveViewChoiceOf(choice) !== 'included')
+export function getLiveViewPurchaseEventNames(
+  step: PurchaseStep,
+  choice: PurchaseStepDetails,
+): OnboardingEventNames | undefined {
+  if ((step !== 'Success' && step !== 'Failed') || !choice.card || getLiveViewPurchaseChoice(choice) !== 'included')
     return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
   return { typed: `Manual ${end}`, scanned: `Scan QR ${end}` }
@@ -137,7 +140,7 @@ const saved: OnboardingEventNames = { now: `${newCard}_Save`, resumed: `*_${paym
  * that can't be charged.
  */
 const cardNames: Readonly<
-  Record<PaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNames[]>>>
+  Record<AddPaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNames[]>>>
 > = {
   asked: {
     first: [{ now: 'Setup Payment', ...newDeviceEventNames(payment) }],
@@ -167,7 +170,7 @@ const cardNames: Readonly<
 }
 
 /** Events for adding the user's first payment card in a setup that was resumed from the device card. */
-const resumedCardNames: Readonly<Record<PaymentCardStep, readonly OnboardingEventNames[]>> = {
+const resumedCardNames: Readonly<Record<AddPaymentCardStep, readonly OnboardingEventNames[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
   declined: [{ now: 'Setup Payment_Cancel', resumed: `*_${payment}_Cancel` }],
@@ -181,7 +184,7 @@ const resumedCardNames: Readonly<Record<PaymentCardStep, readonly OnboardingEven
  * The ends of event names for each step. In each pair, the first text is for names that begin with "Update Payment
  * Method", the second for names that begin with "Continue Activation_Subscription_Update Method of Payment".
  */
-const updateSteps: Readonly<Record<PaymentCardStep, readonly (readonly [usual: string, continued: string])[]>> = {
+const updateSteps: Readonly<Record<AddPaymentCardStep, readonly (readonly [usual: string, continued: string])[]>> = {
   asked: [['', '']],
   agreed: [['_Update', '_Update']],
   declined: [['_Cancel', '_Cancel']],
@@ -198,16 +201,16 @@ const updateSteps: Readonly<Record<PaymentCardStep, readonly (readonly [usual: s
 }
 
 /** Event names for changing the payment card while a device replaces another. */
-export const cardUpdateEventNames = (step: PaymentCardStep): readonly string[] =>
+export const getPaymentCardUpdateEventNames = (step: AddPaymentCardStep): readonly string[] =>
   updateSteps[step].map(([usual]) => `Update Payment Method${usual}`)
 
 /** Event names for a step of the payment card form during the setup. `isNew`: the user had no payment card before. */
-export function paymentCardEventNames(
-  step: PaymentCardStep,
+export function getPaymentCardFormEventNames(
+  step: AddPaymentCardStep,
   isNew: boolean,
   mode: ActivationMode | undefined,
 ): readonly OnboardingEventNames[] {
-  if (!isResumeMode(mode)) return cardNames[step][isNew ? 'first' : 'other']
+  if (!isDeviceSetupResumeMode(mode)) return cardNames[step][isNew ? 'first' : 'other']
   if (isNew) return resumedCardNames[step]
   return updateSteps[step].map(([usual, continued]) => {
     const now = `Update Payment Method${usual}`

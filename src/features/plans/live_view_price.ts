@@ -1,8 +1,8 @@
 import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
-import { featurePrice } from '../../models/plans/plan_card'
+import { getPlanFeaturePrice } from '../../models/plans/plan_card'
 import { formatMoney } from '../../utils/money'
 import { plansTexts as texts } from './plans_texts'
 
 /** Returns the price of live view as text, such as "$5 a month for 60 minutes". */
 export const liveViewPriceText = (feature: PlanFeatureModel, currency: string | undefined): string =>
-  texts.liveViewPrice(formatMoney(featurePrice(feature), currency), Math.floor((feature.duration ?? 0) / 60))
+  texts.liveViewPrice(formatMoney(getPlanFeaturePrice(feature), currency), Math.floor((feature.duration ?? 0) / 60))

@@ -1,9 +1,9 @@
-import type { CheckApplied } from '../../cloud/operation'
-import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/operations/plan_changes'
-import { getCameraPlanById } from '../../cloud/operations/plans'
-import { DevicePlans } from '../../domain/plans/device_plans'
+import type { ChangeAppliedCheck } from '../../cloud/api_call'
+import { addFeatureSubscription, removeFeatureSubscription } from '../../cloud/api_calls/plan_changes'
+import { getCameraPlanById } from '../../cloud/api_calls/plans'
+import { DevicePlansStore } from '../../domain/plans/device_plans'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { homeScoped } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
@@ -14,13 +14,13 @@ import { plansTexts as texts } from './plans_texts'
  * Removes live view from a plan, or restores it before the paid period ends. Both methods resolve to whether the change
  * was successful.
  */
-export class LiveViewSubscription {
-  static readonly provided = homeScoped(
-    get => new LiveViewSubscription(get(DevicePlans), get(Feedback), get(PlanAnalytics)),
+export class LiveViewSubscriptionUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new LiveViewSubscriptionUseCase(get(DevicePlansStore), get(Feedback), get(PlanAnalytics)),
   )
 
   constructor(
-    private readonly plans: Pick<DevicePlans, 'change'>,
+    private readonly plans: Pick<DevicePlansStore, 'change'>,
     private readonly feedback: Pick<Feedback, 'change'>,
     private readonly analytics: Pick<PlanAnalytics, 'trackLiveViewChange'>,
   ) {}
@@ -34,7 +34,7 @@ export class LiveViewSubscription {
   }
 
   async restore(camera: AppCameraModel, feature: PlanFeatureModel): Promise<boolean> {
-    const hasLiveView: CheckApplied = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
+    const hasLiveView: ChangeAppliedCheck = ask => ask(getCameraPlanById(camera.id, true)).then(hasLiveViewFeature)
     const work = this.plans.change(camera.id, addFeatureSubscription(camera.id, feature.featureId, hasLiveView))
     const messages = { done: texts.liveViewBought(camera.name), failed: texts.planNotChanged }
     const isDone = await this.feedback.change(work, messages, { showsSuccess: true })

@@ -31,7 +31,7 @@ function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
 export const needsPlanAction = (camera: AppCameraModel): boolean => planNeedOf(camera) !== undefined
 
 /** Button on the card of a device whose plan is missing, unpaid, ending or used up. */
-export function PlanButton({ camera }: { readonly camera: AppCameraModel }) {
+export function RequiredPlanActionButton({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const hasNewOnboarding = useFlag('newOnboardingFlow')

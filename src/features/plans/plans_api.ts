@@ -67,7 +67,7 @@ export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraMod
  * sends the request and resolves to whether the limit was reached. With `force`, the request also buys the photo or
  * video.
  */
-export async function requestMediaOrOfferMore(
+export async function requestMediaHandlingPlanLimit(
   router: PageOpener,
   args: PlanLimitPageArgs,
   ask: (force?: boolean) => Promise<boolean>,

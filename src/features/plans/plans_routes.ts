@@ -1,7 +1,7 @@
 import type { ItemType, ReceiptData } from '../../domain/plans/receipt'
-import { route } from '../../kernel/route'
+import type { MultiPageFlow } from '../../kernel/dependency_injection'
+import { defineRoute } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
-import type { PageFlow } from '../../kernel/scope'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { CardModel } from '../../models/plans/card_model'
@@ -11,7 +11,7 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
  * The pages of a purchase, from the choice of a plan to its payment. When the purchase is done, all of these pages
  * close.
  */
-export const purchaseFlow: PageFlow = { name: 'purchase' }
+export const planPurchaseFlow: MultiPageFlow = { name: 'purchase' }
 
 /** `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying. */
 export type PurchaseResult = 'done' | 'setUp'
@@ -20,8 +20,8 @@ export type PurchaseResult = 'done' | 'setUp'
  * Whether the purchase is part of another flow, such as onboarding. If so, it's for one device only, and the user
  * returns to the other flow afterwards.
  */
-export const isPartOfOtherFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
-  pages.value.some(({ flow }) => flow !== undefined && flow.flow !== purchaseFlow)
+export const isPurchasePartOfOtherFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
+  pages.value.some(({ flow }) => flow !== undefined && flow.flow !== planPurchaseFlow)
 
 /** What the user does with a device's plan. Also determines the names of analytics events. */
 export type CameraPlanActions =
@@ -55,14 +55,14 @@ export interface CameraPlanActionsPageArgs {
  * Entry point for all changes of a device's plan. Finds a valid payment card, asks for one if necessary, and opens the
  * page for the action. Shows nothing itself but dialogs. Resolves to `done` if the action is completed.
  */
-export const cameraPlanActionsRoute = route<CameraPlanActionsPageArgs, PurchaseResult>(
+export const cameraPlanActionsRoute = defineRoute<CameraPlanActionsPageArgs, PurchaseResult>(
   '/camera_plan_actions',
   () => import('./plan_actions/camera_plan_actions_page'),
-  { enter: 'none', isTransparent: true, flow: purchaseFlow },
+  { enter: 'none', isTransparent: true, flow: planPurchaseFlow },
 )
 
 /** What a payment card is needed for. Determines the names of analytics events. */
-export interface CardPurpose {
+export interface PaymentCardPurpose {
   readonly action: CameraPlanActions | 'loginCardExpire'
   readonly camera?: AppCameraModel | undefined
   readonly source?: OnDemandPurchaseSource | undefined
@@ -72,7 +72,7 @@ export interface AddCardPageArgs {
   /** ID of the card to replace. Undefined to add a card. */
   readonly cardId?: string | undefined
   /** Undefined if the user only manages their card. */
-  readonly purpose?: CardPurpose | undefined
+  readonly purpose?: PaymentCardPurpose | undefined
 }
 
 export type AddCardResult = 'success' | 'cancel'
@@ -84,17 +84,20 @@ export interface PlanLimitPageArgs {
 }
 
 /** How to repeat the request that exceeded the plan: `again` as before, or `forced`, which buys the item. */
-export type PlanLimitResult = 'again' | 'forced'
+export type PlanLimitPageResult = 'again' | 'forced'
 
 /** Offers more photos or videos after a request has exceeded the plan. */
-export const planLimitRoute = route<PlanLimitPageArgs, PlanLimitResult>(
+export const planLimitRoute = defineRoute<PlanLimitPageArgs, PlanLimitPageResult>(
   '/beyond_plan',
   () => import('./plan_limit/plan_limit_page'),
   { enter: 'none', isTransparent: true },
 )
 
 /** Shows the server's form for payment cards. No result if the user goes back. */
-export const addCardRoute = route<AddCardPageArgs, AddCardResult>('/addCard', () => import('./cards/add_card_page'))
+export const addCardRoute = defineRoute<AddCardPageArgs, AddCardResult>(
+  '/addCard',
+  () => import('./cards/add_card_page'),
+)
 
 export interface PaymentErrorPageArgs {
   /** The refused card. */
@@ -104,29 +107,29 @@ export interface PaymentErrorPageArgs {
 export type PaymentErrorPageResult = 'paymentUpdate' | 'tryAgain'
 
 /** Lets the user try a card again or change it, after the bank has refused it. */
-export const paymentErrorRoute = route<PaymentErrorPageArgs, PaymentErrorPageResult>(
+export const paymentErrorRoute = defineRoute<PaymentErrorPageArgs, PaymentErrorPageResult>(
   '/payment_error',
   () => import('./receipt/payment_error_page'),
 )
 
 /** Blocks the app until an unpaid bill is paid. */
-export const unpaidBillRoute = route('/billing_banner', () => import('./arrears/billing_banner_page'))
+export const unpaidBillRoute = defineRoute('/billing_banner', () => import('./arrears/billing_banner_page'))
 
 /** All devices with their plans and prices. */
-export const plansRoute = route('/plans', () => import('./overview/plans_page'))
+export const plansRoute = defineRoute('/plans', () => import('./overview/plans_page'))
 
 export interface CameraPlanInfoPageArgs {
   readonly camera: AppCameraModel
 }
 
 /** A device's plan, with all actions for it. */
-export const cameraPlanInfoRoute = route<CameraPlanInfoPageArgs>(
+export const cameraPlanInfoRoute = defineRoute<CameraPlanInfoPageArgs>(
   '/camera_plan_info',
   () => import('./device_plan/camera_plan_info_page'),
 )
 
 /** Explains that a plan can't be changed until its last charge is paid. */
-export const unpaidPlanRoute = route<CameraPlanInfoPageArgs>(
+export const unpaidPlanRoute = defineRoute<CameraPlanInfoPageArgs>(
   '/processing-payment-error',
   () => import('./device_plan/processing_payment_error_page'),
 )
@@ -140,10 +143,10 @@ export interface AvailablePlansPageArguments {
   readonly prepare?: (() => Promise<boolean>) | undefined
 }
 
-export const availablePlansRoute = route<AvailablePlansPageArguments, PurchaseResult>(
+export const availablePlansRoute = defineRoute<AvailablePlansPageArguments, PurchaseResult>(
   '/available_plans',
   () => import('./choice/available_plans_page'),
-  { flow: purchaseFlow },
+  { flow: planPurchaseFlow },
 )
 
 export interface UnlimitedPlanPromoPageArgs {
@@ -153,7 +156,7 @@ export interface UnlimitedPlanPromoPageArgs {
   readonly plans: AvailablePlansPageArguments
 }
 
-export const unlimitedPlanPromoRoute = route<UnlimitedPlanPromoPageArgs, PurchaseResult>(
+export const unlimitedPlanPromoRoute = defineRoute<UnlimitedPlanPromoPageArgs, PurchaseResult>(
   '/unlimited-plan-promo',
   () => import('./choice/unlimited_plan_promo_page'),
 )
@@ -164,7 +167,7 @@ export interface PlanInfoArgs {
 }
 
 /** Lists everything that a plan includes. */
-export const planInfoRoute = route<PlanInfoArgs>('/plan_info', () => import('./choice/plan_info_page'))
+export const planInfoRoute = defineRoute<PlanInfoArgs>('/plan_info', () => import('./choice/plan_info_page'))
 
 /** Whether live view is bought together with a plan, or removed. */
 export type FeatureExtensionAction = 'enable' | 'suspend'
@@ -215,10 +218,10 @@ export type ReceiptArgumentsModel =
   | AddItemReceiptArgumentsModel
 
 /** Shows what a purchase costs, now and later, with the button to pay. */
-export const subscriptionReceiptRoute = route<ReceiptArgumentsModel, PurchaseResult>(
+export const subscriptionReceiptRoute = defineRoute<ReceiptArgumentsModel, PurchaseResult>(
   '/subscription_receipt',
   () => import('./receipt/subscription_receipt_page'),
-  { flow: purchaseFlow },
+  { flow: planPurchaseFlow },
 )
 
 export interface LiveViewActivationPageArgs {
@@ -227,10 +230,10 @@ export interface LiveViewActivationPageArgs {
 }
 
 /** Offers live view before the payment. No result if the user declines. */
-export const liveViewActivationRoute = route<LiveViewActivationPageArgs, PurchaseResult>(
+export const liveViewActivationRoute = defineRoute<LiveViewActivationPageArgs, PurchaseResult>(
   '/live_view_activation',
   () => import('./choice/live_view_activation_page'),
-  { flow: purchaseFlow },
+  { flow: planPurchaseFlow },
 )
 
 export interface SubscriptionResultPageArguments {
@@ -239,10 +242,10 @@ export interface SubscriptionResultPageArguments {
   readonly price: ReceiptData
 }
 
-export const subscriptionResultRoute = route<SubscriptionResultPageArguments, PurchaseResult>(
+export const subscriptionResultRoute = defineRoute<SubscriptionResultPageArguments, PurchaseResult>(
   '/subscription_result',
   () => import('./receipt/subscription_result_page'),
-  { flow: purchaseFlow },
+  { flow: planPurchaseFlow },
 )
 
 export interface BundleConfigPageArguments {
@@ -251,10 +254,10 @@ export interface BundleConfigPageArguments {
 }
 
 /** Chooses the devices for a bundle. */
-export const bundleConfigRoute = route<BundleConfigPageArguments, PurchaseResult>(
+export const bundlePlanConfigRoute = defineRoute<BundleConfigPageArguments, PurchaseResult>(
   '/bundle_config',
   () => import('./choice/bundle_config_page'),
-  { flow: purchaseFlow },
+  { flow: planPurchaseFlow },
 )
 
 export interface PromoCodeFlowPageArgs {
@@ -263,7 +266,7 @@ export interface PromoCodeFlowPageArgs {
 }
 
 /** Redeems a promo code for the device's current plan. */
-export const promoCodeFlowRoute = route<PromoCodeFlowPageArgs>(
+export const promoCodeFlowRoute = defineRoute<PromoCodeFlowPageArgs>(
   '/promo_code_flow_page',
   () => import('./promo_code/promo_code_flow_page'),
   { enter: 'none', isTransparent: true },
@@ -275,7 +278,7 @@ export interface PromoCodeResultPageArgs extends PromoCodeFlowPageArgs {
 }
 
 /** Confirms that a promo code was redeemed. */
-export const promoCodeResultRoute = route<PromoCodeResultPageArgs>(
+export const promoCodeResultRoute = defineRoute<PromoCodeResultPageArgs>(
   '/promo_code_result',
   () => import('./promo_code/promo_code_result_page'),
 )
@@ -286,10 +289,10 @@ export interface SuspendPageArgs {
 }
 
 /** Pauses a plan for some months or until the user resumes it, or changes such a pause. */
-export const suspendRoute = route<SuspendPageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
+export const suspendRoute = defineRoute<SuspendPageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
 
 /** Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed. */
-export const removeCameraRoute = route<CameraPlanInfoPageArgs, 'removed'>(
+export const cameraRemovalRoute = defineRoute<CameraPlanInfoPageArgs, 'removed'>(
   '/remove_camera',
   () => import('./removal/remove_camera_page'),
 )
@@ -305,7 +308,7 @@ export interface OffboardingSurveyPageArgs {
  * Asks why the device is removed or its plan paused. Resolves to the code of the reason, or undefined if the user skips
  * it.
  */
-export const offboardingSurveyRoute = route<OffboardingSurveyPageArgs, number>(
+export const offboardingSurveyRoute = defineRoute<OffboardingSurveyPageArgs, number>(
   '/offboarding_survey',
   () => import('./removal/offboarding_survey_page'),
 )

@@ -1,5 +1,5 @@
 import { priceTexts } from '../../domain/plans/price_texts'
-import { defineTexts, plural } from '../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const plansTexts = defineTexts({
   ...priceTexts,
@@ -33,10 +33,10 @@ export const plansTexts = defineTexts({
   cardExpiryWarning: 'A card that expires soon can’t be used.',
 
   planFor: (plan: string, device: string) => `${plan} for ${device}`,
-  planForDevices: (plan: string, count: number) => `${plan} for ${plural(count, 'device', 'devices')}`,
+  planForDevices: (plan: string, count: number) => `${plan} for ${pluralizeWithCount(count, 'device', 'devices')}`,
   liveViewFor: (device: string) => `Live view for ${device}`,
   liveTimeFor: (device: string) => `More live time for ${device}`,
-  packageOf: (count: number) => `The package of ${plural(count, 'video', 'videos')}`,
+  packageOf: (count: number) => `The package of ${pluralizeWithCount(count, 'video', 'videos')}`,
   renewed: (device: string) => `${device} keeps its plan.`,
   cancelPauseQuestion: {
     title: (device: string) => `Keep ${device} running?`,
@@ -72,7 +72,7 @@ export const plansTexts = defineTexts({
   actionApply: 'Apply',
   actionRemove: 'Remove',
   codeCountsLater: 'Starting with your next charge',
-  freeMonths: (count: number) => plural(count, 'free month', 'free months'),
+  freeMonths: (count: number) => pluralizeWithCount(count, 'free month', 'free months'),
   promoCodeLater: {
     title: 'Code accepted',
     message: 'It applies starting with your next charge.',
@@ -160,7 +160,7 @@ export const plansTexts = defineTexts({
   },
   videoPackages: 'Packages of 30 HD videos',
   packagesAreForAll: 'For all your cameras',
-  packagesBought: (count: number) => `${plural(count, 'video', 'videos')} added.`,
+  packagesBought: (count: number) => `${pluralizeWithCount(count, 'video', 'videos')} added.`,
   liveViewBought: (device: string) => `Live view is on for ${device}.`,
   minutesBought: (device: string) => `${device} has new live minutes.`,
   fewer: 'One package fewer',
@@ -232,8 +232,8 @@ export const plansTexts = defineTexts({
   perYear: 'a year',
   unlimitedPhotos: 'Unlimited photos',
   secondCamera: (price: string) => `The next camera on this plan: ${price} a month`,
-  bundleNeeds: (count: number) => `For ${plural(count, 'device', 'devices')}`,
-  bundleHas: (count: number) => `With ${plural(count, 'device', 'devices')} already`,
+  bundleNeeds: (count: number) => `For ${pluralizeWithCount(count, 'device', 'devices')}`,
+  bundleHas: (count: number) => `With ${pluralizeWithCount(count, 'device', 'devices')} already`,
   aboutPlan: (name: string) => `What ${name} includes`,
   withLiveView: 'Live view',
   moreLiveMinutes: (minutes: number) => `${minutes} more live minutes`,
@@ -267,7 +267,7 @@ export const plansTexts = defineTexts({
     if (last === undefined) return `${ordinal(first)} camera and up`
     return first === last ? `${ordinal(first)} camera` : `${ordinal(first)} to ${ordinal(last)} camera`
   },
-  firstDevices: (count: number) => `First ${plural(count, 'device', 'devices')} together`,
+  firstDevices: (count: number) => `First ${pluralizeWithCount(count, 'device', 'devices')} together`,
   eachFurther: 'Each additional device',
 
   addLiveView: 'Add live view',
@@ -282,7 +282,7 @@ export const plansTexts = defineTexts({
     count > 0
       ? `Choose ${count} more, or as many as you like. Each additional device is ${price} a month.`
       : `Each additional device is ${price} a month.`,
-  bundleSum: (count: number, price: string) => `${plural(count, 'device', 'devices')}: ${price} a month`,
+  bundleSum: (count: number, price: string) => `${pluralizeWithCount(count, 'device', 'devices')}: ${price} a month`,
   selectAll: 'All',
   selectedCount: (count: number) => `${count} selected`,
   unpaid: 'The last bill is unpaid',
@@ -293,7 +293,7 @@ export const plansTexts = defineTexts({
   andLiveView: (price: string) => `, live view ${price}`,
   andLiveViewMonthly: (price: string) => `, live view ${price} a month`,
   nextCharge: (date: string) => `Next charge on ${date}`,
-  deviceCount: (count: number) => plural(count, 'device', 'devices'),
+  deviceCount: (count: number) => pluralizeWithCount(count, 'device', 'devices'),
   noDevices: 'No devices yet',
   noDevicesHint: 'Add a camera first, then choose its plan here.',
   noOwnDevices: 'No plans of your own',
@@ -378,7 +378,7 @@ export const plansTexts = defineTexts({
   deviceInfo: 'Device',
   planStatus: { active: 'Active', inactive: 'Inactive', deactivated: 'Deactivated' },
   plan: 'Plan',
-  daysLeft: (days: number) => `${plural(days, 'day', 'days')} left`,
+  daysLeft: (days: number) => `${pluralizeWithCount(days, 'day', 'days')} left`,
   nextChargeLabel: 'Next charge',
   imei: 'IMEI',
   unknownNumber: 'Unknown',
@@ -412,7 +412,8 @@ export const plansTexts = defineTexts({
     feeder: 'While it’s paused, it doesn’t feed and nothing is charged. Programs and settings stay.',
     weatherStation: 'While it’s paused, no readings come in and nothing is charged. Old readings and settings stay.',
   },
-  pauseOption: (months: number) => (months === 0 ? 'Until I start it again' : plural(months, 'month', 'months')),
+  pauseOption: (months: number) =>
+    months === 0 ? 'Until I start it again' : pluralizeWithCount(months, 'month', 'months'),
   pausesFrom: 'Pauses on',
   goesOn: 'Starts again on',
   whenYouWant: 'When you want',
@@ -484,7 +485,7 @@ export const plansTexts = defineTexts({
   },
   actionSend: 'Send',
   actionSkip: 'Skip',
-  inDays: (days: number) => (days === 0 ? 'Today' : `In ${plural(days, 'day', 'days')}`),
+  inDays: (days: number) => (days === 0 ? 'Today' : `In ${pluralizeWithCount(days, 'day', 'days')}`),
 })
 
 const ordinals = new Intl.PluralRules('en', { type: 'ordinal' })

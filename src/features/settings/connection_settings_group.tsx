@@ -7,17 +7,17 @@ import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { deviceWord, useSettingsTracking, useSettingsView } from './use_setting'
+import { getDeviceTypeText, useSettingsContext, useSettingsTracking } from './use_setting'
 
 /** Settings for the connection and the storage. */
 export function ConnectionSettingsGroup() {
   const feedback = useInstance(Feedback)
   const track = useSettingsTracking()
-  const { camera, device } = useSettingsView()
+  const { camera, device } = useSettingsContext()
   const askForQuickConnect = () =>
     feedback.dialog(ConfirmationDialog, {
       title: texts.onDemandQuestion,
-      message: texts.onDemandMessage(deviceWord(camera)),
+      message: texts.onDemandMessage(getDeviceTypeText(camera)),
       action: texts.actionTurnOn,
     })
   return (
@@ -53,7 +53,7 @@ function EraseRow() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
   const track = useSettingsTracking()
-  const { device, canChange } = useSettingsView()
+  const { device, canChange } = useSettingsContext()
   const storage = hasInternalStorage(device.model) ? 'internal' : 'card'
   const isRequested = device.settings.sdFormatRequired === true
 

@@ -5,17 +5,17 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasBatteryForUpdate } from '../../models/camera/battery'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { formatEpochMilliseconds } from '../../utils/date_formats'
-import { unixMs } from '../../utils/unix_time'
+import { convertTimestampToMs } from '../../utils/unix_time'
 import { compareBuilds } from '../../utils/versions'
 import { ConfirmationDialog, NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
-import { BatteryRow } from './battery_row'
+import { BatteryTypeRow } from './battery_type_row'
 import { CarrierRow } from './carrier_row'
 import { NameField } from './name_field'
 import { ReadOnlyRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { deviceWord, useSettingsView } from './use_setting'
+import { getDeviceTypeText, useSettingsContext } from './use_setting'
 
 function hasNewerFirmware({ firmware, lastAvailableFirmware }: AppCameraModel): boolean {
   const newest = lastAvailableFirmware?.version
@@ -25,10 +25,12 @@ function hasNewerFirmware({ firmware, lastAvailableFirmware }: AppCameraModel): 
 const canUpdate = (camera: AppCameraModel) => hasNewerFirmware(camera) && hasPermission(camera, 'firmwareUpdate')
 
 /** The device's name, owner and last sync, and its firmware if there is an update. */
-export function IdentityGroup() {
-  const { camera } = useSettingsView()
+export function DeviceNameAndOwnerGroup() {
+  const { camera } = useSettingsContext()
   const { email, lastSyncTimestamp } = camera
-  const lastSync = lastSyncTimestamp ? formatEpochMilliseconds(unixMs(lastSyncTimestamp)) : texts.lastSyncPending
+  const lastSync = lastSyncTimestamp
+    ? formatEpochMilliseconds(convertTimestampToMs(lastSyncTimestamp))
+    : texts.lastSyncPending
   return (
     <>
       <NameField />
@@ -43,7 +45,7 @@ export function IdentityGroup() {
 function FirmwareRow() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
-  const { camera, device, canChange } = useSettingsView()
+  const { camera, device, canChange } = useSettingsContext()
   const isRequested = device.settings.firmwareUploadRequired === true
 
   const update = async () => {
@@ -53,7 +55,7 @@ function FirmwareRow() {
     }
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.updateQuestion,
-      message: texts.updateMessage(deviceWord(camera)),
+      message: texts.updateMessage(getDeviceTypeText(camera)),
       action: texts.actionUpdate,
     })
     if (isSure) await bloc.save({ firmwareUploadRequired: true })
@@ -72,12 +74,12 @@ function FirmwareRow() {
 
 /** Model, IMEI, SIM card and other details that support may ask for. */
 export function DeviceDetailsGroup() {
-  const { camera, device, shows } = useSettingsView()
+  const { camera, device, shows } = useSettingsContext()
   const { typeName, imei, simCards = [], carrier, isDualSim, isAio, firmware } = camera
   const isFeeder = deviceTypeOf(device.model) === 'feeder'
   return (
     <SettingsGroup title={texts.groups.about}>
-      {!isFeeder && shows('batteryType') && <BatteryRow />}
+      {!isFeeder && shows('batteryType') && <BatteryTypeRow />}
       {typeName && <ReadOnlyRow name={texts.model} value={typeName} />}
       <ReadOnlyRow name={texts.imei} value={imei} testId="settings_imei" />
       {simCards

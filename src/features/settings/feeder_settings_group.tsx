@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hopperSizes } from '../../domain/devices/settings/setting_options'
-import { feedProperties } from '../../domain/feeders/feeder_analytics'
+import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
@@ -8,21 +8,21 @@ import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { calibrationRoute } from '../feeders/feeders_routes'
-import { BatteryRow } from './battery_row'
+import { BatteryTypeRow } from './battery_type_row'
 import { SettingsGroup } from './setting_rows'
-import { feederChoiceProperties } from './settings_analytics'
+import { getFeederAnalyticsProperties } from './settings_analytics'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { settingField, useSetting, useSettingsView, useUnsentRecordHint } from './use_setting'
+import { createSettingAccessors, useSetting, useSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
 
 const { values } = texts
 
 /** Settings for a feeder's feed, hopper and battery. */
 export function FeederSettingsGroup() {
-  const { choices } = useSettingsView().device.factory
+  const { choices } = useSettingsContext().device.factory
   const feed = useSetting({
     name: texts.feedingType,
-    ...settingField('feedingType'),
+    ...createSettingAccessors('feedingType'),
     textOf: value => values.feedingType[value],
   })
   return (
@@ -34,7 +34,7 @@ export function FeederSettingsGroup() {
         valueKey="settings_feeding_type"
       />
       <HopperRow />
-      <BatteryRow />
+      <BatteryTypeRow />
       <RecalibrationRow />
     </SettingsGroup>
   )
@@ -47,10 +47,10 @@ export function FeederSettingsGroup() {
 function RecalibrationRow() {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const { camera, canChange } = useSettingsView()
+  const { camera, canChange } = useSettingsContext()
   if (!canChange || camera.isCalibrated === false) return null
   const open = () => {
-    analytics.track('Settings_Recalibrate', feedProperties(camera))
+    analytics.track('Settings_Recalibrate', getFeedNowAnalyticsProperties(camera))
     void router.push(calibrationRoute, { camera, isRecalibration: true })
   }
   return (
@@ -65,13 +65,13 @@ const largest = hopperSizes.at(-1) ?? smallest
 function HopperRow() {
   const bloc = useInstance(SettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const { camera, device, canChange } = useSettingsView()
+  const { camera, device, canChange } = useSettingsContext()
   const { status, data: size } = useValue(bloc.hopperSize)
-  const unsent = useUnsentRecordHint('hopperSize')
+  const unsent = useUnsentDeviceChangeHint('hopperSize')
   const track = (step: string, chosen = {}) =>
     analytics.track(
       `DeviceCard_Setting_Hopper Capacity${step}`,
-      feederChoiceProperties(camera, device.settings, chosen),
+      getFeederAnalyticsProperties(camera, device.settings, chosen),
     )
   const change = async (pounds: number) => {
     await bloc.saveRecord({ hopperSize: pounds })

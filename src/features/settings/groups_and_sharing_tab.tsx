@@ -8,7 +8,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { useLoaded } from '../../kernel/use_loaded'
+import { useAsyncData } from '../../kernel/use_async_data'
 import { hasPermission } from '../../models/camera/access_rights'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
@@ -18,17 +18,17 @@ import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Button } from '../../widgets/touch/button'
-import { myGroupsRoute } from '../groups/groups_routes'
+import { cameraGroupsRoute } from '../groups/groups_routes'
 import { shareAccessRoute } from '../sharing/sharing_routes'
 import styles from './fields.module.css'
 import { ReadOnlyRow, SettingsGroup } from './setting_rows'
 import { accessAnalyticsProperties } from './settings_analytics'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsView } from './use_setting'
+import { useSettingsContext } from './use_setting'
 
 /** The tab for the device's groups and for sharing it. */
 export function GroupsAndSharingTab() {
-  const { camera } = useSettingsView()
+  const { camera } = useSettingsContext()
   return (
     <>
       <ReadOnlyRow name={texts.name} value={camera.name} />
@@ -42,7 +42,7 @@ export function GroupsAndSharingTab() {
 export function useSharingTabTracking() {
   const analytics = useInstance(AnalyticsUseCase)
   const { groups } = useInstance(LocalCamerasUseCase)
-  const { camera } = useSettingsView()
+  const { camera } = useSettingsContext()
   return (action?: 'Groups' | 'Shared Access') =>
     analytics.track('Device Settings_more', accessAnalyticsProperties(camera, groups.records.value ?? [], action))
 }
@@ -53,13 +53,13 @@ function GroupsSection() {
   const router = useRouter()
   const track = useSharingTabTracking()
   const groups = useValue(local.groups.records)
-  const { camera, canChange } = useSettingsView()
-  const [{ status }, load] = useLoaded(() => useCase.getGroups())
+  const { camera, canChange } = useSettingsContext()
+  const [{ status }, load] = useAsyncData(() => useCase.getGroups())
 
   const put = (id: number, isIn: boolean) =>
     isIn ? useCase.addDevicesToGroup(id, [camera.id]) : useCase.removeDevicesFromGroup(id, [camera.id])
   const edit = () => {
-    void router.push(myGroupsRoute)
+    void router.push(cameraGroupsRoute)
     track('Groups')
   }
   return (
@@ -86,7 +86,7 @@ const maxNameLength = 24
 /** Adds the device to the group with the given name. Creates the group if it doesn't exist. */
 function NewGroup() {
   const useCase = useInstance(CamerasGroupUseCase)
-  const { camera, canChange } = useSettingsView()
+  const { camera, canChange } = useSettingsContext()
   const [name, setName] = useState('')
   const [error, setError] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
@@ -142,7 +142,7 @@ function SharedSection() {
   const router = useRouter()
   const cloud = useInstance(CloudProvider)
   const track = useSharingTabTracking()
-  const { camera, canChange } = useSettingsView()
+  const { camera, canChange } = useSettingsContext()
   const share = () => {
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })

@@ -2,13 +2,13 @@ import type { FocusEvent } from 'react'
 import { useInstance } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { decimalInputFilter, formatCoordinate } from '../../utils/setting_texts'
+import { decimalInputFilter, formatCoordinate } from '../../utils/setting_value_formats'
 import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { blurOnEnter, useFieldDraft } from './use_field_draft'
-import { useSettingsView, useUnsentRecordHint } from './use_setting'
+import { useSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { blurOnEnter, useTextFieldState } from './use_text_field_state'
 
 /** Whether the text is a valid coordinate. 0 is invalid, because it's almost certainly a typing error. */
 function isDegrees(text: string, isWithin: (degrees: number) => boolean): boolean {
@@ -19,17 +19,17 @@ const isLatitude = (text: string) => isDegrees(text, degrees => degrees >= -90 &
 const isLongitude = (text: string) => isDegrees(text, degrees => degrees >= -180 && degrees < 180)
 
 /** The device's coordinates. Saved together when the user has left both fields. */
-export function PositionFields() {
+export function DeviceCoordinateFields() {
   const bloc = useInstance(SettingsBloc)
-  const { camera, device, canChange } = useSettingsView()
+  const { camera, device, canChange } = useSettingsContext()
   const { lon, lat } = device.factory.defaultLocation
   // Without a location, shows the default one of the model. It's saved only if the user changes it.
   const isPlaced = camera.lat !== undefined && camera.lon !== undefined
   const shownLatitude = formatCoordinate(isPlaced ? (camera.lat ?? lat) : lat)
   const shownLongitude = formatCoordinate(isPlaced ? (camera.lon ?? lon) : lon)
-  const latitude = useFieldDraft(shownLatitude)
-  const longitude = useFieldDraft(shownLongitude)
-  const unsent = useUnsentRecordHint('coordinates')
+  const latitude = useTextFieldState(shownLatitude)
+  const longitude = useTextFieldState(shownLongitude)
+  const unsent = useUnsentDeviceChangeHint('coordinates')
 
   const saveIfChanged = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (currentTarget.contains(relatedTarget)) return
@@ -84,13 +84,13 @@ const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 3
 /** The direction that the device faces, in degrees. */
 export function DirectionField() {
   const bloc = useInstance(SettingsBloc)
-  const { camera, canChange } = useSettingsView()
+  const { camera, canChange } = useSettingsContext()
   // Weather stations are set up facing north, so 0° is their default direction.
   const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
   const { rotateAngle = byDefault } = camera
   const shown = rotateAngle === undefined ? '' : String(Math.trunc(rotateAngle))
-  const { text, type, error, refuse, isSaving, save } = useFieldDraft(shown)
-  const unsent = useUnsentRecordHint('angle')
+  const { text, type, error, refuse, isSaving, save } = useTextFieldState(shown)
+  const unsent = useUnsentDeviceChangeHint('angle')
   const saveIfChanged = () => {
     if (text === shown) return
     if (isDirection(text)) void save(bloc.saveRecord({ angle: Number(text) }))

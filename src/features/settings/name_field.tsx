@@ -4,8 +4,8 @@ import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { blurOnEnter, useFieldDraft } from './use_field_draft'
-import { useSettingsView, useUnsentRecordHint } from './use_setting'
+import { useSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { blurOnEnter, useTextFieldState } from './use_text_field_state'
 
 const errorTexts: Readonly<Record<string, string>> = {
   validatorNonEmpty: texts.nameEmpty,
@@ -18,9 +18,9 @@ const errorTexts: Readonly<Record<string, string>> = {
  */
 export function NameField() {
   const bloc = useInstance(SettingsBloc)
-  const { camera, device, canChange } = useSettingsView()
-  const { text, type, error, refuse, save, isSaving } = useFieldDraft(camera.name)
-  const unsent = useUnsentRecordHint('name')
+  const { camera, device, canChange } = useSettingsContext()
+  const { text, type, error, refuse, save, isSaving } = useTextFieldState(camera.name)
+  const unsent = useUnsentDeviceChangeHint('name')
   const { maxNameLength } = device.factory
 
   const saveIfChanged = () => {

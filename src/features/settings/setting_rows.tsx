@@ -1,18 +1,18 @@
 import type { ReactNode } from 'react'
 import type { Settings } from '../../domain/devices/settings/settings'
-import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
+import type { DeviceSettingKey, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
 import styles from './setting_rows.module.css'
 import { settingsTexts as texts } from './settings_texts'
-import { settingField, useSetting, useSettingsView } from './use_setting'
+import { createSettingAccessors, useSetting, useSettingsContext } from './use_setting'
 
 /** Settings that are a single field of `SettingsModel`, with a value of this type. */
 type FieldOfType<Kind> = {
-  [Member in SettingsMember & Settings]: SettingValue<Member> extends Kind ? Member : never
-}[SettingsMember & Settings]
+  [Member in DeviceSettingKey & Settings]: SettingValue<Member> extends Kind ? Member : never
+}[DeviceSettingKey & Settings]
 type ChoiceMember = FieldOfType<string | number>
 type SwitchMember = FieldOfType<boolean>
 
@@ -42,8 +42,8 @@ interface MemberChoiceProps<Member extends ChoiceMember> extends CommonProps<Mem
 /** A row for a setting with a few fixed values. Renders nothing if the device doesn't have the setting. */
 export function SettingChoiceRow<Member extends ChoiceMember>(props: MemberChoiceProps<Member>) {
   const { of, name, isCopyable = true, textOf, fallbackOptions = [], options, onChanged, ...rest } = props
-  const { device, shows } = useSettingsView()
-  const row = useSetting({ name, ...settingField(of), textOf, ...(isCopyable && { copiedAs: of }) })
+  const { device, shows } = useSettingsContext()
+  const row = useSetting({ name, ...createSettingAccessors(of), textOf, ...(isCopyable && { copiedAs: of }) })
   if (!shows(of)) return null
   const choices =
     options ?? (device.factory.choices as { [M in Member]?: typeof fallbackOptions })[of] ?? fallbackOptions
@@ -71,7 +71,7 @@ const onOrOff = (isOn: boolean) => (isOn ? texts.on : texts.off)
 /** A row for a setting that is on or off. Renders nothing if the device doesn't have the setting. */
 export function SettingSwitchRow<Member extends SwitchMember>(props: MemberSwitchProps<Member>) {
   const { of, name, hint, isCopyable = true, confirm, onChanged, testId } = props
-  const { shows } = useSettingsView()
+  const { shows } = useSettingsContext()
   const setting = {
     name,
     hint,

@@ -93,7 +93,11 @@ interface FeederChoice {
 }
 
 /** Analytics properties for changes of a feeder's settings. Unknown values are omitted. */
-export function feederChoiceProperties(camera: AppCameraModel, settings: SettingsModel, chosen: FeederChoice = {}) {
+export function getFeederAnalyticsProperties(
+  camera: AppCameraModel,
+  settings: SettingsModel,
+  chosen: FeederChoice = {},
+) {
   const all = {
     'Subscription Level': planLevels.get(camera.subscription?.duration ?? 0),
     'Device Name': camera.name,

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../cloud/operation'
+import type { ApiCall } from '../../cloud/api_call'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
+import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
@@ -13,7 +13,7 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
-import { localCamerasIn } from '../../testing/local_cameras_in'
+import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { SettingsBloc } from './settings_bloc'
 
 const untilTestEnds = expectNoLeaks()
@@ -32,7 +32,7 @@ let beforeResponse: Record<string, Promise<unknown> | undefined>
 let local: LocalCamerasUseCase
 
 const cloud = {
-  async send({ method, path, body, responseSchema }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: ApiCall<unknown>) {
     if (method !== 'GET') sent.push({ path, body })
     const isSettings = path.endsWith('/settings')
     const json = isSettings && method === 'GET' ? groups() : path.endsWith('/sync') ? [] : undefined
@@ -51,13 +51,13 @@ const sentSettings = () => sent.map(({ body }) => (body as { settings: Record<st
 
 /** Simulates a start of the app. */
 function start(): SettingsUseCase {
-  local = untilTestEnds(localCamerasIn(boxes))
+  local = untilTestEnds(createTestLocalCamerasUseCase(boxes))
   local.cameras.setCached([camera])
   return new SettingsUseCase(cloud as never, new DeviceSettingsDbProvider(boxes), local)
 }
 function open(useCase = start()): SettingsBloc {
   const multicam = new MulticamUseCase(cloud as never, local, new Gatekeeper())
-  const records = new DeviceRecordUseCase(cloud as never, local)
+  const records = new DeviceDetailsUseCase(cloud as never, local)
   const feedback = { showMessage: messages, showFailure: messages } as never
   const isUp = new BehaviorSubject(true)
   const changes = untilTestEnds(

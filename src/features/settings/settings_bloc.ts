@@ -1,34 +1,44 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import type { DeviceRecordChange, DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
+import type { DeviceDetailsChange, DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { CameraSettingsModel, CopyTargets, MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { withRequiredChanges } from '../../domain/devices/settings/setting_options'
-import { type Settings, toSettingDevice } from '../../domain/devices/settings/settings'
+import type {
+  CameraSettingsModel,
+  MulticamUseCase,
+  SettingCopyTargets,
+} from '../../domain/devices/settings/multicam_use_case'
+import { addDependentSettingChanges } from '../../domain/devices/settings/setting_options'
+import { createDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
 import type { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
-import type { SettingsMember, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
+import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
 import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { pause } from '../../utils/pause'
 import { sameValue } from '../../utils/same_value'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
 
-export interface ShownSettings extends StatusSettingsModel {
+export interface SettingsWithSyncStatus extends StatusSettingsModel {
   /** Settings whose last change the device didn't accept. */
-  readonly refused: readonly SettingsMember[]
+  readonly refused: readonly DeviceSettingKey[]
   /** Settings whose change couldn't be sent yet. The phone stores it until there is a connection. */
-  readonly unsent: readonly SettingsMember[]
+  readonly unsent: readonly DeviceSettingKey[]
 }
 
 /** The result of copying a setting to other cameras. */
-export interface CopyResult {
+export interface CopySettingResult {
   readonly refused: readonly CameraSettingsModel[]
   /** Whether the change waits on the phone for a connection. It's sent automatically. */
   readonly isWaiting: boolean
@@ -45,13 +55,13 @@ export class SettingsBloc {
   /** Text fields whose current text is invalid and can't be saved. */
   readonly invalidFields = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
-  readonly #settings = new BehaviorSubject<Loadable<ShownSettings>>({ status: 'loading' })
+  readonly #settings = new BehaviorSubject<Loadable<SettingsWithSyncStatus>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
   readonly #disposables = new Disposables()
-  readonly #unsentOnRecord: BehaviorSubject<DeviceRecordChange>
+  readonly #unsentOnRecord: BehaviorSubject<DeviceDetailsChange>
   readonly #closed = new AbortController()
-  #refused: readonly SettingsMember[] = []
+  #refused: readonly DeviceSettingKey[] = []
   readonly #storedSettingsRead: Promise<void>
 
   constructor(
@@ -61,7 +71,7 @@ export class SettingsBloc {
     private readonly multicam: MulticamUseCase,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,
-    private readonly records: Pick<DeviceRecordUseCase, 'loadHopperSize'>,
+    private readonly records: Pick<DeviceDetailsUseCase, 'loadHopperSize'>,
     private readonly feedback: Feedback,
   ) {
     this.#camera = new BehaviorSubject(local.cameras.find(camera.id) ?? camera)
@@ -86,7 +96,7 @@ export class SettingsBloc {
       }),
     )
     this.#storedSettingsRead = useCase.loadCached(camera.id).then(() => this.#show())
-    const initialDelay = pause(cachedSettings ? firstRequestDelayMs : 0)
+    const initialDelay = waitMilliseconds(cachedSettings ? firstRequestDelayMs : 0)
     void initialDelay.then(() => this.#load())
     void initialDelay.then(() => this.useCase.loadFirmware(camera, this.#closed.signal))
     if (deviceTypeOf(camera.model) === 'feeder') void initialDelay.then(this.loadHopperSize)
@@ -97,12 +107,12 @@ export class SettingsBloc {
   }
 
   /** The settings, including changes that the device hasn't received yet. */
-  get settings(): ReadonlyValue<Loadable<ShownSettings>> {
+  get settings(): ReadonlyValue<Loadable<SettingsWithSyncStatus>> {
     return this.#settings
   }
 
   /** Changes of the device's record, such as its name or location, that wait on the phone for a connection. */
-  get unsentOnRecord(): ReadonlyValue<DeviceRecordChange> {
+  get unsentOnRecord(): ReadonlyValue<DeviceDetailsChange> {
     return this.#unsentOnRecord
   }
 
@@ -144,28 +154,30 @@ export class SettingsBloc {
       const { isWaiting } = await this.changes.save(this.#camera.value, change)
       this.#refused = this.#refused.filter(member => !(member in change))
       // Saving has also loaded the current settings, so no other request is needed to show them.
-      this.#show(isWaiting ? undefined : ready(undefined))
+      this.#show(isWaiting ? undefined : createReadyState(undefined))
     })
   }
 
   /** Like `save`, but for the device's record, such as its name or location. */
-  saveRecord(change: DeviceRecordChange): Promise<void> {
+  saveRecord(change: DeviceDetailsChange): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       await this.changes.saveRecord(this.#camera.value, change)
-      if (change.hopperSize !== undefined) this.#hopperSize.next(ready(change.hopperSize))
+      if (change.hopperSize !== undefined) this.#hopperSize.next(createReadyState(change.hopperSize))
     })
   }
 
   readonly loadHopperSize = async (): Promise<void> => {
-    this.#hopperSize.next(loading(this.#hopperSize.value))
+    this.#hopperSize.next(createLoadingState(this.#hopperSize.value))
     const unsent = () => this.#unsentOnRecord.value.hopperSize
     try {
       const loaded = await this.records.loadHopperSize(this.#camera.value, this.#closed.signal)
-      this.#hopperSize.next(ready(unsent() ?? loaded))
+      this.#hopperSize.next(createReadyState(unsent() ?? loaded))
     } catch (error) {
       const unsentSize = unsent()
       const { value } = this.#hopperSize
-      this.#hopperSize.next(unsentSize === undefined ? failed(AppFailure.from(error), value) : ready(unsentSize))
+      this.#hopperSize.next(
+        unsentSize === undefined ? createFailedState(AppFailure.from(error), value) : createReadyState(unsentSize),
+      )
     }
   }
 
@@ -175,29 +187,29 @@ export class SettingsBloc {
    */
   readonly loadCandidates = async (): Promise<void> => {
     const previous = this.#candidates.value
-    this.#candidates.next(loading(previous))
+    this.#candidates.next(createLoadingState(previous))
     try {
       const found = await this.multicam.getDeviceListSettings(this.#camera.value)
-      this.#candidates.next(ready(found))
+      this.#candidates.next(createReadyState(found))
     } catch (error) {
-      this.#candidates.next(failed(AppFailure.from(error), previous))
+      this.#candidates.next(createFailedState(AppFailure.from(error), previous))
     }
   }
 
-  copyTargets(setting: Settings): CopyTargets {
+  copyTargets(setting: Settings): SettingCopyTargets {
     const { data } = this.#settings.value
     const candidates = this.#candidates.value?.data
     if (!data || !candidates) return { matching: [], excluded: [] }
     return this.multicam.copyTargets(setting, { camera: this.#camera.value, settings: data.settings }, candidates)
   }
 
-  async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {
+  async copy(change: SettingsModel, targets: readonly CameraSettingsModel[]): Promise<CopySettingResult> {
     const cameras = targets.map(({ camera }) => camera)
     const { refused, isWaiting } = await this.changes.copy(cameras, change)
     return { refused: this.#updateCandidates(targets, change, refused), isWaiting }
   }
 
-  async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<CopyResult> {
+  async copyTimeZone(name: string, targets: readonly CameraSettingsModel[]): Promise<CopySettingResult> {
     const cameras = targets.map(({ camera }) => camera)
     const { refused, isWaiting } = await this.changes.copyRecord(cameras, { timezone: name })
     return { refused: this.#updateCandidates(targets, {}, refused), isWaiting }
@@ -214,11 +226,11 @@ export class SettingsBloc {
     if (value?.data) {
       const candidates = value.data.map(each => {
         if (!acceptedIds.has(each.camera.id)) return each
-        const device = toSettingDevice(each.camera, each.settings)
+        const device = createDeviceWithSettings(each.camera, each.settings)
         const camera = this.local.cameras.find(each.camera.id) ?? each.camera
-        return { camera, settings: { ...each.settings, ...withRequiredChanges(change, device) } }
+        return { camera, settings: { ...each.settings, ...addDependentSettingChanges(change, device) } }
       })
-      this.#candidates.next(ready(candidates))
+      this.#candidates.next(createReadyState(candidates))
     }
     return targets.filter(each => !hasAccepted(each))
   }
@@ -257,7 +269,7 @@ export class SettingsBloc {
       refused: this.#refused,
     }
     if (current.status === 'failed') this.#settings.next({ status: 'failed', error: current.error, data })
-    else if (current.status === 'ready' && data) this.#settings.next(ready(data))
+    else if (current.status === 'ready' && data) this.#settings.next(createReadyState(data))
     else this.#settings.next({ status: 'loading', data })
   }
 
@@ -269,13 +281,13 @@ export class SettingsBloc {
       if (data?.status === 'pending' && loaded.status === 'applied') void this.#refreshCamera()
       const isRefused = loaded.status === 'failed' && data !== undefined
       this.#refused = isRefused ? [...new Set([...this.#refused, ...data.onTheWay])] : []
-      this.#show(ready(undefined))
+      this.#show(createReadyState(undefined))
     } catch (error) {
       // Without a network, the request can fail before the stored settings are read. Wait for the stored settings, so
       // that the page shows them together with the error.
       await this.#storedSettingsRead
       // While settings are shown, a failed poll is ignored.
-      if (this.#settings.value.status !== 'ready') this.#show(failed(AppFailure.from(error)))
+      if (this.#settings.value.status !== 'ready') this.#show(createFailedState(AppFailure.from(error)))
     }
   }
 }

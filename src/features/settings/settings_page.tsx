@@ -3,16 +3,16 @@ import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { DeviceRecordUseCase } from '../../domain/devices/device_record_use_case'
+import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { isSettingShown, type Settings, toSettingDevice } from '../../domain/devices/settings/settings'
+import { createDeviceWithSettings, isSettingShown, type Settings } from '../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -25,24 +25,24 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { ErrorBar } from '../../widgets/states/loadable_view'
-import { ShaderProgressWidget } from '../../widgets/states/state_views'
-import { CaptureGroup } from './capture_group'
+import { ShaderProgressWidget } from '../../widgets/states/placeholder_and_loading_views'
+import { CaptureSettingsGroup } from './capture_settings_group'
 import { ConnectionSettingsGroup } from './connection_settings_group'
-import { DetectionGroup } from './detection_group'
-import { DeviceDetailsGroup, IdentityGroup } from './device_details_group'
+import { DetectionSettingsGroup } from './detection_settings_group'
+import { DeviceDetailsGroup, DeviceNameAndOwnerGroup } from './device_details_group'
 import { FeederSettingsGroup } from './feeder_settings_group'
 import { GroupsAndSharingTab, useSharingTabTracking } from './groups_and_sharing_tab'
 import { ReadOnlyRow } from './setting_rows'
 import { settingsAnalyticsProperties } from './settings_analytics'
-import { SettingsBloc, type ShownSettings } from './settings_bloc'
+import { SettingsBloc, type SettingsWithSyncStatus } from './settings_bloc'
 import styles from './settings_page.module.css'
 import type { SettingsPageArgs, SettingsResult } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeAndLocationGroup } from './time_and_location_group'
-import { UploadGroup } from './upload_group'
-import { deviceWord, SettingsContext, useSettingsView } from './use_setting'
+import { UploadSettingsGroup } from './upload_settings_group'
+import { getDeviceTypeText, SettingsContext, useSettingsContext } from './use_setting'
 
-export const bindPageInstances = (scope: Scope, { camera }: SettingsPageArgs) =>
+export const bindPageInstances = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
   scope.bind(
     SettingsBloc,
     get =>
@@ -53,7 +53,7 @@ export const bindPageInstances = (scope: Scope, { camera }: SettingsPageArgs) =>
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),
-        get(DeviceRecordUseCase),
+        get(DeviceDetailsUseCase),
         get(Feedback),
       ),
   )
@@ -98,7 +98,7 @@ function Content() {
   const unsentOnRecord = useValue(bloc.unsentOnRecord)
   const canChange = useValue(useInstance(ConnectivityUseCase).networkStatus)
   const view = useMemo(() => {
-    const device = toSettingDevice(camera, shown?.settings ?? {})
+    const device = createDeviceWithSettings(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
     return { camera, shown, unsentOnRecord, canChange, device, shows }
   }, [camera, shown, unsentOnRecord, canChange])
@@ -115,7 +115,7 @@ function Content() {
 }
 
 function Tabs() {
-  const { camera } = useSettingsView()
+  const { camera } = useSettingsContext()
   const track = useSharingTabTracking()
   const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   const show = (next: typeof tab) => {
@@ -135,7 +135,7 @@ function Tabs() {
 }
 
 function Extras() {
-  const { canChange } = useSettingsView()
+  const { canChange } = useSettingsContext()
   return (
     <>
       <p className={`${styles.note} ${text.bodyMedium}`} role="status">
@@ -151,10 +151,10 @@ function Extras() {
  * open.
  */
 function ReadOnlySettings() {
-  const { camera } = useSettingsView()
+  const { camera } = useSettingsContext()
   return (
     <div>
-      <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(deviceWord(camera))}</p>
+      <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(getDeviceTypeText(camera))}</p>
       <GroupsAndSharingTab />
       {camera.email && <ReadOnlyRow name={texts.owner} value={camera.email} />}
     </div>
@@ -164,18 +164,18 @@ function ReadOnlySettings() {
 function DeviceSettings() {
   const bloc = useInstance(SettingsBloc)
   const { status } = useValue(bloc.settings)
-  const { camera, shown, canChange } = useSettingsView()
+  const { camera, shown, canChange } = useSettingsContext()
   const hasRenderedFirst = useDeferredValue(true, false)
   return (
     <>
       <Note />
-      <IdentityGroup />
+      <DeviceNameAndOwnerGroup />
       {status === 'failed' && canChange && (
         <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
       )}
       {!shown && status === 'loading' && <Skeleton />}
       {shown && canChange && bloc.canCopy && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.copyHint}</p>}
-      {shown && <UploadGroup />}
+      {shown && <UploadSettingsGroup />}
       {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederSettingsGroup />}
       {hasRenderedFirst && <FurtherGroups />}
     </>
@@ -184,11 +184,11 @@ function DeviceSettings() {
 
 /** The settings further down the page. Rendered after the first rows, so that the page opens faster. */
 function FurtherGroups() {
-  const { shown } = useSettingsView()
+  const { shown } = useSettingsContext()
   return (
     <>
-      {shown && <CaptureGroup />}
-      {shown && <DetectionGroup />}
+      {shown && <CaptureSettingsGroup />}
+      {shown && <DetectionSettingsGroup />}
       {shown && <ConnectionSettingsGroup />}
       <TimeAndLocationGroup />
       <DeviceDetailsGroup />
@@ -198,8 +198,8 @@ function FurtherGroups() {
 
 /** A note about changes that concerns the whole page. Notes about single settings are shown in their rows. */
 function Note() {
-  const { camera, shown, canChange } = useSettingsView()
-  const device = deviceWord(camera)
+  const { camera, shown, canChange } = useSettingsContext()
+  const device = getDeviceTypeText(camera)
   const sentence = !canChange
     ? texts.offline(shown !== undefined)
     : shown?.status === 'pending' && shown.onTheWay.length === 0
@@ -214,7 +214,7 @@ function Note() {
   )
 }
 
-function useTrackOpening(camera: AppCameraModel, shown: ShownSettings | undefined): void {
+function useTrackOpening(camera: AppCameraModel, shown: SettingsWithSyncStatus | undefined): void {
   const analytics = useInstance(AnalyticsUseCase)
   const isTracked = useRef(false)
   useEffect(() => {

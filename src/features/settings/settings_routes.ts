@@ -1,4 +1,4 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 export interface SettingsPageArgs {
@@ -12,4 +12,7 @@ export interface SettingsResult {
   readonly groupsChanged: boolean
 }
 
-export const settingsRoute = route<SettingsPageArgs, SettingsResult>('/settings', () => import('./settings_page'))
+export const deviceSettingsRoute = defineRoute<SettingsPageArgs, SettingsResult>(
+  '/settings',
+  () => import('./settings_page'),
+)

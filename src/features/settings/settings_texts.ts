@@ -1,17 +1,17 @@
-import { feedingTypeTexts } from '../../domain/devices/settings/feeding_type_texts'
+import { feedTypeTexts } from '../../domain/devices/settings/feed_type_texts'
 import {
   carrierNames,
-  settingAmountTexts,
+  onOffHighLowTexts,
   settingNames,
-  settingStateTexts,
-  settingValues,
+  settingUnitTexts,
+  settingValueNames,
   unknownValueText,
 } from '../../domain/devices/settings/setting_names'
-import { defineTexts, plural } from '../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const settingsTexts = defineTexts({
   ...settingNames,
-  ...settingStateTexts,
+  ...onOffHighLowTexts,
   title: 'Settings',
   settingsLoadFailed: 'The settings didn’t load.',
   onlyToLookAt: (device: string) => `Only the owner can change this ${device}.`,
@@ -148,10 +148,10 @@ export const settingsTexts = defineTexts({
   copyOffer: 'Copy to others',
   copyHint: 'Open a setting to copy it to your other cameras.',
   copyTitle: 'Copy to other cameras',
-  copyTo: (count: number) => `Copy to ${plural(count, 'other camera', 'other cameras')}`,
+  copyTo: (count: number) => `Copy to ${pluralizeWithCount(count, 'other camera', 'other cameras')}`,
   copyFailed: 'Your cameras didn’t load.',
   copyNobody: 'This can’t be copied to your other cameras.',
-  copyLeftOut: (count: number) => `${plural(count, 'camera is', 'cameras are')} left out`,
+  copyLeftOut: (count: number) => `${pluralizeWithCount(count, 'camera is', 'cameras are')} left out`,
   copyObstacle: {
     noSetting: (names: string) => `Without this setting: ${names}`,
     otherValues: (names: string) => `With other choices: ${names}`,
@@ -163,26 +163,27 @@ export const settingsTexts = defineTexts({
   copyNotLoaded: (title: string) => `“${title}” wasn’t copied, because your cameras didn’t load. Try again.`,
   copyQuestion: (title: string) => `Copy “${title}”?`,
   copyQuestionMessage: (value: string, count: number) =>
-    `${plural(count, 'camera', 'cameras')} will be set to “${value}”.`,
+    `${pluralizeWithCount(count, 'camera', 'cameras')} will be set to “${value}”.`,
   actionCopy: 'Copy',
   copyAll: (count: number) => `All ${count} cameras`,
   copyNow: (value: string) => `Now: ${value}`,
   copyNew: (value: string) => `New: ${value}`,
   copyTimeLapse: 'They get the start and stop times as well.',
-  copied: (title: string, count: number) => `“${title}” was copied to ${plural(count, 'camera', 'cameras')}.`,
+  copied: (title: string, count: number) =>
+    `“${title}” was copied to ${pluralizeWithCount(count, 'camera', 'cameras')}.`,
   copyWaiting: (title: string, count: number) =>
-    `“${title}” isn’t copied yet. ${plural(count, 'camera gets', 'cameras get')} it as soon as there’s a connection.`,
+    `“${title}” isn’t copied yet. ${pluralizeWithCount(count, 'camera gets', 'cameras get')} it as soon as there’s a connection.`,
   copyFailedAll: (title: string) => `“${title}” wasn’t copied. Try again.`,
   copyFailedOne: (title: string, name: string) => `${name} didn’t accept “${title}”.`,
-  copyFailedSome: (count: number) => `${plural(count, 'camera', 'cameras')} didn’t accept it`,
+  copyFailedSome: (count: number) => `${pluralizeWithCount(count, 'camera', 'cameras')} didn’t accept it`,
   copyFailedSomeLate: (title: string, count: number) =>
-    `${plural(count, 'camera', 'cameras')} didn’t accept “${title}”.`,
+    `${pluralizeWithCount(count, 'camera', 'cameras')} didn’t accept “${title}”.`,
   copyFailedShow: 'Show',
   copyFailedSomeMessage: (title: string) => `“${title}” hasn’t changed on these:`,
 
   values: {
-    ...settingValues,
-    ...settingAmountTexts,
+    ...settingValueNames,
+    ...settingUnitTexts,
     carrier: carrierNames,
     uploadFrequencyHint: {
       instant: 'You see each photo within minutes. Uses the most battery.',
@@ -205,7 +206,7 @@ export const settingsTexts = defineTexts({
       noTransmission: 'Never',
     },
     transmissionAt: (times: readonly string[]) => `At ${times.join(', ')}`,
-    feedingType: feedingTypeTexts,
+    feedingType: feedTypeTexts,
     falseTriggerHint: {
       off: 'You get every photo.',
       lite: 'Clearly empty photos stay on the camera.',

@@ -6,16 +6,16 @@ import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { editLocationRoute } from '../map/map_routes'
-import { DirectionField, PositionFields } from './location_fields'
-import { OperatingRow } from './operating_row'
+import { DeviceCoordinateFields, DirectionField } from './location_fields'
+import { OperatingHoursRow } from './operating_hours_row'
 import { SettingChoiceRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingCopy, useSettingsView, useUnsentRecordHint } from './use_setting'
+import { useCopySetting, useSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
 
 /** Settings for time, location and temperature. */
 export function TimeAndLocationGroup() {
-  const { device, shows } = useSettingsView()
+  const { device, shows } = useSettingsContext()
   return (
     <SettingsGroup title={texts.groups.timeAndPlace}>
       <TimeZoneRow />
@@ -27,14 +27,14 @@ export function TimeAndLocationGroup() {
         testId="settings-time-format"
         valueKey="settings_time_format"
       />
-      {shows('operating') && <OperatingRow />}
+      {shows('operating') && <OperatingHoursRow />}
       <SettingChoiceRow
         of="active"
         name={texts.operating}
         textOf={mode => texts.values.operating[mode]}
         fallbackOptions={['alwaysActive', 'day', 'night']}
       />
-      <PositionFields />
+      <DeviceCoordinateFields />
       <EditorRow mode="editLocation" />
       {deviceTypeOf(device.model) !== 'feeder' && (
         <>
@@ -57,7 +57,7 @@ export function TimeAndLocationGroup() {
 function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
-  const { camera, device, canChange } = useSettingsView()
+  const { camera, device, canChange } = useSettingsContext()
   if (!canChange) return null
   const { id, imei, lat, lon, rotateAngle } = camera
   const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
@@ -86,9 +86,9 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
 /** The time zone. It's part of the device's record, not of its settings. */
 function TimeZoneRow() {
   const bloc = useInstance(SettingsBloc)
-  const copy = useSettingCopy()
-  const { camera, canChange } = useSettingsView()
-  const unsent = useUnsentRecordHint('timezone')
+  const copy = useCopySetting()
+  const { camera, canChange } = useSettingsContext()
+  const unsent = useUnsentDeviceChangeHint('timezone')
   const copying = copy<string>({
     title: texts.timezone,
     setting: 'timezone',

@@ -1,4 +1,4 @@
-import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_texts'
+import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_value_formats'
 
 const firstSlot = '12:00'
 

@@ -1,12 +1,12 @@
 import { createContext, type ReactNode, useContext, useRef } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { DeviceRecordChange } from '../../domain/devices/device_record_use_case'
+import type { DeviceDetailsChange } from '../../domain/devices/device_details_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf } from '../../domain/devices/settings/setting_factory'
-import type { SettingDevice, Settings } from '../../domain/devices/settings/settings'
+import type { DeviceWithSettings, Settings } from '../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
-import type { SettingsMember, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
+import type { DeviceSettingKey, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
@@ -15,19 +15,19 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
-import type { EditableProps, EditorPanel } from '../../widgets/setting_rows/edit_row'
-import { CopyPanel } from './copy_panel'
-import { CopySelection } from './copy_selection'
+import type { EditableSettingProps, SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
+import { CopySettingCameraSelection } from './copy_setting_camera_selection'
+import { CopySettingPanel } from './copy_setting_panel'
 import { multicamAnalyticsProperties, settingsAnalyticsProperties } from './settings_analytics'
-import { type CopyResult, SettingsBloc, type ShownSettings } from './settings_bloc'
+import { type CopySettingResult, SettingsBloc, type SettingsWithSyncStatus } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
 interface SettingsView {
   readonly camera: AppCameraModel
-  readonly device: SettingDevice
+  readonly device: DeviceWithSettings
   /** The device's settings. Undefined until they are loaded; `shows` returns false until then. */
-  readonly shown: ShownSettings | undefined
-  readonly unsentOnRecord: DeviceRecordChange
+  readonly shown: SettingsWithSyncStatus | undefined
+  readonly unsentOnRecord: DeviceDetailsChange
   /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
   /** Whether the user can change settings now. False without a connection. */
@@ -36,32 +36,32 @@ interface SettingsView {
 
 export const SettingsContext = createContext<SettingsView | undefined>(undefined)
 
-export function useSettingsView(): SettingsView {
+export function useSettingsContext(): SettingsView {
   const view = useContext(SettingsContext)
   if (!view) throw new Error('useSettingsView must be used within SettingsContext')
   return view
 }
 
 /** Returns what to call the device in texts: "camera", "feeder" or "weather station". */
-export const deviceWord = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
+export const getDeviceTypeText = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
 
 /** Describes how a row reads its value from the settings, writes it and displays it. */
 interface Setting<T> {
   readonly name: string
-  readonly members: readonly SettingsMember[]
+  readonly members: readonly DeviceSettingKey[]
   readonly read: (settings: SettingsModel) => T | undefined
   readonly write: (value: T) => SettingsModel
   readonly textOf: (value: T) => string
   /** The setting that is copied to other cameras. If undefined, the value can't be copied. */
   readonly copiedAs?: Settings
   /** Further settings of this device that are copied together with it. */
-  readonly copiedWith?: readonly SettingsMember[]
+  readonly copiedWith?: readonly DeviceSettingKey[]
   readonly copyNote?: string | undefined
   readonly hint?: string | undefined
 }
 
 /** Returns how to read and write a setting that is a single field of `SettingsModel`. */
-export const settingField = <Member extends SettingsMember>(
+export const createSettingAccessors = <Member extends DeviceSettingKey>(
   name: Member,
 ): Pick<Setting<SettingValue<Member>>, 'members' | 'read' | 'write'> => ({
   members: [name],
@@ -70,16 +70,16 @@ export const settingField = <Member extends SettingsMember>(
 })
 
 type RowProps<T> = Pick<
-  EditableProps<T>,
+  EditableSettingProps<T>,
   'name' | 'value' | 'defaultValue' | 'onChange' | 'hint' | 'isEnabled' | 'panel'
 > & { readonly textOf: (value: T) => string }
 
 /** Returns the props for the row of a setting: to display, save and copy it. */
 export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
   const bloc = useInstance(SettingsBloc)
-  const { device, canChange } = useSettingsView()
+  const { device, canChange } = useSettingsContext()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
-  const copy = useSettingCopy()
+  const copy = useCopySetting()
   const delivery = useDelivery(setting.members)
   const value = read(device.settings)
   const copying =
@@ -117,23 +117,23 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
 }
 
 /** Returns a hint if a change of this field of the device's record is still unsent. */
-export function useUnsentRecordHint(member: keyof DeviceRecordChange): string | undefined {
+export function useUnsentDeviceChangeHint(member: keyof DeviceDetailsChange): string | undefined {
   const unsentText = useUnsentText()
-  return useSettingsView().unsentOnRecord[member] === undefined ? undefined : unsentText
+  return useSettingsContext().unsentOnRecord[member] === undefined ? undefined : unsentText
 }
 
 const useUnsentText = (): string =>
   useValue(useInstance(SettingsChanges).isStored) ? texts.unsent : texts.unsentOnFullPhone
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
-function useDelivery(members: readonly SettingsMember[]): string | undefined {
-  const { camera, shown } = useSettingsView()
+function useDelivery(members: readonly DeviceSettingKey[]): string | undefined {
+  const { camera, shown } = useSettingsContext()
   const unsentText = useUnsentText()
-  const concerns = (changed: readonly SettingsMember[]) => members.some(each => changed.includes(each))
+  const concerns = (changed: readonly DeviceSettingKey[]) => members.some(each => changed.includes(each))
   if (!shown) return undefined
   if (concerns(shown.unsent)) return unsentText
-  if (concerns(shown.refused)) return texts.refused(deviceWord(camera))
-  return concerns(shown.onTheWay) ? texts.waiting(deviceWord(camera)) : undefined
+  if (concerns(shown.refused)) return texts.refused(getDeviceTypeText(camera))
+  return concerns(shown.onTheWay) ? texts.waiting(getDeviceTypeText(camera)) : undefined
 }
 
 interface Copying<T> {
@@ -142,18 +142,18 @@ interface Copying<T> {
   readonly note?: string | undefined
   readonly textOf: (value: T) => string
   readonly currentValueOf: (target: CameraSettingsModel) => string
-  readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<CopyResult>
+  readonly run: (value: T, targets: readonly CameraSettingsModel[]) => Promise<CopySettingResult>
 }
 
 /**
  * Lets the user copy the value of a setting to other cameras. The user chooses the cameras in a panel below the editor,
  * or in a dialog that is offered after saving.
  */
-export function useSettingCopy() {
+export function useCopySetting() {
   const bloc = useInstance(SettingsBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const { camera, device } = useSettingsView()
+  const { camera, device } = useSettingsContext()
   /** Whether the user has already chosen to copy the value in the editor. */
   const isCopiedInEditor = useRef(false)
 
@@ -198,7 +198,7 @@ export function useSettingCopy() {
      * Copies the value to the selected cameras. If the list of cameras is still loading when the user saves, waits for
      * the list and asks for confirmation.
      */
-    const save = async (value: T, choice: CopySelection) => {
+    const save = async (value: T, choice: CopySettingCameraSelection) => {
       if (!choice.isOn.value) return
       const isStillHere = feedback.rememberPlace()
       const wereCamerasLoaded = bloc.candidates.value?.data !== undefined
@@ -222,12 +222,12 @@ export function useSettingCopy() {
       }
       if (targets.length > 0) await copy(value, targets)
     }
-    const panel = (): EditorPanel<T> => {
-      const choice = new CopySelection(bloc, setting, track)
+    const panel = (): SettingEditorExtraPanel<T> => {
+      const choice = new CopySettingCameraSelection(bloc, setting, track)
       isCopiedInEditor.current = false
       return {
         view: chosen => (
-          <CopyPanel
+          <CopySettingPanel
             choice={choice}
             chosen={chosen === undefined ? '' : textOf(chosen)}
             currentValueOf={currentValueOf}
@@ -244,10 +244,16 @@ export function useSettingCopy() {
       }
     }
     const chooseCameras = async (value: T) => {
-      const choice = new CopySelection(bloc, setting, track)
+      const choice = new CopySettingCameraSelection(bloc, setting, track)
       choice.setOn(true)
       const view = (
-        <CopyPanel choice={choice} chosen={textOf(value)} currentValueOf={currentValueOf} note={note} isStandalone />
+        <CopySettingPanel
+          choice={choice}
+          chosen={textOf(value)}
+          currentValueOf={currentValueOf}
+          note={note}
+          isStandalone
+        />
       )
       const isConfirmed = await feedback.dialog(CopyDialog, { title, choice, view }, { closesOnOutsideTap: false })
       if (isConfirmed) await save(value, choice)
@@ -264,7 +270,7 @@ export function useSettingCopy() {
 
 interface Copy {
   readonly title: string
-  readonly choice: CopySelection
+  readonly choice: CopySettingCameraSelection
   readonly view: ReactNode
 }
 
@@ -317,7 +323,7 @@ function RefusedDialog({ argument: { title, names }, close }: DialogProps<Refuse
 /** Returns a function that tracks an event with properties of the device and its settings. */
 export function useSettingsTracking() {
   const analytics = useInstance(AnalyticsUseCase)
-  const { camera, device } = useSettingsView()
+  const { camera, device } = useSettingsContext()
   return (event: string, more: Readonly<Record<string, string>> = {}) =>
     analytics.track(event, { ...settingsAnalyticsProperties(camera, device.settings), ...more })
 }

@@ -1,21 +1,21 @@
 import { useEffect, useState } from 'react'
-import { allDetectionCells } from '../../domain/devices/settings/settings_validation'
+import { detectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
 import type { DialogProps } from '../../kernel/feedback'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import text from '../../theme/text.module.css'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
-import type { EditorPanel } from '../../widgets/setting_rows/edit_row'
+import type { SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
 import { Button } from '../../widgets/touch/button'
 import { settingsTexts as texts } from './settings_texts'
 import styles from './zones.module.css'
 
 /** For each direction, the numbers of the cells that are on. Cell 1 is at the top left, cell 16 at the bottom right. */
-export type DetectionZones = readonly (readonly number[])[]
+export type DetectionZoneCellNumbers = readonly (readonly number[])[]
 
 interface ZoneDetection {
-  readonly value: DetectionZones
+  readonly value: DetectionZoneCellNumbers
   readonly pictures: Promise<readonly string[]>
-  readonly panel: EditorPanel<DetectionZones> | undefined
+  readonly panel: SettingEditorExtraPanel<DetectionZoneCellNumbers> | undefined
   /** Called when the user turns all cells of a direction on again. */
   readonly onReset: (zone: number) => void
 }
@@ -27,7 +27,7 @@ const priority = { group: 'mediaDetails', order: 0 } as const
  * Lets the user choose the parts of the photo in which the camera looks for animals. Shows the latest photo of each
  * direction.
  */
-export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetection, DetectionZones>) {
+export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetection, DetectionZoneCellNumbers>) {
   const { value, pictures: loadingPictures, panel, onReset } = argument
   const [zones, setZones] = useState(value)
   const [shown, setShown] = useState(0)
@@ -43,7 +43,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
   const toggle = (cell: number) =>
     set(cells.includes(cell) ? cells.filter(each => each !== cell) : [...cells, cell].toSorted((a, b) => a - b))
   const reset = () => {
-    set(allDetectionCells)
+    set(detectionZoneCellNumbers)
     onReset(shown)
   }
   const show = (zone: number) => {
@@ -56,7 +56,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
       <div className={styles.picture}>
         <Picture source={pictures[shown]} />
         <div className={styles.cells}>
-          {allDetectionCells.map(cell => (
+          {detectionZoneCellNumbers.map(cell => (
             <button
               key={cell}
               type="button"
@@ -71,7 +71,7 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
         <span className={isLastCell ? styles.warning : undefined} role="status">
           {isLastCell ? texts.lastCell : texts.cells(cells.length)}
         </span>
-        <Button disabled={cells.length === allDetectionCells.length} onClick={reset}>
+        <Button disabled={cells.length === detectionZoneCellNumbers.length} onClick={reset}>
           {texts.watchAll}
         </Button>
       </div>

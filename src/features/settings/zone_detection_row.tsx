@@ -1,23 +1,23 @@
+import { getLatestPanoramic } from '../../cloud/api_calls/gallery'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getLatestPanoramic } from '../../cloud/operations/gallery'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
 import { detectionZoneCount } from '../../domain/devices/settings/setting_factory'
-import { allDetectionCells } from '../../domain/devices/settings/settings_validation'
+import { detectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { sameValue } from '../../utils/same_value'
-import { type EditorPanel, EditRow } from '../../widgets/setting_rows/edit_row'
+import { EditableSettingRow, type SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
 import { settingsTexts as texts } from './settings_texts'
-import { settingField, useSetting, useSettingsView } from './use_setting'
-import { type DetectionZones, ZoneDetectionDialog } from './zone_detection_dialog'
+import { createSettingAccessors, useSetting, useSettingsContext } from './use_setting'
+import { type DetectionZoneCellNumbers, ZoneDetectionDialog } from './zone_detection_dialog'
 
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
 
-const zonesText = (zones: DetectionZones): string =>
-  zones.every(cells => cells.length === allDetectionCells.length)
+const zonesText = (zones: DetectionZoneCellNumbers): string =>
+  zones.every(cells => cells.length === detectionZoneCellNumbers.length)
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
 
@@ -26,18 +26,18 @@ export function ZoneDetectionRow() {
   const feedback = useInstance(Feedback)
   const loadPictures = useZonePictures()
   const analytics = useInstance(AnalyticsUseCase)
-  const { device } = useSettingsView()
+  const { device } = useSettingsContext()
   const count = detectionZoneCount(device.factory)
   const kind = { 'Type Of Camera': kinds[count] }
   const row = useSetting({
     name: texts.detectionZones,
-    ...settingField('detectionZones'),
+    ...createSettingAccessors('detectionZones'),
     textOf: zonesText,
     copiedAs: 'zoneDetection',
   })
   const edit = async (
-    value: DetectionZones = Array.from({ length: count }, () => allDetectionCells),
-    panel?: EditorPanel<DetectionZones>,
+    value: DetectionZoneCellNumbers = Array.from({ length: count }, () => detectionZoneCellNumbers),
+    panel?: SettingEditorExtraPanel<DetectionZoneCellNumbers>,
   ) => {
     const onReset = (zone: number) =>
       analytics.track('Device Settings_Zone Detection_Reset to Default', { ...kind, 'Zone Selected': `Z${zone + 1}` })
@@ -54,14 +54,14 @@ export function ZoneDetectionRow() {
     // Without a change, return the same value so that nothing is sent.
     return changed.length === 0 ? value : chosen
   }
-  return <EditRow {...row} edit={edit} />
+  return <EditableSettingRow {...row} edit={edit} />
 }
 
 /** Returns a function that loads the latest photo of each direction. */
 function useZonePictures() {
   const cloud = useInstance(CloudProvider)
   const shortUrls = useFlag('cloudFrontShortenURL')
-  const { camera } = useSettingsView()
+  const { camera } = useSettingsContext()
   return async (count: 1 | 3 | 6): Promise<readonly string[]> => {
     if (count === 1) return camera.imagePaths?.slice(0, 1) ?? []
     try {

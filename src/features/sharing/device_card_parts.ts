@@ -1,6 +1,6 @@
 import type { DeviceCardPart } from '../../domain/home/device_card_part'
 import { hasPermission } from '../../models/camera/access_rights'
-import { ShareButton } from './share_button'
+import { DeviceSharingButton } from './device_sharing_button'
 
 export const deviceCardParts: readonly DeviceCardPart[] = [
   {
@@ -8,6 +8,6 @@ export const deviceCardParts: readonly DeviceCardPart[] = [
     key: 'share',
     rank: 'usual',
     isShown: camera => camera.hasSubscription && hasPermission(camera, 'viewSharedDevices'),
-    Content: ShareButton,
+    Content: DeviceSharingButton,
   },
 ]

@@ -1,7 +1,7 @@
 import { CameraOff, ChevronDown, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { openAppPath } from '../../domain/home/deep_link'
+import { urlPathThatOpensApp } from '../../domain/home/deep_link'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useRouter } from '../../kernel/page_context'
@@ -12,25 +12,25 @@ import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { RightsMenu } from './rights_menu'
 import {
-  changePendingRights,
-  type PendingRights,
   peopleWithAccess,
   SharedAccessBloc,
   type SharedCameraEmailModel,
+  type UnsavedAccessRights,
+  updateUnsavedAccessRights,
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
-import { removalConfirmedSuffix, rightsProperty, sharingEvent } from './sharing_events'
-import { type SharedAccessArgs, shareAccessRoute } from './sharing_routes'
+import { getAccessRightsEventProperties, getSharingEventName, getUnshareConfirmedEventSuffix } from './sharing_events'
+import { type SharedAccessPageArgs, shareAccessRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
-interface OwnCamerasTabProps extends SharedAccessArgs {
+interface OwnCamerasTabProps extends SharedAccessPageArgs {
   readonly cameras: readonly AppCameraModel[]
-  readonly pending: PendingRights
-  readonly onPending: (pending: PendingRights) => void
+  readonly pending: UnsavedAccessRights
+  readonly onPending: (pending: UnsavedAccessRights) => void
 }
 
 /** The user's own devices with the people they are shared with. */
@@ -69,11 +69,11 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
 
   const summary = people.map(({ email, isAccepted }) => (isAccepted === false ? texts.notAnswered(email) : email))
   const toggle = (willBeOpen: boolean) => {
-    if (willBeOpen !== isOpen) analytics.track(sharingEvent('open', source))
+    if (willBeOpen !== isOpen) analytics.track(getSharingEventName('open', source))
     setIsOpen(willBeOpen)
   }
   const addPeople = () => {
-    analytics.track(sharingEvent('addUser', source))
+    analytics.track(getSharingEventName('addUser', source))
     void router.push(shareAccessRoute, { cameras: [camera], source })
   }
   return (
@@ -100,7 +100,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
                 accessRights: pending.get(camera.id)?.get(person.email) ?? person.accessRights,
               }}
               source={source}
-              onRights={rights => onPending(changePendingRights(pending, camera.id, person, rights))}
+              onRights={rights => onPending(updateUnsavedAccessRights(pending, camera.id, person, rights))}
             />
           ))}
           <Button className={styles.add} onClick={addPeople}>
@@ -112,7 +112,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
   )
 }
 
-interface PersonProps extends Pick<SharedAccessArgs, 'source'> {
+interface PersonProps extends Pick<SharedAccessPageArgs, 'source'> {
   readonly camera: AppCameraModel
   readonly person: SharedCameraEmailModel
   readonly onRights: Parameters<typeof RightsMenu>[0]['onChange']
@@ -123,7 +123,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const remove = async () => {
-    const event = sharingEvent('removeAccess', source)
+    const event = getSharingEventName('removeAccess', source)
     analytics.track(event)
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.removeTitle,
@@ -132,7 +132,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${removalConfirmedSuffix(source)}`, { 'User Email Id': email })
+    analytics.track(`${event}_${getUnshareConfirmedEventSuffix(source)}`, { 'User Email Id': email })
     const messages = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
     await feedback.change(bloc.unshare(camera, email), messages, { showsSuccess: true })
   }
@@ -147,7 +147,9 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
         <RightsMenu
           email={email}
           rights={accessRights}
-          onOpen={() => analytics.track(sharingEvent('rights', source), rightsProperty(accessRights))}
+          onOpen={() =>
+            analytics.track(getSharingEventName('rights', source), getAccessRightsEventProperties(accessRights))
+          }
           onChange={onRights}
         />
       )}
@@ -166,7 +168,7 @@ function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
   const send = async () => {
-    const result = await sheet.shareLink(`${AppConfig.webHost}${openAppPath}/home`)
+    const result = await sheet.shareLink(`${AppConfig.webHost}${urlPathThatOpensApp}/home`)
     if (result === 'copied') feedback.showMessage(texts.linkCopied, { staticText: true })
     if (result === 'unavailable') feedback.showMessage(texts.linkNotShared, { type: 'error', staticText: true })
   }

@@ -15,7 +15,7 @@ import { SuggestionField } from '../../widgets/fields/suggestion_field'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { usePendingSave } from '../../widgets/frames/use_pending_save'
+import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
 import { Icon } from '../../widgets/icons/icon'
 import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -23,14 +23,14 @@ import { RightsMenu } from './rights_menu'
 import styles from './share_access_page.module.css'
 import { peopleWithAccess, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
 import rows from './shared_access_page.module.css'
-import { rightsProperty, sharingEvent } from './sharing_events'
-import type { ShareAccessArgs } from './sharing_routes'
+import { getAccessRightsEventProperties, getSharingEventName } from './sharing_events'
+import type { ShareAccessPageArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
 /** Shares devices with more people, each with their own rights. Nothing is sent until the user taps the share button. */
-export default function ShareAccessPage({ argument, close }: PageProps<ShareAccessArgs, boolean>) {
+export default function ShareAccessPage({ argument, close }: PageProps<ShareAccessPageArgs, boolean>) {
   const bloc = useInstance(SharedAccessBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -45,7 +45,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const suggestions = contacts.filter(email => !problemOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
-  const saving = usePendingSave()
+  const saving = useSaveInProgressTracker()
   const hasUnsent = people.size > 0 || input.trim() !== ''
   useLeaveGuard(async () => {
     const isBeingShared = input.trim() === '' && saving.isSaving([...people])
@@ -113,7 +113,9 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
           <RightsMenu
             email={email}
             rights={rights}
-            onOpen={() => analytics.track(sharingEvent('rights', argument.source), rightsProperty(rights))}
+            onOpen={() =>
+              analytics.track(getSharingEventName('rights', argument.source), getAccessRightsEventProperties(rights))
+            }
             onChange={chosen => add(email, chosen)}
           />
           <IconButton icon={X} aria-label={texts.leaveOut(email)} onClick={() => remove(email)} />

@@ -1,15 +1,15 @@
 import { expect, it, vi } from 'vitest'
-import { sharingStates } from '../../domain/devices/sharing_states'
+import { cachedDeviceSharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { choicesInMemory } from '../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import {
-  changePendingRights,
-  filterPendingRights,
-  type PendingRights,
+  getAccessRightsToSave,
   peopleWithAccess,
   SharedAccessBloc,
+  type UnsavedAccessRights,
+  updateUnsavedAccessRights,
 } from './shared_access_bloc'
 
 const camera = (id: string, cloudId: number, ...sharedWith: string[]) => ({ id, cloudId, sharedWith })
@@ -25,11 +25,11 @@ const states = [
 const rightsOf = (email: string, rights: AccessRightsType) => new Map([[email, rights]])
 
 async function open(serverStates = states) {
-  const choices = choicesInMemory()
+  const choices = createInMemoryPreferenceStore()
   const sharing = {
     getSharingStates: vi.fn(async () => serverStates),
     setAccessRights: vi.fn(async (_: ReadonlyMap<string, AccessRightsType>, __: readonly string[]) => {}),
-    unshareDevices: vi.fn(async () => choices.set(sharingStates, [])),
+    unshareDevices: vi.fn(async () => choices.set(cachedDeviceSharingStates, [])),
   }
   const bloc = new SharedAccessBloc(sharing, choices)
   await bloc.load()
@@ -73,7 +73,7 @@ it('saves the rights of all devices, and rejects if one was refused', async () =
   const { bloc, sharing } = await open([...states, ofC2])
   const refusal = new AppFailure('refused', 'on purpose')
   sharing.setAccessRights.mockRejectedValueOnce(refusal)
-  const pending: PendingRights = new Map([
+  const pending: UnsavedAccessRights = new Map([
     ['C1', rightsOf('a@x.com', 'fullRights')],
     ['C2', rightsOf('b@x.com', 'viewOnly')],
   ])
@@ -83,20 +83,20 @@ it('saves the rights of all devices, and rejects if one was refused', async () =
 
 it('doesn’t invite a person again who has lost the device before their rights were saved', async () => {
   const { bloc, sharing } = await open()
-  const pending: PendingRights = new Map([['C1', rightsOf('a@x.com', 'fullRights')]])
-  expect(filterPendingRights(pending, [c1, c2], bloc.states.value)).toEqual(pending)
+  const pending: UnsavedAccessRights = new Map([['C1', rightsOf('a@x.com', 'fullRights')]])
+  expect(getAccessRightsToSave(pending, [c1, c2], bloc.states.value)).toEqual(pending)
   // Even if the list can't be reloaded, the person disappears from it.
   sharing.getSharingStates.mockRejectedValue(new AppFailure('unreachable', 'on purpose'))
   await bloc.unshare(c1, 'a@x.com')
-  expect(filterPendingRights(pending, [c1, c2], bloc.states.value).size).toBe(0)
+  expect(getAccessRightsToSave(pending, [c1, c2], bloc.states.value).size).toBe(0)
   await bloc.saveAccessRights(pending, [c1, c2])
   expect(sharing.setAccessRights).not.toHaveBeenCalled()
 })
 
 it('drops a change that was reverted', () => {
   const person = { email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' } as const
-  const once = changePendingRights(new Map(), 'C1', person, 'fullRights')
+  const once = updateUnsavedAccessRights(new Map(), 'C1', person, 'fullRights')
   expect(once.get('C1')?.get('a@x.com')).toBe('fullRights')
-  expect(changePendingRights(once, 'C1', person, 'viewOnly').size).toBe(0)
-  expect(changePendingRights(new Map(), 'C1', person, 'viewOnly').size).toBe(0)
+  expect(updateUnsavedAccessRights(once, 'C1', person, 'viewOnly').size).toBe(0)
+  expect(updateUnsavedAccessRights(new Map(), 'C1', person, 'viewOnly').size).toBe(0)
 })

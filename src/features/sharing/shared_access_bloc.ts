@@ -1,15 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
-import { isSharingStateOf, sharingStates } from '../../domain/devices/sharing_states'
+import { cachedDeviceSharingStates, isSharingStateOfDevice } from '../../domain/devices/sharing_states'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { homeScoped } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { Choices } from '../../storage/choices'
-import { withTimeLimit } from '../../utils/with_time_limit'
+import { PreferenceStore } from '../../storage/preference_store'
+import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 
 const reloadLimitMs = 2000
 
@@ -24,7 +24,7 @@ export interface SharedCameraEmailModel {
 /** Access rights by email address. */
 export type RightsByEmail = ReadonlyMap<string, AccessRightsType>
 /** Changed rights that aren't saved yet, by device ID. */
-export type PendingRights = ReadonlyMap<string, RightsByEmail>
+export type UnsavedAccessRights = ReadonlyMap<string, RightsByEmail>
 
 type Camera = Pick<AppCameraModel, 'id' | 'cloudId' | 'sharedWith'>
 
@@ -37,15 +37,15 @@ export function peopleWithAccess(
   states: readonly SharingStateModel[] | undefined,
 ): readonly SharedCameraEmailModel[] {
   if (!states) return sharedWith.map(email => ({ email, isAccepted: undefined, accessRights: 'viewOnly' }))
-  return states.find(state => isSharingStateOf(state, { id, cloudId }))?.userSharedDevices ?? []
+  return states.find(state => isSharingStateOfDevice(state, { id, cloudId }))?.userSharedDevices ?? []
 }
 
 /**
  * Adds a person's changed right to the unsaved changes. If the person has this right already, removes their unsaved
  * change instead.
  */
-export function changePendingRights(
-  pending: PendingRights,
+export function updateUnsavedAccessRights(
+  pending: UnsavedAccessRights,
   id: string,
   person: SharedCameraEmailModel,
   rights: AccessRightsType,
@@ -56,18 +56,18 @@ export function changePendingRights(
   const changed = new Map(pending)
   if (ofCamera.size > 0) changed.set(id, ofCamera)
   else changed.delete(id)
-  return changed as PendingRights
+  return changed as UnsavedAccessRights
 }
 
 /**
  * Returns the changes that still need to be saved. Leaves out people who don't have the device anymore, since saving
  * their rights would invite them again, and people who have the chosen rights by now.
  */
-export function filterPendingRights(
-  pending: PendingRights,
+export function getAccessRightsToSave(
+  pending: UnsavedAccessRights,
   cameras: readonly Camera[],
   states: readonly SharingStateModel[] | undefined,
-): PendingRights {
+): UnsavedAccessRights {
   const unsaved = new Map<string, RightsByEmail>()
   for (const camera of cameras) {
     const people = peopleWithAccess(camera, states)
@@ -81,19 +81,21 @@ export function filterPendingRights(
 
 /** Manages the people who can see the user's devices, and their rights. */
 export class SharedAccessBloc {
-  static readonly provided = homeScoped(get => new SharedAccessBloc(get(CameraSharingUseCase), get(Choices)))
+  static readonly provided = provideInHomeScope(
+    get => new SharedAccessBloc(get(CameraSharingUseCase), get(PreferenceStore)),
+  )
 
   readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
   #lastRequest = 0
 
   constructor(
     private readonly sharing: Pick<CameraSharingUseCase, 'getSharingStates' | 'setAccessRights' | 'unshareDevices'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {}
 
   /** The server's list of all shared devices. Undefined until it has loaded once. */
   get states(): ReadonlyValue<readonly SharingStateModel[] | undefined> {
-    return this.choices.of(sharingStates)
+    return this.choices.of(cachedDeviceSharingStates)
   }
 
   /** The error of the last request for the list of shared devices. */
@@ -108,7 +110,7 @@ export class SharedAccessBloc {
       const states = await this.sharing.getSharingStates()
       // Ignore this response if a newer request has been sent meanwhile.
       if (request !== this.#lastRequest) return
-      this.choices.set(sharingStates, states)
+      this.choices.set(cachedDeviceSharingStates, states)
       this.#failure.next(undefined)
     } catch (error) {
       const failure = AppFailure.from(error)
@@ -140,7 +142,7 @@ export class SharedAccessBloc {
       }
     } finally {
       // On a slow connection, don't keep the user waiting for the updated list.
-      await withTimeLimit(this.load(), reloadLimitMs)
+      await waitForResultOrTimeout(this.load(), reloadLimitMs)
     }
   }
 
@@ -151,9 +153,9 @@ export class SharedAccessBloc {
   }
 
   /** Saves the rights of each device. If one fails, continues with the others and then rejects with the first error. */
-  async saveAccessRights(pending: PendingRights, cameras: readonly Camera[]): Promise<void> {
+  async saveAccessRights(pending: UnsavedAccessRights, cameras: readonly Camera[]): Promise<void> {
     const failures: unknown[] = []
-    for (const [id, rights] of filterPendingRights(pending, cameras, this.states.value)) {
+    for (const [id, rights] of getAccessRightsToSave(pending, cameras, this.states.value)) {
       try {
         await this.shareWithUsers(
           cameras.filter(camera => camera.id === id),

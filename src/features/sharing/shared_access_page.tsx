@@ -12,22 +12,22 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
-import { usePendingSave } from '../../widgets/frames/use_pending_save'
+import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
 import { LoadableView, OutdatedDataBar } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
 import { OwnCamerasTab } from './own_cameras_tab'
-import { filterPendingRights, type PendingRights, SharedAccessBloc } from './shared_access_bloc'
+import { getAccessRightsToSave, SharedAccessBloc, type UnsavedAccessRights } from './shared_access_bloc'
 import { SharedWithMeTab } from './shared_with_me_tab'
-import { sharingEvent } from './sharing_events'
-import type { SharedAccessArgs } from './sharing_routes'
+import { getSharingEventName } from './sharing_events'
+import type { SharedAccessPageArgs } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
 /** How often the page checks for changes, so that two people on this page see each other's actions. */
 const pollIntervalMs = 8000
 
 /** Lists the user's devices with the people they are shared with, and the devices that others share with the user. */
-export default function SharedAccessPage({ argument, close }: PageProps<SharedAccessArgs>) {
+export default function SharedAccessPage({ argument, close }: PageProps<SharedAccessPageArgs>) {
   const { camera, source } = argument
   const bloc = useInstance(SharedAccessBloc)
   const cameras = useInstance(CamerasBloc)
@@ -37,14 +37,14 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const container = useValue(cameras.container)
   const failure = useValue(bloc.failure)
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
-  const [chosen, setChosen] = useState<PendingRights>(new Map())
-  const pending = filterPendingRights(chosen, container.data?.cameras ?? [], useValue(bloc.states))
+  const [chosen, setChosen] = useState<UnsavedAccessRights>(new Map())
+  const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], useValue(bloc.states))
   useEffect(() => {
     void bloc.load()
     return news.watch(pollIntervalMs, () => bloc.load())
   }, [bloc, news])
 
-  const saving = usePendingSave()
+  const saving = useSaveInProgressTracker()
   const unsavedRights = [...pending].map(([id, rights]) => [id, [...rights]])
   const save = async () => {
     const messages = { done: texts.saved, failed: texts.notSaved }
@@ -53,7 +53,7 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     if (await feedback.change(change, messages, { showsSuccess: true })) close()
   }
   const confirmAndSave = async () => {
-    const event = sharingEvent('save', source)
+    const event = getSharingEventName('save', source)
     analytics.track(event)
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.saveTitle,

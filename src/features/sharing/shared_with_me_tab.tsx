@@ -9,11 +9,11 @@ import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { ShareInvites } from '../../widgets/sharing/share_invites'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite_list'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './shared_access_page.module.css'
-import { removalConfirmedSuffix, sharingEvent } from './sharing_events'
+import { getSharingEventName, getUnshareConfirmedEventSuffix } from './sharing_events'
 import type { SharedAccessSource } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -27,7 +27,7 @@ export function SharedWithMeTab({ cameras, source }: ForeignCamerasTabProps) {
   const hasInvites = useValue(useInstance(ShareInvitesBloc).invites).length > 0
   return (
     <>
-      <ShareInvites />
+      <DeviceShareInviteList />
       {cameras.length === 0 && !hasInvites && (
         <PlaceholderWidget
           image={Users}
@@ -55,7 +55,7 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const leave = async () => {
-    const event = sharingEvent('removeDevice', source)
+    const event = getSharingEventName('removeDevice', source)
     analytics.track(event)
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.leaveTitle,
@@ -64,7 +64,7 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${removalConfirmedSuffix(source)}`, { 'Device Model Name': name })
+    analytics.track(`${event}_${getUnshareConfirmedEventSuffix(source)}`, { 'Device Model Name': name })
     const messages = { done: texts.left(name), failed: texts.notLeft(name) }
     await feedback.change(sharing.refuseAllShares([id]), messages, { showsSuccess: true })
   }

@@ -17,14 +17,14 @@ const eventNames = {
   removeDevice: ['Shared Access_Shared with Me_Remove Device', 'Device Card_Share_Shared with Me_Remove Device'],
 } as const
 
-export const sharingEvent = (what: keyof typeof eventNames, source: SharedAccessSource): string =>
+export const getSharingEventName = (what: keyof typeof eventNames, source: SharedAccessSource): string =>
   eventNames[what][source === 'profile' ? 0 : 1]
 
 /** A person's rights as a property of analytics events. */
-export const rightsProperty = (rights: AccessRightsType) => ({
+export const getAccessRightsEventProperties = (rights: AccessRightsType) => ({
   'Current Rights': rights === 'fullRights' ? 'full' : rights,
 })
 
 /** Last part of the analytics event's name when the user confirms that a device is no longer shared. */
-export const removalConfirmedSuffix = (source: SharedAccessSource): string =>
+export const getUnshareConfirmedEventSuffix = (source: SharedAccessSource): string =>
   source === 'profile' ? 'Confirm' : 'Remove'

@@ -1,22 +1,28 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 /** Where the user came from. Determines the names of analytics events. */
 export type SharedAccessSource = 'camera' | 'profile'
 
-export interface SharedAccessArgs {
+export interface SharedAccessPageArgs {
   /** The device whose details are expanded when the page opens. */
   readonly camera?: AppCameraModel
   readonly source: SharedAccessSource
 }
 
 /** Lists the devices that the user shares, and those that others share with the user. */
-export const sharedAccessRoute = route<SharedAccessArgs>('/shared_access', () => import('./shared_access_page'))
+export const sharedAccessRoute = defineRoute<SharedAccessPageArgs>(
+  '/shared_access',
+  () => import('./shared_access_page'),
+)
 
-export interface ShareAccessArgs {
+export interface ShareAccessPageArgs {
   readonly cameras: readonly AppCameraModel[]
   readonly source: SharedAccessSource
 }
 
 /** Shares devices with more people. Resolves to true if they were shared. */
-export const shareAccessRoute = route<ShareAccessArgs, boolean>('/share_access', () => import('./share_access_page'))
+export const shareAccessRoute = defineRoute<ShareAccessPageArgs, boolean>(
+  '/share_access',
+  () => import('./share_access_page'),
+)

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
+import { type SignUpModelEu, signUp } from '../../cloud/api_calls/account'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { type SignUpModelEu, signUp } from '../../cloud/operations/account'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
@@ -10,8 +10,8 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { Choices } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
@@ -34,7 +34,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
   const auth = useInstance(AuthUseCase)
   const biometry = useInstance(BiometryUseCase)
   const notifications = useInstance(NotificationPrompt)
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()

@@ -1,14 +1,14 @@
 import { type FormEvent, useState } from 'react'
+import { resetPassword } from '../../cloud/api_calls/password_reset'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { resetPassword } from '../../cloud/operations/password_reset'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ContactInfo } from '../../domain/session/contact_info'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { buildSettings } from '../../kernel/settings'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
@@ -86,7 +86,7 @@ function SentMessage({ email }: { email: string }) {
     <div className={`${styles.form} ${text.bodyLarge}`}>
       <p className={styles.text}>
         {title(email)}
-        <u>{buildSettings.resetSenderEmail}</u>.
+        <u>{buildTimeSettings.resetSenderEmail}</u>.
       </p>
       <p className={styles.text}>{body}</p>
       <p className={styles.text}>

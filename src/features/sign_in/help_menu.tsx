@@ -2,12 +2,12 @@ import type { ReactElement } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { useInstance } from '../../kernel/page_context'
-import { Menu, MenuLink, MenuNote } from '../../widgets/frames/menu'
-import { helpEventNames, type PageWithHelpMenu } from './pop_up_help_action'
+import { Menu, MenuInfoRow, MenuLink } from '../../widgets/frames/menu'
+import { type HelpMenuPageName, helpEventNames } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
 export interface HelpMenuProps {
-  readonly page: PageWithHelpMenu
+  readonly page: HelpMenuPageName
   readonly button: ReactElement
 }
 
@@ -26,7 +26,7 @@ export default function HelpMenu({ page, button }: HelpMenuProps) {
         second={ContactInfo.phone}
         onChoose={() => trackContact('Call')}
       />
-      <MenuNote label={texts.supportHoursTitle} second={ContactInfo.hours} />
+      <MenuInfoRow label={texts.supportHoursTitle} second={ContactInfo.hours} />
       <MenuLink
         href={ContactInfo.mainEmailUri}
         label={texts.supportPopUpEmailUsAction}

@@ -1,9 +1,9 @@
 import { Smartphone } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { buildSettings } from '../../kernel/settings'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { openExternalUrl } from '../../platform/external_links'
 import { LaunchScreen } from '../../platform/launch_screen'
-import { openLink } from '../../platform/links'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
@@ -15,7 +15,7 @@ export default function NewAppVersionPage() {
   const [hasTried, setHasTried] = useState(false)
   useEffect(() => LaunchScreen.release(), [])
   const gotoAppMarket = () => {
-    if (!openLink(buildSettings.storeUrl)) AppLogger.d('Failed to open market')
+    if (!openExternalUrl(buildTimeSettings.storeUrl)) AppLogger.d('Failed to open market')
     // The page can't find out whether the app store has opened, so from now on it also shows the store's address.
     setHasTried(true)
   }
@@ -27,7 +27,7 @@ export default function NewAppVersionPage() {
       <p className={`${styles.hint} ${text.bodyLarge}`}>{texts.newAppVersionMessage}</p>
       {hasTried && (
         <p className={text.bodyMedium}>
-          {texts.newAppVersionAddress} <a href={buildSettings.storeWebUrl}>{buildSettings.storeWebUrl}</a>
+          {texts.newAppVersionAddress} <a href={buildTimeSettings.storeWebUrl}>{buildTimeSettings.storeWebUrl}</a>
         </p>
       )}
       <div className={styles.below} />

@@ -14,12 +14,12 @@ export const helpEventNames = {
   resetPassword: 'Reset Password - Help',
   signup: 'Sign Up - Help',
 } as const
-export type PageWithHelpMenu = keyof typeof helpEventNames
+export type HelpMenuPageName = keyof typeof helpEventNames
 
 const loadMenu = () => import('./help_menu')
 
 /** The button of the help menu. The menu is loaded separately, since it's larger than the form. */
-export function PopUpHelpAction({ page }: { readonly page: PageWithHelpMenu }) {
+export function PopUpHelpAction({ page }: { readonly page: HelpMenuPageName }) {
   const analytics = useInstance(AnalyticsUseCase)
   const feedback = useInstance(Feedback)
   const [HelpMenu, setHelpMenu] = useState<ComponentType<HelpMenuProps>>()

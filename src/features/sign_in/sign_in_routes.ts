@@ -1,28 +1,33 @@
-import { route } from '../../kernel/route'
-import type { PageFlow } from '../../kernel/scope'
+import type { MultiPageFlow } from '../../kernel/dependency_injection'
+import { defineRoute } from '../../kernel/route'
 
 /** The pages for users who aren't signed in. */
-export const signInFlow: PageFlow = { name: 'sign-in' }
+export const signInFlow: MultiPageFlow = { name: 'sign-in' }
 
-export const launchRoute = route('/launch', () => import('./launch_page'), { enter: 'none', flow: signInFlow })
-export const newAppVersionRoute = route('/new_app_version', () => import('./new_app_version_page'), { enter: 'fade' })
+export const launchPageRoute = defineRoute('/launch', () => import('./launch_page'), {
+  enter: 'none',
+  flow: signInFlow,
+})
+export const newAppVersionRoute = defineRoute('/new_app_version', () => import('./new_app_version_page'), {
+  enter: 'fade',
+})
 /** Makes the login page ask for biometric unlocking at once. */
 export type LoginPageRequest = 'requestBiometry'
 
-export const loginRoute = route<LoginPageRequest | undefined>('/login', () => import('./login_page'), {
+export const loginRoute = defineRoute<LoginPageRequest | undefined>('/login', () => import('./login_page'), {
   flow: signInFlow,
 })
 /** Lets the user reset a forgotten password. The argument is the email address that they have typed on the login page. */
-export const forgotPasswordRoute = route<string>('/forgot_password', () => import('./forgot_password_page'))
+export const forgotPasswordRoute = defineRoute<string>('/forgot_password', () => import('./forgot_password_page'))
 
 /** The page from which the user opened the sign-up. */
 export type AccountCreationFromScreen = 'welcome' | 'login'
 
-export const accountCreationRoute = route<AccountCreationFromScreen>(
+export const accountCreationRoute = defineRoute<AccountCreationFromScreen>(
   '/account_creation',
   () => import('./account_creation_page'),
   { flow: signInFlow },
 )
 
 /** Offers biometric unlocking. */
-export const biometricRoute = route('/biometric-page', () => import('./biometric_settings_page'))
+export const biometricRoute = defineRoute('/biometric-page', () => import('./biometric_settings_page'))

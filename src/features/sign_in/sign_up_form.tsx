@@ -1,6 +1,6 @@
 import { Check, Dot } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
-import type { SignUpModelEu } from '../../cloud/operations/account'
+import type { SignUpModelEu } from '../../cloud/api_calls/account'
 import { AppConfig } from '../../kernel/app_config'
 import { useInstance, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -9,7 +9,7 @@ import { CheckBox } from '../../widgets/fields/check_box'
 import { FormField, focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PhoneField } from '../../widgets/fields/phone_field'
-import type { PhoneProblem } from '../../widgets/fields/phone_number'
+import type { PhoneNumberError } from '../../widgets/fields/phone_number'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
@@ -43,7 +43,7 @@ export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
   const isEu = AppConfig.phoneRegion === 'eu'
   const draft = useInstance(SignUpDraft)
   const [fields, setFields] = useState(draft.fields)
-  const [phone, setPhone] = useState<{ number: string; problem: PhoneProblem | undefined }>({
+  const [phone, setPhone] = useState<{ number: string; problem: PhoneNumberError | undefined }>({
     number: draft.phone,
     problem: draft.phone === '' ? 'validatorNonEmpty' : undefined,
   })

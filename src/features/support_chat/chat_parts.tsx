@@ -12,11 +12,11 @@ import {
   X,
 } from 'lucide-react'
 import { useState } from 'react'
-import type { ChatHandoverState } from '../../cloud/operations/support_chat'
+import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
 import type { SystemMessageKey, UiElementModel } from '../../domain/support_chat/chat_message'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
-import { Icon, type IconShape } from '../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import styles from './chat_parts.module.css'
@@ -41,7 +41,7 @@ export function TypingDots({ label }: { readonly label: string }) {
   )
 }
 
-const noticeIcons: Readonly<Partial<Record<SystemMessageKey, IconShape>>> = {
+const noticeIcons: Readonly<Partial<Record<SystemMessageKey, IconComponent>>> = {
   connectingToAgent: Hourglass,
   agentJoined: UserRoundPlus,
   agentSessionEnded: UserRoundX,
@@ -118,7 +118,7 @@ export function UiElements({ elements, onSelected }: UiElementsProps) {
 }
 
 interface StripProps {
-  readonly icon?: IconShape
+  readonly icon?: IconComponent
   readonly words: string
   readonly state?: ChatHandoverState
 }

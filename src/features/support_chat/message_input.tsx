@@ -1,7 +1,7 @@
 import { SendHorizontal } from 'lucide-react'
 import { chatDraft } from '../../domain/support_chat/unsent_messages'
 import { testAttributes } from '../../kernel/test_attributes'
-import { useChoice } from '../../storage/choices'
+import { useStoredPreference } from '../../storage/preference_store'
 import { Icon } from '../../widgets/icons/icon'
 import styles from './message_input.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
@@ -20,7 +20,7 @@ interface MessageInputProps {
 
 /** The input field and the send button. The keyboard stays open after sending. */
 export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) {
-  const [words, setWords] = useChoice(chatDraft)
+  const [words, setWords] = useStoredPreference(chatDraft)
   const isDisabled = isLocked || words.trim() === ''
   const send = async () => {
     const text = words.trim()

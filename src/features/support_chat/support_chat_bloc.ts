@@ -1,5 +1,5 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map, throttleTime } from 'rxjs'
-import type { ChatHandoverState } from '../../cloud/operations/support_chat'
+import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import type { SupportChatErrorType, SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
 import { Disposables } from '../../kernel/disposables'

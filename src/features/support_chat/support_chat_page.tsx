@@ -1,8 +1,8 @@
 import { CircleAlert, RefreshCw } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { useInstance } from '../../kernel/page_context'
-import type { Scope } from '../../kernel/scope'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
@@ -16,7 +16,7 @@ import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
-export const bindPageInstances = (scope: Scope) =>
+export const bindPageInstances = (scope: DependencyScope) =>
   scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
 
 /** The chat with the assistant and the agents of Support. */

@@ -1,14 +1,14 @@
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import { Router } from '../../kernel/router'
-import type { Get } from '../../kernel/scope'
 
-const supportChatRoute = route('/home/support-chat', () => import('./support_chat_page'))
+const supportChatRoute = defineRoute('/home/support-chat', () => import('./support_chat_page'))
 
 /** Opens the support chat. In demo mode, a message says that it isn't available. */
-export function openSupportChat(get: Get): void {
+export function openSupportChat(get: GetInstance): void {
   if (get(SpecialModeUseCase).mode.value === 'demo') {
     get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError)
   } else void get(Router).push(supportChatRoute)

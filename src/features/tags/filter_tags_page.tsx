@@ -3,32 +3,32 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { tagProperties, trackFilterRow } from '../../widgets/filters/filter_analytics'
+import { getTagFilterAnalyticsProperties, trackFilterRowInteraction } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
 import { getOfferedTags, withTag } from './tag_selection'
-import type { FilterTagsArgument } from './tags_routes'
+import type { TagFilterPageArgs } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
 
 /** Lets the user choose tags to filter by. Photos match if they have at least one of the chosen tags. */
-export default function FilterTagsPage({ argument, close }: PageProps<FilterTagsArgument, readonly string[]>) {
+export default function FilterTagsPage({ argument, close }: PageProps<TagFilterPageArgs, readonly string[]>) {
   const { tags: initial, source } = argument
   const tags = useInstance(TagsUseCase)
   const analytics = useInstance(AnalyticsUseCase)
   const [chosen, setChosen] = useState(initial)
   useEffect(() => void tags.load(), [tags])
   const save = () => {
-    trackFilterRow(analytics, source, 'tagsPage', 'Save', tagProperties(chosen))
+    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(chosen))
     close(chosen)
   }
   const reset = () => {
-    trackFilterRow(analytics, source, 'tagsPage', 'Default')
+    trackFilterRowInteraction(analytics, source, 'tagsPage', 'Default')
     close([])
   }
-  useBackEvent(() => trackFilterRow(analytics, source, 'tagsPage', 'Back'))
+  useBackEvent(() => trackFilterRowInteraction(analytics, source, 'tagsPage', 'Back'))
 
   const isChanged = chosen.length !== initial.length || chosen.some(tag => !initial.includes(tag))
   return (

@@ -1,19 +1,22 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 
 /**
  * Lets the user choose tags to add to media. The argument contains the existing tags of a single photo, and is undefined for
  * several photos. Resolves to the new tags.
  */
-export const tagsRoute = route<readonly string[] | undefined, readonly string[]>('/tags', () => import('./tags_page'))
+export const tagsRoute = defineRoute<readonly string[] | undefined, readonly string[]>(
+  '/tags',
+  () => import('./tags_page'),
+)
 
-export interface FilterTagsArgument {
+export interface TagFilterPageArgs {
   readonly tags: readonly string[]
   readonly source: FilterSource
 }
 
 /** Lets the user choose tags to filter by. */
-export const filterTagsRoute = route<FilterTagsArgument, readonly string[]>(
+export const tagFilterRoute = defineRoute<TagFilterPageArgs, readonly string[]>(
   '/filter_tags',
   () => import('./filter_tags_page'),
 )

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
 import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
 import { defineTexts } from '../../kernel/texts'
-import { useLoaded } from '../../kernel/use_loaded'
+import { useAsyncData } from '../../kernel/use_async_data'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
-import { mapDrawingCredits } from './drawing_credits'
+import { mapMarkerIconCredits } from './map_marker_icon_credits'
 import styles from './software_licenses_page.module.css'
 
 const texts = defineTexts({
@@ -31,12 +31,12 @@ const loadLicenses = () =>
 
 /** Lists the licenses of the software and drawings that the app contains. */
 export default function SoftwareLicensesPage() {
-  const [licenses, load] = useLoaded(loadLicenses)
+  const [licenses, load] = useAsyncData(loadLicenses)
   return (
     <PageFrame title={texts.licensesTitle}>
       <LoadableView value={licenses} skeleton={<RowsSkeleton />} failed={texts.licensesFailed} onRetry={load}>
         {all =>
-          [mapDrawingCredits, ...all].map(({ name, version, identifier, text: terms }) => (
+          [mapMarkerIconCredits, ...all].map(({ name, version, identifier, text: terms }) => (
             <details key={`${name} ${version}`}>
               <summary className={styles.row}>
                 <span className={text.bodyLarge}>{name}</span>

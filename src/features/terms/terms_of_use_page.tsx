@@ -1,5 +1,5 @@
 import { AppConfig } from '../../kernel/app_config'
-import { buildSettings } from '../../kernel/settings'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { defineTexts } from '../../kernel/texts'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
@@ -15,7 +15,7 @@ export default function TermsOfUsePage() {
   return (
     <PageFrame title={texts.licenseTitle} content="fills">
       <WebPageView
-        url={buildSettings.termsUrls[AppConfig.region]}
+        url={buildTimeSettings.termsUrls[AppConfig.region]}
         title={texts.licenseTitle}
         failed={texts.licenseFailed}
       />

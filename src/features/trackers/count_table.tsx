@@ -3,8 +3,8 @@ import text from '../../theme/text.module.css'
 import { groupThousands } from '../../utils/text'
 import { mixColors } from '../../widgets/charts/chart_geometry'
 import styles from './count_table.module.css'
-import type { PropertyCounts } from './photo_counts'
-import { trackersTexts as texts } from './trackers_texts'
+import type { PhotoPropertyCounts } from './photo_counts'
+import { photoTrackerTexts as texts } from './trackers_texts'
 
 /** Chart colors for few and many photos, and for lines. */
 export const countColors = { low: colors.success, high: colors.warning, line: colors.primary }
@@ -12,7 +12,7 @@ export const countColors = { low: colors.success, high: colors.warning, line: co
 interface CountTableProps {
   readonly title: string
   readonly column: string
-  readonly rows: PropertyCounts['rows']
+  readonly rows: PhotoPropertyCounts['rows']
 }
 
 /** The numbers of a chart as a table, in the same colors. */

@@ -1,27 +1,27 @@
 import { bisectRight, range, sum } from 'd3-array'
-import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/operations/photo_tracker'
+import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/api_calls/photo_tracker'
+import type { MeasurementUnit } from '../../models/display_options'
 import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionFromDegrees, windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import { wireEnum } from '../../models/json'
-import type { MeasurementUnit } from '../../models/view_choices'
-import { parseCameraLocal, type WallClock } from '../../utils/camera_time'
+import { defineServerEnum } from '../../models/json_schemas'
+import { type LocalDateTime, parseCameraLocal } from '../../utils/camera_time'
+import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../utils/chart_time_intervals'
 import { formatShortTimeOfDay } from '../../utils/date_formats'
-import { indexOfTime, splitIntoPeriods } from '../../utils/intervals'
 import { periodLabel, pointLabel } from '../../utils/period_labels'
-import { isDayType, type TrackerType } from '../../utils/periods'
+import { isSingleDayPeriod, type TrackerType } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
-import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
+import { createXAxisPoints, type XAxisPoint } from '../../widgets/charts/x_axis_points'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
-import { trackersTexts as texts } from './trackers_texts'
+import { photoTrackerTexts as texts } from './trackers_texts'
 
 /**
  * How many photos there are for each value of a property, such as the temperature. Contains the numbers for a chart,
  * and for a table with fewer rows.
  */
-export interface PropertyCounts {
-  readonly places: readonly ChartPlace[]
+export interface PhotoPropertyCounts {
+  readonly places: readonly XAxisPoint[]
   readonly counts: readonly number[]
   readonly rows: readonly { readonly label: string; readonly count: number }[]
   /** The value that most photos have. Undefined if there are no photos. */
@@ -30,7 +30,7 @@ export interface PropertyCounts {
   readonly shortPeak?: string | undefined
 }
 
-export const countedProperties = [
+export const countedPhotoProperties = [
   'perDay',
   'sunPhase',
   'direction',
@@ -38,10 +38,10 @@ export const countedProperties = [
   'temperature',
   'moonPhase',
 ] as const satisfies readonly TrackerGroupModel['aggregation'][]
-export type CountedProperty = (typeof countedProperties)[number]
+export type CountedPhotoProperty = (typeof countedPhotoProperties)[number]
 
 /** All photo counts of one period. */
-export interface PhotoCounts extends Readonly<Record<CountedProperty, PropertyCounts>> {
+export interface PhotoCounts extends Readonly<Record<CountedPhotoProperty, PhotoPropertyCounts>> {
   readonly type: TrackerType
   readonly unit: MeasurementUnit
   readonly total: number
@@ -55,8 +55,12 @@ interface Period {
 
 type Infos = readonly TrackerGroupInfoModel[]
 
-export function countPhotos(groups: readonly TrackerGroupModel[], { type, start, unit }: Period): PhotoCounts {
-  const infosOf = (kind: CountedProperty) => groups.find(({ aggregation }) => aggregation === kind)?.trackerInfos ?? []
+export function countPhotosByProperty(
+  groups: readonly TrackerGroupModel[],
+  { type, start, unit }: Period,
+): PhotoCounts {
+  const infosOf = (kind: CountedPhotoProperty) =>
+    groups.find(({ aggregation }) => aggregation === kind)?.trackerInfos ?? []
   const perDay = byTime(infosOf('perDay'), type, start)
   return {
     type,
@@ -100,13 +104,16 @@ function busiest(counts: readonly number[]): number {
   return highest > 0 ? counts.lastIndexOf(highest) : -1
 }
 
-function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): PropertyCounts {
+function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): PhotoPropertyCounts {
   const [fine, coarse] = [false, true].map(coarse => {
     const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
-    return { intervals, counts: countsAt(infos, intervals.length, info => indexOfTime(intervals, info.startDate)) }
+    return {
+      intervals,
+      counts: countsAt(infos, intervals.length, info => findIntervalIndexOfServerTime(intervals, info.startDate)),
+    }
   }) as [Split, Split]
   return {
-    places: chartPlaces(type, fine.intervals),
+    places: createXAxisPoints(type, fine.intervals),
     counts: fine.counts,
     rows: coarse.intervals.map((interval, at) => ({
       label: periodLabel(interval, type),
@@ -117,7 +124,7 @@ function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): Pro
 }
 
 /** Returns the start of the time slot that was counted. Undefined if it can't be parsed. */
-function startOf({ startDate }: TrackerGroupInfoModel): WallClock | undefined {
+function startOf({ startDate }: TrackerGroupInfoModel): LocalDateTime | undefined {
   try {
     return parseCameraLocal(startDate)
   } catch {
@@ -145,20 +152,20 @@ function busiestTime(infos: Infos, type: TrackerType): string | undefined {
   const [time, most] = [...counts].reduce((best, each) => (each[1] > best[1] ? each : best), ['', 0])
   if (most === 0) return undefined
   const wall = Temporal.PlainDateTime.from(time)
-  if (isDayType(type)) return formatShortTimeOfDay(wall, type === 'day')
+  if (isSingleDayPeriod(type)) return formatShortTimeOfDay(wall, type === 'day')
   // In the charts of a month, the labels are only the number of the day, such as "9". So this uses the labels for a
   // quarter, which include the month.
   return pointLabel(wall, type === 'month' ? 'quarter' : type)
 }
 
-const SunPhase = wireEnum({ dawn: 'Dawn', daytime: 'Daytime', dusk: 'Dusk', night: 'Night' })
+const SunPhase = defineServerEnum({ dawn: 'Dawn', daytime: 'Daytime', dusk: 'Dusk', night: 'Night' })
 
 function byMember<Member extends string>(
   infos: Infos,
   members: readonly Member[],
   memberOf: (value: string | undefined) => Member | undefined,
-  placeOf: (member: Member) => ChartPlace,
-): PropertyCounts {
+  placeOf: (member: Member) => XAxisPoint,
+): PhotoPropertyCounts {
   const counts = countsAt(infos, members.length, ({ value }) => {
     const member = memberOf(value)
     return member ? members.indexOf(member) : -1
@@ -172,7 +179,7 @@ function byMember<Member extends string>(
   }
 }
 
-function byDirection(infos: Infos): PropertyCounts {
+function byDirection(infos: Infos): PhotoPropertyCounts {
   const counted = byMember(infos, windDirectionValues, directionOf, direction => ({
     label: compassTexts[direction].short,
     title: compassTexts[direction].long,
@@ -194,7 +201,7 @@ const temperatureBounds = {
   metric: { chart: range(-20, 51, 2.5), table: range(-20, 41, 10) },
 } as const satisfies Readonly<Record<MeasurementUnit, object>>
 
-function byTemperature(infos: Infos, unit: MeasurementUnit): PropertyCounts {
+function byTemperature(infos: Infos, unit: MeasurementUnit): PhotoPropertyCounts {
   const { chart, table } = temperatureBounds[unit]
   const formatter = new TemperatureFormatter(unit)
   const count = (bounds: readonly number[]) =>

@@ -7,7 +7,7 @@ import type { AppliedFilter } from '../../domain/gallery/filter_bloc'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
-import type { Choices } from '../../storage/choices'
+import type { PreferenceStore } from '../../storage/preference_store'
 import { TrackerBloc } from './tracker_bloc'
 
 beforeEach(() => {
@@ -32,7 +32,7 @@ function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraMod
     { appliedFilter },
     { cameras: { records: new BehaviorSubject(devices) } } as unknown as LocalCamerasUseCase,
     { loadOnboardingDate: async ({ onboardingDate }: AppCameraModel) => onboardingDate } as CamerasUseCase,
-    { of: () => new BehaviorSubject('imperial') } as unknown as Choices,
+    { of: () => new BehaviorSubject('imperial') } as unknown as PreferenceStore,
   )
   const apply = (change: Partial<FilterModel>) => appliedFilter.next({ filter: { ...initialFilter, ...change } })
   return { bloc, requests, apply }

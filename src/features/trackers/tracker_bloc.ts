@@ -1,54 +1,60 @@
 import { BehaviorSubject } from 'rxjs'
+import { getTrackerGroups } from '../../cloud/api_calls/photo_tracker'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { getTrackerGroups } from '../../cloud/operations/photo_tracker'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import type { GetInstance } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
-import type { Get } from '../../kernel/scope'
 import type { ReadonlyValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
+import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import { withoutAiDetection } from '../../models/gallery/filter_kinds'
-import { type FilterModel, filterDeviceIds, isSameFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, getGalleryFilterDeviceIds, isSameFilter } from '../../models/gallery/filter_model'
 import { toFilterRequest } from '../../models/gallery/filter_request_model'
-import { Choices } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { PreferenceStore } from '../../storage/preference_store'
 import { trackerTypeForClock } from '../../utils/period_labels'
-import { PeriodPages } from '../../utils/period_pages'
+import { PeriodPagination } from '../../utils/period_pagination'
 import {
   type BoundedDateRange,
-  earliest,
+  getEarlierDate,
   intersectDateRanges,
-  isDayType,
+  isSingleDayPeriod,
   phoneToday,
   type TrackerType,
 } from '../../utils/periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { PageController } from '../../widgets/pager/page_controller'
-import { type CountedProperty, countPhotos, type PhotoCounts } from './photo_counts'
+import { type CountedPhotoProperty, countPhotosByProperty, type PhotoCounts } from './photo_counts'
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
 /** Loads the number of photos that match the tracker's filter in a period, such as a week or a month. */
 export class TrackerBloc {
-  static readonly make = (get: Get): TrackerBloc =>
-    new TrackerBloc(get(CloudProvider), get(FilterBloc), get(LocalCamerasUseCase), get(CamerasUseCase), get(Choices))
+  static readonly make = (get: GetInstance): TrackerBloc =>
+    new TrackerBloc(
+      get(CloudProvider),
+      get(FilterBloc),
+      get(LocalCamerasUseCase),
+      get(CamerasUseCase),
+      get(PreferenceStore),
+    )
 
   readonly calendar: CalendarBloc<PhotoCounts>
   readonly pager = new PageController()
   /** The sections that show a table instead of a chart, in all periods. */
-  readonly #tables = new BehaviorSubject<ReadonlySet<CountedProperty>>(new Set())
-  readonly tables: ReadonlyValue<ReadonlySet<CountedProperty>> = this.#tables
+  readonly #tables = new BehaviorSubject<ReadonlySet<CountedPhotoProperty>>(new Set())
+  readonly tables: ReadonlyValue<ReadonlySet<CountedPhotoProperty>> = this.#tables
   readonly #disposables = new Disposables()
-  #since = oldestOnboardingDay
+  #since = earliestDeviceSetupDate
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly filters: Pick<FilterBloc, 'appliedFilter'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly cameras: Cameras,
-    private readonly choices: Pick<Choices, 'of'>,
+    private readonly choices: Pick<PreferenceStore, 'of'>,
   ) {
     let previousFilter = this.#filter
     const { first, last } = this.#dateLimits
@@ -82,10 +88,11 @@ export class TrackerBloc {
     for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {
       if (this.#disposables.isClosed) return
       const day =
-        onboardingDay(camera) ?? onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
+        getDeviceSetupDate(camera) ??
+        getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
       // If the date of this camera is unknown, so is the first day: the camera's photos may be the oldest.
       if (!day) return
-      firstDay = firstDay ? earliest(firstDay, day) : day
+      firstDay = firstDay ? getEarlierDate(firstDay, day) : day
     }
     if (!firstDay || this.#disposables.isClosed) return
     this.#since = firstDay
@@ -93,7 +100,7 @@ export class TrackerBloc {
   }
 
   /** Switches a section between chart and table. Returns whether it's a table now. */
-  toggleTable(kind: CountedProperty): boolean {
+  toggleTable(kind: CountedPhotoProperty): boolean {
     const tables = new Set(this.#tables.value)
     const isTable = !tables.delete(kind)
     if (isTable) tables.add(kind)
@@ -115,7 +122,7 @@ export class TrackerBloc {
     const { startDate, endDate } = this.#filter
     return {
       first: startDate?.toPlainDate() ?? this.#since,
-      last: endDate && earliest(endDate.toPlainDate(), phoneToday()),
+      last: endDate && getEarlierDate(endDate.toPlainDate(), phoneToday()),
     }
   }
 
@@ -126,13 +133,13 @@ export class TrackerBloc {
       start: filter.startDate ?? period.start,
       end: filter.endDate ?? period.end,
     })
-    const hasNoDevices = filter.groups.length > 0 && filterDeviceIds(filter).length === 0
+    const hasNoDevices = filter.groups.length > 0 && getGalleryFilterDeviceIds(filter).length === 0
     const request = {
       ...toFilterRequest({ ...filter, startDate: requestedDays?.start, endDate: requestedDays?.end }),
-      granularity: isDayType(type) ? ('h' as const) : ('d' as const),
+      granularity: isSingleDayPeriod(type) ? ('h' as const) : ('d' as const),
     }
     const groups = requestedDays && !hasNoDevices ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
-    return countPhotos(groups, { type, start: range.start, unit: this.choices.of(measurementUnit).value })
+    return countPhotosByProperty(groups, { type, start: range.start, unit: this.choices.of(measurementUnit).value })
   }
 }
 
@@ -143,10 +150,11 @@ const dateKeyOf = ({ startDate, endDate }: FilterModel): string => `${startDate}
  * shows all days, or the greatest length if there are too many days.
  */
 function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
-  if (type !== undefined && !isDayType(type)) return type
+  if (type !== undefined && !isSingleDayPeriod(type)) return type
   const day = trackerTypeForClock()
   if (!startDate) return day
-  const last = endDate && earliest(endDate.toPlainDate(), phoneToday())
-  const includesAllDays = (each: TrackerType) => PeriodPages.latest(each, startDate.toPlainDate(), last).lastPage <= 0
+  const last = endDate && getEarlierDate(endDate.toPlainDate(), phoneToday())
+  const includesAllDays = (each: TrackerType) =>
+    PeriodPagination.latest(each, startDate.toPlainDate(), last).lastPage <= 0
   return ([day, 'week', 'month'] as const).find(includesAllDays) ?? 'quarter'
 }

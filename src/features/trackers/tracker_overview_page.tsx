@@ -1,16 +1,16 @@
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
-import { isDayType } from '../../utils/periods'
+import { isSingleDayPeriod } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackEvent } from '../../widgets/frames/use_back_event'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
-import { countedProperties, type PhotoCounts } from './photo_counts'
-import { trackerViewEventName } from './tracker_events'
+import { countedPhotoProperties, type PhotoCounts } from './photo_counts'
+import { photoTrackerViewEventName } from './tracker_events'
 import styles from './tracker_overview_page.module.css'
-import { trackersTexts as texts } from './trackers_texts'
+import { photoTrackerTexts as texts } from './trackers_texts'
 
 const icons = {
   perDay: Time,
@@ -23,15 +23,15 @@ const icons = {
 
 /** Shows what most photos of a period have in common, such as the hour and the temperature. */
 export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCounts>) {
-  useBackEvent(`${trackerViewEventName}_Overview_back`)
+  useBackEvent(`${photoTrackerViewEventName}_Overview_back`)
   const items = {
     ...texts.overviewItems,
-    perDay: texts.overviewItems.perDay[isDayType(counts.type) ? 'hours' : 'days'],
+    perDay: texts.overviewItems.perDay[isSingleDayPeriod(counts.type) ? 'hours' : 'days'],
   }
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
       <dl className={styles.items} tabIndex={0}>
-        {countedProperties.map(kind => {
+        {countedPhotoProperties.map(kind => {
           const { peak, shortPeak = peak } = counts[kind]
           const unit = kind === 'temperature' && peak ? ` ${new TemperatureFormatter(counts.unit).unitLabel()}` : ''
           return (

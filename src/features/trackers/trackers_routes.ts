@@ -1,17 +1,20 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import type { PhotoCounts } from './photo_counts'
 
 /** Passed when the tracker is opened from the heat map. Without it, the tracker starts with the gallery's filter. */
-export interface TrackerArgument {
+export interface PhotoTrackerPageArgs {
   readonly filter: FilterModel
   readonly of: 'camera' | 'group'
 }
 
 /** Photo tracker: charts of how many photos were taken by time, direction and weather. */
-export const trackerRoute = route<TrackerArgument | undefined>('/home/tracker', () => import('./tracker_page'))
+export const photoTrackerRoute = defineRoute<PhotoTrackerPageArgs | undefined>(
+  '/home/tracker',
+  () => import('./tracker_page'),
+)
 
-export const trackerOverviewRoute = route<PhotoCounts>(
+export const photoTrackerOverviewRoute = defineRoute<PhotoCounts>(
   '/home/tracker_overview',
   () => import('./tracker_overview_page'),
 )

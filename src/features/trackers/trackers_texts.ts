@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const trackersTexts = defineTexts({
+export const photoTrackerTexts = defineTexts({
   title: 'Photo tracker',
   overview: 'Overview',
   filter: 'Filter',

@@ -1,4 +1,7 @@
-import { route } from '../../kernel/route'
+import { defineRoute } from '../../kernel/route'
 
 /** Asks users who come from a troubleshooting wizard whether it has helped. */
-export const afterWizardBannerRoute = route('/after_wizard_banner', () => import('./after_wizard_banner_page'))
+export const troubleshootingFeedbackRoute = defineRoute(
+  '/after_wizard_banner',
+  () => import('./after_wizard_banner_page'),
+)

@@ -2,14 +2,14 @@ import { useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { useCurrentDevice } from '../../domain/devices/use_device'
+import { useLatestDeviceRecord } from '../../domain/devices/use_device'
+import type { DependencyScope } from '../../kernel/dependency_injection'
 import { useInstance } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import type { Scope } from '../../kernel/scope'
 import { useOnVisible } from '../../kernel/use_on_visible'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import { ChartPages } from '../../widgets/charts/chart_pages'
 import { PeriodHeader } from '../../widgets/charts/period_header'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -18,11 +18,11 @@ import { PageController } from '../../widgets/pager/page_controller'
 import styles from './rws_details_page.module.css'
 import { RwsDiagrams } from './rws_diagrams'
 import { RwsWeatherInfoWidget } from './rws_weather_info_widget'
-import type { StationSeries } from './station_series'
 import { WeatherStationBloc } from './weather_station_bloc'
+import type { WeatherStationChartData } from './weather_station_chart_data'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
-export function bindPageInstances(scope: Scope, station: AppCameraModel): void {
+export function bindPageInstances(scope: DependencyScope, station: AppCameraModel): void {
   scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), get(CamerasUseCase), station))
 }
 
@@ -31,12 +31,12 @@ const chartCount = 6
 /** The latest readings of a weather station, and charts of all earlier ones. */
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
   const bloc = useInstance(WeatherStationBloc)
-  const station = useCurrentDevice(argument)
+  const station = useLatestDeviceRecord(argument)
   const cameras = useInstance(CamerasBloc)
   useOnVisible(() => void cameras.refreshIfStale())
   const [controller] = useState(() => new PageController())
-  const [unit] = useChoice(measurementUnit)
-  const draw = useCallback((series: StationSeries) => <RwsDiagrams series={series} unit={unit} />, [unit])
+  const [unit] = useStoredPreference(measurementUnit)
+  const draw = useCallback((series: WeatherStationChartData) => <RwsDiagrams series={series} unit={unit} />, [unit])
   return (
     <PageFrame title={station.name} isName hasBack banner={<ModeBanner />}>
       <RwsWeatherInfoWidget station={station} />

@@ -1,8 +1,8 @@
 import { memo, type ReactNode, useMemo } from 'react'
+import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import type { MeasurementUnit } from '../../models/view_choices'
-import { isDayType } from '../../utils/periods'
+import { isSingleDayPeriod } from '../../utils/periods'
 import {
   type MeasurementFormatter,
   PressureFormatter,
@@ -12,48 +12,48 @@ import {
 } from '../../utils/units'
 import { BarChart } from '../../widgets/charts/bar_chart'
 import { ChartCard } from '../../widgets/charts/chart_card'
-import { TrendMarks, WindMarks } from '../../widgets/charts/chart_marks'
-import { type ChartPlace, chartPlaces } from '../../widgets/charts/chart_places'
 import {
-  amountRange,
-  percentRange,
-  pressureAxisText,
-  pressureRange,
+  formatPressureAxisLabel,
+  getPressureAxisRange,
+  getRainOrFeedAxisRange,
+  getTemperatureAxisRange,
+  getWindSpeedAxisRange,
+  percentAxisRange,
   runningTotal,
-  temperatureRange,
-  windRange,
 } from '../../widgets/charts/chart_scale'
 import { HighLowChart } from '../../widgets/charts/high_low_chart'
 import { LineChart } from '../../widgets/charts/line_chart'
+import { PressureTrendIcons, WindDirectionArrows } from '../../widgets/charts/wind_and_pressure_icons'
 import { WindRose } from '../../widgets/charts/wind_rose'
-import type { StationSeries, StationValues } from './station_series'
+import { createXAxisPoints, type XAxisPoint } from '../../widgets/charts/x_axis_points'
+import type { WeatherStationChartData, WeatherValuesByTimeSlot } from './weather_station_chart_data'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
 interface PeriodProps {
-  readonly series: StationSeries
+  readonly series: WeatherStationChartData
   readonly unit: MeasurementUnit
 }
 
 interface DiagramProps extends PeriodProps {
   /** The time slots that most of the charts share. */
-  readonly places: readonly ChartPlace[]
+  readonly places: readonly XAxisPoint[]
 }
 
-const toDisplayUnits = (formatter: MeasurementFormatter, values: StationValues): StationValues =>
+const toDisplayUnits = (formatter: MeasurementFormatter, values: WeatherValuesByTimeSlot): WeatherValuesByTimeSlot =>
   values.map(value => (value === undefined ? undefined : formatter.toDisplayUnit(value)))
 
-const isCoarse = ({ type }: StationSeries) => type === 'month' || type === 'quarter'
-const noteOf = ({ type }: StationSeries, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
+const isCoarse = ({ type }: WeatherStationChartData) => type === 'month' || type === 'quarter'
+const noteOf = ({ type }: WeatherStationChartData, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
 
 /** The charts of one period. Memoized, since neighboring periods are rendered before the user swipes to them. */
 export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodProps) {
-  const places = useMemo(() => chartPlaces(series.type, series.places, { isRws: true }), [series])
+  const places = useMemo(() => createXAxisPoints(series.type, series.places, { isRws: true }), [series])
   const chartProps = { series, unit, places }
   return (
     <>
       <Temperature {...chartProps} />
       <Wind {...chartProps} />
-      {!isDayType(series.type) && (
+      {!isSingleDayPeriod(series.type) && (
         <ChartCard title={texts.windDirection} note={texts.directionsDisclosure}>
           <WindRose title={texts.windDirection} counts={series.directions} />
         </ChartCard>
@@ -77,7 +77,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
       values: values ?? [],
       highs: highs ?? [],
       lows: lows ?? [],
-      range: temperatureRange(all, isCoarse(series)),
+      range: getTemperatureAxisRange(all, isCoarse(series)),
     }
   }, [series, formatter])
   const chartProps = {
@@ -121,14 +121,17 @@ const slotsPerMark = 24
 function Wind({ series, unit, places: fine }: DiagramProps) {
   const { type, windPlaces, windDegrees } = series
   const formatter = useMemo(() => new WindFormatter(unit, 'metric'), [unit])
-  const places = useMemo(() => (type === 'month' ? chartPlaces(type, windPlaces) : fine), [type, windPlaces, fine])
+  const places = useMemo(
+    () => (type === 'month' ? createXAxisPoints(type, windPlaces) : fine),
+    [type, windPlaces, fine],
+  )
   const { speeds, gusts, range } = useMemo(() => {
     // Uses exact values, since rounded ones would make steps in the line.
     const exact = new WindFormatter('metric', unit)
     const [speeds = [], gusts = []] = [series.wind, series.gusts].map(values =>
       values.map(value => (value === undefined ? undefined : exact.fromDisplayUnit(value))),
     )
-    return { speeds, gusts, range: windRange([...speeds, ...gusts], isCoarse(series)) }
+    return { speeds, gusts, range: getWindSpeedAxisRange([...speeds, ...gusts], isCoarse(series)) }
   }, [series, unit])
   const format = (value: number, place: number) => {
     const from = windDegrees[place]
@@ -149,7 +152,10 @@ function Wind({ series, unit, places: fine }: DiagramProps) {
         unit={formatter.unitLabel()}
         marks={
           windDegrees.some(each => each !== undefined) && (
-            <WindMarks title={texts.windFrom} degrees={windDegrees.filter((_, at) => at % slotsPerMark === 0)} />
+            <WindDirectionArrows
+              title={texts.windFrom}
+              degrees={windDegrees.filter((_, at) => at % slotsPerMark === 0)}
+            />
           )
         }
       />
@@ -166,7 +172,7 @@ function Humidity({ series, places }: DiagramProps) {
         title={texts.humidity}
         places={places}
         series={lines}
-        range={percentRange}
+        range={percentAxisRange}
         format={value => `${Math.round(value)}%`}
         unit="%"
       />
@@ -179,7 +185,7 @@ function Pressure({ series, unit, places }: DiagramProps) {
   const formatter = useMemo(() => new PressureFormatter(unit, 2), [unit])
   const { lines, range } = useMemo(() => {
     const values = toDisplayUnits(formatter, pressure)
-    return { lines: [{ name: texts.airPressure, values }], range: pressureRange(values, unit) }
+    return { lines: [{ name: texts.airPressure, values }], range: getPressureAxisRange(values, unit) }
   }, [pressure, formatter, unit])
   return (
     <ChartCard title={texts.airPressure} note={noteOf(series, texts.averageWeatherDisclosure)}>
@@ -188,12 +194,12 @@ function Pressure({ series, unit, places }: DiagramProps) {
         places={places}
         series={lines}
         range={range}
-        axisText={pressureAxisText}
+        axisText={formatPressureAxisLabel}
         format={value => formatter.formatShown(value)}
         unit={formatter.unitLabel('title')}
         marks={
           pressureTrends.some(each => each !== undefined) && (
-            <TrendMarks title={texts.airPressure} trends={pressureTrends} />
+            <PressureTrendIcons title={texts.airPressure} trends={pressureTrends} />
           )
         }
       />
@@ -204,14 +210,14 @@ function Pressure({ series, unit, places }: DiagramProps) {
 function Rain({ series, unit }: PeriodProps) {
   const { type, rainPlaces, rain } = series
   const formatter = useMemo(() => new RainfallInchAndMmFormatter(unit), [unit])
-  const isSummed = !isDayType(type)
+  const isSummed = !isSingleDayPeriod(type)
   const isRws = isCoarse(series)
-  const places = useMemo(() => chartPlaces(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
+  const places = useMemo(() => createXAxisPoints(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
   const { values, line, range } = useMemo(() => {
     const values = toDisplayUnits(formatter, rain)
     const totals = runningTotal(values)
     const line = { name: texts.total, values: totals }
-    return { values, line: isSummed ? line : undefined, range: amountRange(isSummed ? totals : values) }
+    return { values, line: isSummed ? line : undefined, range: getRainOrFeedAxisRange(isSummed ? totals : values) }
   }, [rain, formatter, isSummed])
   return (
     <ChartCard title={texts.rainFall} note={noteOf(series, texts.rainDisclosure)}>

@@ -1,29 +1,29 @@
 import { deviceTimeNow } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isWeatherEmpty } from '../../models/camera/device_weather'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
-import { formatDefaultDate, formatShortTimeOfDay } from '../../utils/date_formats'
-import { unixMs } from '../../utils/unix_time'
+import { formatDateWithMonthName, formatShortTimeOfDay } from '../../utils/date_formats'
+import { convertTimestampToMs } from '../../utils/unix_time'
 import { RwsIcon } from '../../widgets/icons/assets/weather'
 import { Icon } from '../../widgets/icons/icon'
-import { PlaceholderWidget } from '../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RwsInfoWidget } from '../../widgets/weather/rws_info_widget'
-import { stationTemperatureText } from '../../widgets/weather/station_formats'
-import { stationTexts as texts } from '../../widgets/weather/station_texts'
 import { weatherIconOf } from '../../widgets/weather/weather_icons'
+import { stationTemperatureText } from '../../widgets/weather/weather_station_formats'
+import { weatherStationReadingTexts as texts } from '../../widgets/weather/weather_station_reading_texts'
 import styles from './rws_weather_info_widget.module.css'
 
 /** Formats a time in the station's time zone, which the charts below also use. */
 function timeOf(station: AppCameraModel, seconds: number): string {
-  const localTime = deviceTimeNow(station, unixMs(seconds)).toPlainDateTime()
-  return `${formatDefaultDate(localTime)}, ${formatShortTimeOfDay(localTime)}`
+  const localTime = deviceTimeNow(station, convertTimestampToMs(seconds)).toPlainDateTime()
+  return `${formatDateWithMonthName(localTime)}, ${formatShortTimeOfDay(localTime)}`
 }
 
 /** The latest readings of a weather station, with their time and location. */
 export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraModel }) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const { weatherData: weather, lat, lon } = station
   if (!weather || isWeatherEmpty(weather)) return <PlaceholderWidget image={RwsIcon} title={texts.weatherEmptyState} />
   const { weatherIcon, summary, temperature, lastSyncTimestamp } = weather

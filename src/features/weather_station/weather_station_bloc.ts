@@ -1,14 +1,14 @@
+import { getRwsStatusHistory } from '../../cloud/api_calls/weather_station'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import { getRwsStatusHistory } from '../../cloud/operations/weather_station'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { deviceTimeNow } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { oldestOnboardingDay, onboardingDay } from '../../models/camera/onboarding_day'
-import { asUtcTime } from '../../utils/camera_time'
+import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
+import { treatLocalTimeAsUtc } from '../../utils/camera_time'
 import { trackerTypeForClock } from '../../utils/period_labels'
 import type { BoundedDateRange, TrackerType } from '../../utils/periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
-import { type StationSeries, stationSeries } from './station_series'
+import { createWeatherStationChartData, type WeatherStationChartData } from './weather_station_chart_data'
 
 const granularities = {
   day: 'Minutes',
@@ -19,7 +19,7 @@ const granularities = {
 } as const satisfies Readonly<Record<TrackerType, string>>
 
 /** Loads the readings of a weather station for a period, such as a day or a week. */
-export class WeatherStationBloc extends CalendarBloc<StationSeries> {
+export class WeatherStationBloc extends CalendarBloc<WeatherStationChartData> {
   constructor(
     cloud: Pick<CloudProvider, 'send'>,
     cameras: Pick<CamerasUseCase, 'loadOnboardingDate'>,
@@ -30,20 +30,20 @@ export class WeatherStationBloc extends CalendarBloc<StationSeries> {
       const margin = type === 'week' ? { days: 1 } : { days: 0 }
       const request = getRwsStatusHistory({
         stationId: station.id,
-        start: asUtcTime(startsAt.subtract(margin)),
-        end: asUtcTime(endsAt.add(margin)),
+        start: treatLocalTimeAsUtc(startsAt.subtract(margin)),
+        end: treatLocalTimeAsUtc(endsAt.add(margin)),
         granularity: granularities[type],
       })
-      return stationSeries(await cloud.send(request, { signal }), type, start)
+      return createWeatherStationChartData(await cloud.send(request, { signal }), type, start)
     }
-    super(load, onboardingDay(station) ?? oldestOnboardingDay, trackerTypeForClock(), {
+    super(load, getDeviceSetupDate(station) ?? earliestDeviceSetupDate, trackerTypeForClock(), {
       today: () => deviceTimeNow(station).toPlainDate(),
     })
-    if (!onboardingDay(station)) void this.#loadFirstDay(cameras.loadOnboardingDate(station))
+    if (!getDeviceSetupDate(station)) void this.#loadFirstDay(cameras.loadOnboardingDate(station))
   }
 
   async #loadFirstDay(onboardingDate: Promise<string | undefined>): Promise<void> {
-    const first = onboardingDay({ onboardingDate: await onboardingDate })
+    const first = getDeviceSetupDate({ onboardingDate: await onboardingDate })
     if (first) this.setFirstDay(first)
   }
 }

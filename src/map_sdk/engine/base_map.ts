@@ -14,14 +14,14 @@ import {
   takeWhile,
   timer,
 } from 'rxjs'
-import { reportError } from '../../kernel/internal_errors'
+import { reportError } from '../../kernel/error_reporting'
 import type { ReadonlyValue } from '../../kernel/state'
-import { worldStyle } from '../world/world_style'
-import type { LoadStyle } from './base_style'
+import { builtInWorldMapStyle } from '../world/world_style'
+import type { MapStyleLoader } from './base_style'
 import { pauseBeforeRetry } from './cached_fetch'
+import type { MapLayerManager } from './map_layer_manager'
 import type { TileResult } from './map_request_handler'
-import type { MapServices } from './map_services'
-import type { Scene } from './scene'
+import type { MapServiceConfig } from './map_services'
 
 /**
  * - `loading`: the requested style is loading
@@ -40,7 +40,7 @@ const checkIntervalMs = 1000
  * Loads the base style, which is below everything else on the map. Retries until the style is loaded or another one is
  * requested. Until then, the map keeps the previous style or, if there is none, shows the built-in world map.
  */
-export class BaseMap {
+export class BaseMapStyleManager {
   readonly #state = new BehaviorSubject<BaseMapState>('loading')
   readonly state: ReadonlyValue<BaseMapState> = this.#state
   readonly #shownMap = new BehaviorSubject<'nothing' | 'world' | 'wanted'>('nothing')
@@ -57,8 +57,8 @@ export class BaseMap {
 
   constructor(
     private readonly map: MapLibre,
-    private readonly scene: Scene,
-    private readonly services: MapServices,
+    private readonly scene: MapLayerManager,
+    private readonly services: MapServiceConfig,
     answers: Observable<TileResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
@@ -79,7 +79,7 @@ export class BaseMap {
   }
 
   /** Resolves when the style is shown, when it takes too long, or when another one is requested. */
-  async show(load: LoadStyle): Promise<void> {
+  async show(load: MapStyleLoader): Promise<void> {
     this.#currentLoad?.abort()
     this.#currentLoad = new AbortController()
     const { signal } = this.#currentLoad
@@ -87,14 +87,14 @@ export class BaseMap {
     const loading = this.#loadWithRetries(load, signal)
     if (this.#shownMap.value === 'nothing') {
       await Promise.race([loading, pause(fallbackDelayMs, signal)])
-      if (this.#shownMap.value === 'nothing' && !signal.aborted) await this.#setStyle(worldStyle, 'world')
+      if (this.#shownMap.value === 'nothing' && !signal.aborted) await this.#setStyle(builtInWorldMapStyle, 'world')
     }
     const isSettled = firstValueFrom(this.#state.pipe(filter(state => state !== 'loading')))
     await Promise.race([isSettled, pause(loadingLimitMs, signal)])
     if (!signal.aborted && this.#state.value === 'loading') this.#showFailure()
   }
 
-  async #loadWithRetries(load: LoadStyle, signal: AbortSignal): Promise<void> {
+  async #loadWithRetries(load: MapStyleLoader, signal: AbortSignal): Promise<void> {
     for (let tries = 0; !signal.aborted; tries += 1) {
       try {
         const style = await load(this.services, signal)

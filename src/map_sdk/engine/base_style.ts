@@ -1,33 +1,33 @@
 import type { LayerSpecification, SourceSpecification, StyleSpecification } from 'maplibre-gl'
-import { worldStyle } from '../world/world_style'
+import { builtInWorldMapStyle } from '../world/world_style'
 import { fetchWithCache } from './cached_fetch'
-import { type MapServices, resolveAddress } from './map_services'
+import { type MapServiceConfig, resolveMapServiceUrl } from './map_services'
 
 /** Loads a map style. */
-export type LoadStyle = (services: MapServices, signal: AbortSignal) => Promise<StyleSpecification>
+export type MapStyleLoader = (services: MapServiceConfig, signal: AbortSignal) => Promise<StyleSpecification>
 
 /** The general map styles. `none` is the built-in world map, which needs no service. */
 export type CommonMapStyles = 'satellite' | 'hybrid' | 'light' | 'terrain' | 'standard' | 'standardSatellite' | 'none'
 export type MapTheme = 'light' | 'dark' | 'system'
 
-export function commonStyle(style: CommonMapStyles, theme: MapTheme): LoadStyle {
+export function getCommonMapStyleLoader(style: CommonMapStyles, theme: MapTheme): MapStyleLoader {
   switch (style) {
     case 'satellite':
-      return styleLoaderFor('mapbox://styles/mapbox/satellite-v9')
+      return createMapStyleLoader('mapbox://styles/mapbox/satellite-v9')
     case 'hybrid':
-      return styleLoaderFor('mapbox://styles/mapbox/satellite-streets-v12')
+      return createMapStyleLoader('mapbox://styles/mapbox/satellite-streets-v12')
     case 'light':
-      return styleLoaderFor(`mapbox://styles/mapbox/${isDark(theme) ? 'dark-v11' : 'streets-v12'}`)
+      return createMapStyleLoader(`mapbox://styles/mapbox/${isDark(theme) ? 'dark-v11' : 'streets-v12'}`)
     case 'terrain':
       return async (...args) =>
-        withLighterHillshade(await styleLoaderFor('mapbox://styles/mapbox/outdoors-v12')(...args))
+        withLighterHillshade(await createMapStyleLoader('mapbox://styles/mapbox/outdoors-v12')(...args))
     // The service's own "standard" styles don't work with our map engine. These are the closest alternatives.
     case 'standard':
-      return async (...args) => withTerrain(await commonStyle('light', 'light')(...args))
+      return async (...args) => withTerrain(await getCommonMapStyleLoader('light', 'light')(...args))
     case 'standardSatellite':
-      return async (...args) => withTerrain(await commonStyle('hybrid', theme)(...args))
+      return async (...args) => withTerrain(await getCommonMapStyleLoader('hybrid', theme)(...args))
     case 'none':
-      return async () => worldStyle
+      return async () => builtInWorldMapStyle
   }
 }
 
@@ -55,8 +55,8 @@ const withTerrain = (style: StyleSpecification): StyleSpecification => ({
 })
 
 /** Loads JSON from a map service. */
-export async function getJson(url: string, services: MapServices, signal: AbortSignal): Promise<unknown> {
-  return (await fetchWithCache(resolveAddress(url, services), signal)).json()
+export async function getJson(url: string, services: MapServiceConfig, signal: AbortSignal): Promise<unknown> {
+  return (await fetchWithCache(resolveMapServiceUrl(url, services), signal)).json()
 }
 
 export interface StyleDocument extends StyleSpecification {
@@ -66,7 +66,7 @@ export interface StyleDocument extends StyleSpecification {
 
 export async function getStyleDocument(
   url: string,
-  services: MapServices,
+  services: MapServiceConfig,
   signal: AbortSignal,
 ): Promise<StyleDocument> {
   const document = (await getJson(url, services, signal)) as Partial<StyleDocument> | null
@@ -78,8 +78,8 @@ export async function getStyleDocument(
  * Returns a function that loads a map style. It removes the parts of the style that only the map service's own engine
  * supports.
  */
-export const styleLoaderFor =
-  (url: string): LoadStyle =>
+export const createMapStyleLoader =
+  (url: string): MapStyleLoader =>
   async (services, signal) => {
     const { sources, layers, glyphs, sprite } = await getStyleDocument(url, services, signal)
     return {

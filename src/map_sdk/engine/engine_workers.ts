@@ -10,7 +10,7 @@ const startupLimitMs = 2000
  * Restarts the map engine's web workers if their script couldn't be loaded. The engine never does this itself. Without
  * workers, the map only shows raster tiles, such as satellite images.
  */
-export class EngineWorkers {
+export class MapWorkerRestarter {
   readonly #areMissing = new BehaviorSubject(false)
   /** Whether the workers couldn't be loaded yet. Devices and markers can't be drawn then. */
   readonly areMissing: ReadonlyValue<boolean> = this.#areMissing

@@ -1,13 +1,13 @@
 import type { GeoJSONSource } from 'maplibre-gl'
 import { expect, it } from 'vitest'
-import { FeatureSource, toFeature } from './feature_source'
+import { createGeoJsonFeature, GeoJsonMapSource } from './feature_source'
 
 interface Pin {
   readonly id: string
   readonly lon: number
 }
 
-const drawPin = ({ id, lon }: Pin) => toFeature(id, { type: 'Point', coordinates: [lon, 0] }, {})
+const drawPin = ({ id, lon }: Pin) => createGeoJsonFeature(id, { type: 'Point', coordinates: [lon, 0] }, {})
 
 /** Records what is sent to the engine. */
 function engine() {
@@ -21,7 +21,7 @@ function engine() {
 }
 
 it('sends only changes to the engine', () => {
-  const pins = new FeatureSource(drawPin)
+  const pins = new GeoJsonMapSource(drawPin)
   const { updates, source } = engine()
   pins.connect(
     () => source,
@@ -51,7 +51,7 @@ it('sends only changes to the engine', () => {
 })
 
 it('sends all data once if the engine has missed changes', () => {
-  const pins = new FeatureSource(drawPin)
+  const pins = new GeoJsonMapSource(drawPin)
   const { updates, source } = engine()
   let currentSource: GeoJSONSource | undefined
   pins.connect(

@@ -1,6 +1,6 @@
 import type { Feature, Geometry } from 'geojson'
 import type { GeoJSONSource, GeoJSONSourceSpecification } from 'maplibre-gl'
-import { reportError } from '../../kernel/internal_errors'
+import { reportError } from '../../kernel/error_reporting'
 import { isShallowEqual } from '../../kernel/state'
 
 interface Identified {
@@ -10,7 +10,11 @@ interface Identified {
 /**
  * Creates a GeoJSON feature. The ID is also added to the properties, since the engine drops text IDs everywhere else.
  */
-export function toFeature<P extends object>(id: string, geometry: Geometry, properties: P): Feature<Geometry> {
+export function createGeoJsonFeature<P extends object>(
+  id: string,
+  geometry: Geometry,
+  properties: P,
+): Feature<Geometry> {
   return { type: 'Feature', id, geometry, properties: { ...properties, id } }
 }
 
@@ -20,7 +24,7 @@ type Options = Pick<GeoJSONSourceSpecification, 'cluster' | 'clusterRadius' | 'c
  * The data of one kind of object on the map. Gets complete lists and sends only the changes to the engine. If the engine
  * misses changes, because a style is loading or its WebGL context is lost, it gets all data afterwards.
  */
-export class FeatureSource<Item extends Identified = Identified> {
+export class GeoJsonMapSource<Item extends Identified = Identified> {
   #items: ReadonlyMap<string, Item> = new Map()
   #features = new Map<string, Feature>()
   #getSource: (() => GeoJSONSource | undefined) | undefined

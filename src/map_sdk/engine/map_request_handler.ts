@@ -1,8 +1,8 @@
 import { AJAXError, addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
 import { type Observable, Subject } from 'rxjs'
-import { reportWarning } from '../../kernel/internal_errors'
+import { reportWarning } from '../../kernel/error_reporting'
 import { fetchWithCache, MapServiceError, pauseBeforeRetry } from './cached_fetch'
-import { type MapServices, resolveAddress } from './map_services'
+import { type MapServiceConfig, resolveMapServiceUrl } from './map_services'
 
 const notFound = 404
 
@@ -33,7 +33,7 @@ const protocolRemovalDelayMs = 10_000
  * Handles all requests of one map's engine. The engine never retries a failed tile, so each one is retried here until it is
  * loaded or no longer visible. Fonts and icons get only one attempt: tiles wait for them, and can be drawn without them.
  */
-export class MapRequestHandler {
+export class MapNetworkRequestHandler {
   readonly #closed = new AbortController()
   /** URL protocol for tiles and sources, whose requests are retried. The built-in world map has its own protocol. */
   readonly #retryingProtocol = `land${mapCount++}`
@@ -47,7 +47,7 @@ export class MapRequestHandler {
   /** Results of the requests for tiles. */
   readonly tileResults: Observable<TileResult> = this.#tileResults
 
-  constructor(private readonly services: MapServices) {
+  constructor(private readonly services: MapServiceConfig) {
     addProtocol(this.#retryingProtocol, (parameters, { signal }) =>
       this.#getWithRetries(this.#removeProtocol(parameters), signal),
     )
@@ -58,7 +58,7 @@ export class MapRequestHandler {
 
   /** Changes the URL of a request so that the engine sends it through this class. */
   readonly transform = (address: string, type: ResourceType): RequestParameters => {
-    const url = resolveAddress(address, this.services)
+    const url = resolveMapServiceUrl(address, this.services)
     if (!/^https?:/.test(url)) return { url }
     return {
       url: `${type === 'Tile' || type === 'Source' ? this.#retryingProtocol : this.#singleTryProtocol}://${url}`,

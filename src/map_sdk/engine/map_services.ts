@@ -1,5 +1,5 @@
 /** The host of the map service and its access keys. */
-export interface MapServices {
+export interface MapServiceConfig {
   readonly host: string
   /** Access key for styles, fonts and terrain. */
   readonly accessToken: string
@@ -10,7 +10,7 @@ export interface MapServices {
 }
 
 /** Converts the service's short URLs to HTTPS URLs. Adds the access key to URLs of this host only. */
-export function resolveAddress(url: string, { host, accessToken }: MapServices): string {
+export function resolveMapServiceUrl(url: string, { host, accessToken }: MapServiceConfig): string {
   const address = url.replace(/^mapbox:\/\//, '')
   if (address === url) return url.startsWith(`${host}/`) ? withToken(url, accessToken) : url
   const [kind = '', ...rest] = address.split('/')
@@ -27,7 +27,7 @@ export function resolveAddress(url: string, { host, accessToken }: MapServices):
 /**
  * Returns the URL template for a style's raster tiles. These are images of the whole style, drawn by the map service.
  */
-export function rasterTilesOf(style: string, { host, rasterToken }: MapServices): string {
+export function getRasterTileUrlTemplate(style: string, { host, rasterToken }: MapServiceConfig): string {
   const path = style.replace('mapbox://styles/', '')
   return withToken(`${host}/styles/v1/${path}/tiles/{z}/{x}/{y}`, rasterToken)
 }

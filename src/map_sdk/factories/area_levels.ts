@@ -18,7 +18,7 @@ interface Placed {
  * Assigns a level to each area. Areas that may overlap get different levels, and higher levels are drawn on top. The
  * map then needs layers only for each level, not for each area, to draw all areas and their borders in the right order.
  */
-export function assignAreaLevels<T extends Area>(areas: readonly T[]): Map<T, number> {
+export function assignAreaStackingLevels<T extends Area>(areas: readonly T[]): Map<T, number> {
   const placed = new RBush<Placed>()
   const sorted = areas.toSorted((a, b) => a.zIndex - b.zIndex)
   return new Map(

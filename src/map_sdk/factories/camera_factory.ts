@@ -1,11 +1,11 @@
 import type { LayerSpecification } from 'maplibre-gl'
 import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
-import { FeatureSource, toFeature } from '../engine/feature_source'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import { boldFont } from '../engine/fonts'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
-import { registerCameraImages } from './camera_images'
+import { registerDevicePinImages } from './camera_images'
 
 type DeviceType = 'camera' | 'rws' | 'feeder'
 
@@ -18,7 +18,7 @@ export interface MapDeviceModel extends LocationCoordinates {
 }
 
 const pin = (camera: MapDeviceModel) =>
-  toFeature(
+  createGeoJsonFeature(
     camera.id,
     { type: 'Point', coordinates: [camera.lon, camera.lat] },
     { deviceType: camera.deviceType, ...(camera.angle !== undefined && { angle: camera.angle }) },
@@ -35,13 +35,13 @@ export class CameraFactory extends MapFactory {
    */
   onCameraTap: ((camera: MapDeviceModel) => void) | undefined
   readonly #isClustered = this.feature.properties?.areClustersEnabled !== false
-  readonly #cameras = new FeatureSource(pin, this.#isClustered ? { cluster: true, clusterRadius: 44 } : {})
-  readonly #selection = new FeatureSource(pin)
+  readonly #cameras = new GeoJsonMapSource(pin, this.#isClustered ? { cluster: true, clusterRadius: 44 } : {})
+  readonly #selection = new GeoJsonMapSource(pin)
   #selectedId: string | undefined
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
-    registerCameraImages(this.view.images)
+    registerDevicePinImages(this.view.images)
     const sources = { camera: this.#cameras, camera_selection: this.#selection }
     this.view.scene.draw('cameras', { level: 'cameras', sources, layers })
   }

@@ -1,5 +1,5 @@
 import { colors } from '../../theme/colors'
-import { paintImage, type StyleImages } from '../engine/style_images'
+import { createCanvasImageData, type MapIconRegistry } from '../engine/map_icon_registry'
 
 /** SVG paths on a grid of 24 × 24, drawn with a line width of 2. */
 const glyphs = {
@@ -12,7 +12,7 @@ const glyphs = {
 /**
  * Adds round pins with an icon for each kind of device, normal and selected, and the sector that shows a camera's direction.
  */
-export function registerCameraImages(images: StyleImages): void {
+export function registerDevicePinImages(images: MapIconRegistry): void {
   for (const [id, glyph] of Object.entries(glyphs)) {
     images.register(id, () => paintPin(glyph, 15, colors.surface))
     images.register(`${id}_selected`, () => paintPin(glyph, 20, colors.primaryContainer))
@@ -22,7 +22,7 @@ export function registerCameraImages(images: StyleImages): void {
 
 function paintPin(glyph: string, radius: number, color: string): ImageData {
   const size = radius * 2 + 4
-  return paintImage(size, size, canvas => {
+  return createCanvasImageData(size, size, canvas => {
     canvas.translate(size / 2, size / 2)
     canvas.beginPath()
     canvas.arc(0, 0, radius, 0, 2 * Math.PI)
@@ -44,7 +44,7 @@ function paintPin(glyph: string, radius: number, color: string): ImageData {
 /** Draws the sector that shows a camera's direction. It points up, so that the map can rotate it by that direction. */
 function paintSector(radius: number): ImageData {
   const size = radius * 2
-  return paintImage(size, size, canvas => {
+  return createCanvasImageData(size, size, canvas => {
     canvas.translate(radius, radius)
     const light = canvas.createRadialGradient(0, 0, 10, 0, 0, radius)
     light.addColorStop(0, 'rgb(255 255 255 / 85%)')

@@ -1,10 +1,10 @@
-import { reportError } from '../../kernel/internal_errors'
+import { reportError } from '../../kernel/error_reporting'
 import { getStyleDocument } from '../engine/base_style'
-import { OverlayFactory } from './overlay_factory'
+import { MapOverlayFactory } from './overlay_factory'
 import { vectorOverlay } from './vector_overlay'
 
 /** An overlay with a fixed URL, such as lidar or contour lines. The URL is that of a style or a template for tiles. */
-export class CommonOverlaysFactory extends OverlayFactory {
+export class CommonOverlaysFactory extends MapOverlayFactory {
   #loading = new AbortController()
 
   setShown(isShown: boolean): void {

@@ -1,11 +1,19 @@
 import type { Subscription } from 'rxjs'
 import { isSameAs } from '../../models/location_coordinates'
-import { FeatureSource, toFeature } from '../engine/feature_source'
-import { positionOf, toGeoJsonArea } from '../geometry/measurer'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
+import { convertAreaToGeoJson, getGeoJsonPosition } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
-import { DrawingManager, type DrawingOptions, type DrawingState, pointsWithPreview } from './drawing_manager'
-import { type CornerDot, cornerDotsOf, dotLayer, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
+import { DrawingManager, type DrawingOptions, type DrawingState, getDrawingPointsWithPreview } from './drawing_manager'
+import {
+  type CornerDot,
+  createCornerDotFeature,
+  createCornerDotLayer,
+  createCornerDots,
+  createFillLayer,
+  createLineLayer,
+  getLineStyleWithDefaults,
+} from './shape_layers'
 import type { AnnotationPoint, PolygonModel, PolylineModel } from './shape_models'
 
 const fallbackColor = '#ff3312'
@@ -18,19 +26,23 @@ interface Outline extends DrawingOptions {
 }
 
 const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }: Outline) =>
-  toFeature(id, isArea ? toGeoJsonArea([points]) : { type: 'LineString', coordinates: points.map(positionOf) }, {
-    ...lineProperties({ lineColor: fallbackColor, ...line }),
-    fillColor,
-    zIndex: 0,
-  })
+  createGeoJsonFeature(
+    id,
+    isArea ? convertAreaToGeoJson([points]) : { type: 'LineString', coordinates: points.map(getGeoJsonPosition) },
+    {
+      ...getLineStyleWithDefaults({ lineColor: fallbackColor, ...line }),
+      fillColor,
+      zIndex: 0,
+    },
+  )
 
 /**
  * Lets the user draw a line or an area. A tap adds a point, corners can be dragged, and a tap on the first one closes the
  * area.
  */
 export class DrawingFactory extends MapFactory {
-  readonly #outline = new FeatureSource<Outline>(drawOutline)
-  readonly #corners = new FeatureSource<CornerDot>(drawDot)
+  readonly #outline = new GeoJsonMapSource<Outline>(drawOutline)
+  readonly #corners = new GeoJsonMapSource<CornerDot>(createCornerDotFeature)
   readonly #stopDragging = this.view.addDragGesture(at => this.#startDrag(at))
   #drawing: DrawingManager | undefined
   #stateUpdates: Subscription | undefined
@@ -42,9 +54,13 @@ export class DrawingFactory extends MapFactory {
       level: 'drawing',
       sources: { [outline]: this.#outline, [corners]: this.#corners },
       layers: [
-        fillLayer('polygon_drawing_fill', outline, ['in', ['geometry-type'], ['literal', ['Polygon', 'MultiPolygon']]]),
-        lineLayer('polygon_drawing_line', outline),
-        dotLayer('polygon_drawing_points', corners),
+        createFillLayer('polygon_drawing_fill', outline, [
+          'in',
+          ['geometry-type'],
+          ['literal', ['Polygon', 'MultiPolygon']],
+        ]),
+        createLineLayer('polygon_drawing_line', outline),
+        createCornerDotLayer('polygon_drawing_points', corners),
       ],
     })
   }
@@ -70,11 +86,11 @@ export class DrawingFactory extends MapFactory {
 
   #show(state: DrawingState, canBeArea: boolean): void {
     this.view.setDoubleTapZoom(state.isFinished)
-    const points = pointsWithPreview(state)
+    const points = getDrawingPointsWithPreview(state)
     const isArea = canBeArea && points.length > 2
     const id = isArea ? 'polygon_drawing_polygon' : 'polygon_drawing_preview_line'
     this.#outline.show(points.length < 2 ? [] : [{ ...state.options, id, points, isArea }])
-    this.#corners.show(cornerDotsOf('drawing', state.points))
+    this.#corners.show(createCornerDots('drawing', state.points))
   }
 
   /** Handles all taps while the user is drawing. */

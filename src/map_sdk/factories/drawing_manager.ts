@@ -60,7 +60,7 @@ export class DrawingManager<Model = unknown> {
 
   /** Length and area of the drawing, including the preview of the next point. */
   get measures(): DrawingMeasures {
-    const points = pointsWithPreview(this.#state.value)
+    const points = getDrawingPointsWithPreview(this.#state.value)
     const isArea = this.kind === 'polygon' && points.length > 2
     return {
       length: lineLength(isArea ? [...points, ...points.slice(0, 1)] : points),
@@ -161,5 +161,5 @@ export class DrawingManager<Model = unknown> {
   }
 }
 
-export const pointsWithPreview = ({ points, preview }: DrawingState): readonly AnnotationPoint[] =>
+export const getDrawingPointsWithPreview = ({ points, preview }: DrawingState): readonly AnnotationPoint[] =>
   preview ? [...points, preview] : points

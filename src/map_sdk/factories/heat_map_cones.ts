@@ -1,15 +1,15 @@
 import { destination } from '@turf/turf'
 import type { Feature, Position } from 'geojson'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { toFeature } from '../engine/feature_source'
-import { positionOf } from '../geometry/measurer'
+import { createGeoJsonFeature } from '../engine/feature_source'
+import { getGeoJsonPosition } from '../geometry/measurer'
 import type { HeatMapConeModel } from '../heat_map_utils'
 
 /**
  * From this zoom on, a camera's cones are drawn as areas on the map. At lower zooms, small icons only show their
  * directions.
  */
-export const coneZoom = 17
+export const minHeatMapConeZoom = 17
 
 /** How much cones and their labels are enlarged at high zooms, so that they stay readable. */
 interface Growth {
@@ -18,8 +18,8 @@ interface Growth {
   readonly isClose: boolean
 }
 
-export function heatMapScaleAt(zoom: number, metersPerPixel: number): Growth {
-  const isClose = zoom >= coneZoom
+export function getHeatMapScaleForZoom(zoom: number, metersPerPixel: number): Growth {
+  const isClose = zoom >= minHeatMapConeZoom
   const below = 20 - zoom
   const cone = isClose ? 3 * metersPerPixel + 0.66 + below / (3 - below / 1.3) : 1
   if (cone <= 1) return { cone: 1, label: 1, isClose }
@@ -28,7 +28,7 @@ export function heatMapScaleAt(zoom: number, metersPerPixel: number): Growth {
 }
 
 /** Length of a cone in feet. `radius` is how far the camera sees. */
-export function coneReach(radius: number, ratio: number, growth: number): number {
+export function getHeatMapConeLengthFeet(radius: number, ratio: number, growth: number): number {
   if (ratio === 1) return radius
   if (growth > 7) return radius * ratio
   const least = Math.min(radius * 0.1 * growth * 1.08, radius * 0.6)
@@ -36,20 +36,20 @@ export function coneReach(radius: number, ratio: number, growth: number): number
 }
 
 /** A sector of 60° with its tip at the camera. */
-export function sectorRing(tip: LocationCoordinates, reach: number, angle: number): Position[] {
-  const start = positionOf(tip)
+export function createCircleSectorOutline(tip: LocationCoordinates, reach: number, angle: number): Position[] {
+  const start = getGeoJsonPosition(tip)
   const arc = Array.from({ length: 21 }, (_, step) => placeAt(tip, reach, angle - 30 + 3 * step))
   return [start, ...arc, start]
 }
 
 function labelPoint(tip: LocationCoordinates, radius: number, cone: HeatMapConeModel, growth: number): Position {
   const inset = 20 * Math.min(1, 2 * cone.ratio)
-  const distance = coneReach(radius, cone.ratio, growth) - 1 - inset
+  const distance = getHeatMapConeLengthFeet(radius, cone.ratio, growth) - 1 - inset
   return placeAt(tip, cone.ratio >= 0.8 ? distance * 0.88 : distance, cone.angle)
 }
 
 const placeAt = (from: LocationCoordinates, feet: number, bearing: number): Position =>
-  destination(positionOf(from), feet, bearing, { units: 'feet' }).geometry.coordinates
+  destination(getGeoJsonPosition(from), feet, bearing, { units: 'feet' }).geometry.coordinates
 
 interface Camera extends LocationCoordinates {
   readonly id: string
@@ -69,7 +69,7 @@ interface ConePart extends LocationCoordinates, HeatMapConeModel {
  * Returns the shapes to draw for a camera. `share` is the camera's share of all photos from the cameras on the screen.
  * If the camera has only one cone, the cone's size depends on this share.
  */
-export function coneParts(camera: Camera, share: number, growth: Growth): ConePart[] {
+export function getHeatMapConeShapes(camera: Camera, share: number, growth: Growth): ConePart[] {
   const { id, lon, lat, radius, cones } = camera
   return cones.flatMap((each, index) => {
     const isLone = cones.length === 1
@@ -89,13 +89,18 @@ export function coneParts(camera: Camera, share: number, growth: Growth): ConePa
   })
 }
 
-export function drawConePart(cone: ConePart): Feature {
+export function createHeatMapConeFeature(cone: ConePart): Feature {
   const { id, part, radius, ratio, growth, angle, value, size } = cone
   const properties = { part, ratio, angle, value, size }
-  if (part === 'direction') return toFeature(id, { type: 'Point', coordinates: positionOf(cone) }, properties)
+  if (part === 'direction')
+    return createGeoJsonFeature(id, { type: 'Point', coordinates: getGeoJsonPosition(cone) }, properties)
   if (part === 'number') {
-    return toFeature(id, { type: 'Point', coordinates: labelPoint(cone, radius, cone, growth) }, properties)
+    return createGeoJsonFeature(id, { type: 'Point', coordinates: labelPoint(cone, radius, cone, growth) }, properties)
   }
-  const reach = part === 'cone' ? coneReach(radius, ratio, growth) : radius
-  return toFeature(id, { type: 'Polygon', coordinates: [sectorRing(cone, reach, angle)] }, properties)
+  const reach = part === 'cone' ? getHeatMapConeLengthFeet(radius, ratio, growth) : radius
+  return createGeoJsonFeature(
+    id,
+    { type: 'Polygon', coordinates: [createCircleSectorOutline(cone, reach, angle)] },
+    properties,
+  )
 }

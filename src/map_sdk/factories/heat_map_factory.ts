@@ -1,13 +1,18 @@
 import { BehaviorSubject, type Subscription } from 'rxjs'
-import { reportError } from '../../kernel/internal_errors'
+import { reportError } from '../../kernel/error_reporting'
 import type { ReadonlyValue } from '../../kernel/state'
 import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
 import { sameValue } from '../../utils/same_value'
-import { FeatureSource, toFeature } from '../engine/feature_source'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import type { HeatMapConeModel } from '../heat_map_utils'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
-import { coneParts, coneZoom, drawConePart, heatMapScaleAt } from './heat_map_cones'
+import {
+  createHeatMapConeFeature,
+  getHeatMapConeShapes,
+  getHeatMapScaleForZoom,
+  minHeatMapConeZoom,
+} from './heat_map_cones'
 import { heatMapLayers, registerHeatMapImages } from './heat_map_layers'
 
 /** The number of photos of one camera, by direction. */
@@ -34,22 +39,22 @@ interface Point extends LocationCoordinates {
 }
 
 const drawPoint = ({ id, lon, lat, ratio, value }: Point) =>
-  toFeature(id, { type: 'Point', coordinates: [lon, lat] }, { ratio, value })
+  createGeoJsonFeature(id, { type: 'Point', coordinates: [lon, lat] }, { ratio, value })
 
-export const totalPhotosOf = ({ cones }: Pick<HeatMapModel, 'cones'>) =>
+export const getHeatMapPhotoCount = ({ cones }: Pick<HeatMapModel, 'cones'>) =>
   cones.reduce((sum, { value }) => sum + value, 0)
 
 /** Shows how many photos each camera has taken, and in which directions. The colors compare the cameras on the screen. */
 export class HeatMapFactory extends MapFactory {
   /** Called with all cameras at the tapped point. */
   onHeatMapTap: ((items: readonly HeatMapModel[]) => void) | undefined
-  readonly #points = new FeatureSource(drawPoint, {
+  readonly #points = new GeoJsonMapSource(drawPoint, {
     cluster: true,
     clusterRadius: 50,
     clusterProperties: { ratio: ['+', ['get', 'ratio']], value: ['+', ['get', 'value']] },
   })
-  readonly #selection = new FeatureSource(drawPoint)
-  readonly #cones = new FeatureSource(drawConePart)
+  readonly #selection = new GeoJsonMapSource(drawPoint)
+  readonly #cones = new GeoJsonMapSource(createHeatMapConeFeature)
   readonly #rendered = new BehaviorSubject<readonly RenderedHeatMap[]>([])
   /** The cameras on the screen. */
   readonly rendered: ReadonlyValue<readonly RenderedHeatMap[]> = this.#rendered
@@ -69,7 +74,7 @@ export class HeatMapFactory extends MapFactory {
       },
       layers: heatMapLayers,
     })
-    this.#subscriptions = this.view.cameraState.subscribe(({ zoom }) => zoom >= coneZoom && this.#showCones())
+    this.#subscriptions = this.view.cameraState.subscribe(({ zoom }) => zoom >= minHeatMapConeZoom && this.#showCones())
     this.#subscriptions.add(this.view.settled.subscribe(() => void this.#updateRendered()))
   }
 
@@ -88,7 +93,7 @@ export class HeatMapFactory extends MapFactory {
   #showPoints(): void {
     const ratios = new Map(this.#rendered.value.map(({ item, ratio }) => [item.id, ratio]))
     const points = [...this.#items.values()].map(item => {
-      const value = totalPhotosOf(item)
+      const value = getHeatMapPhotoCount(item)
       return { id: item.id, lon: item.lon, lat: item.lat, value, ratio: ratios.get(item.id) ?? (value > 0 ? 0.1 : 0) }
     })
     this.#points.show(points)
@@ -100,8 +105,8 @@ export class HeatMapFactory extends MapFactory {
   #showCones(): void {
     const { zoom } = this.view.cameraState.value
     const unclustered = this.#rendered.value.filter(({ clusterId }) => clusterId === '')
-    const growth = heatMapScaleAt(zoom, this.view.metersPerPixel)
-    this.#cones.show(unclustered.flatMap(({ item, ratio }) => coneParts(item, ratio, growth)))
+    const growth = getHeatMapScaleForZoom(zoom, this.view.metersPerPixel)
+    this.#cones.show(unclustered.flatMap(({ item, ratio }) => getHeatMapConeShapes(item, ratio, growth)))
   }
 
   /** Finds out which cameras are on the screen, and updates their shares. */
@@ -116,8 +121,11 @@ export class HeatMapFactory extends MapFactory {
         }),
       )
       const visible = found.flat()
-      const total = visible.reduce((sum, { item }) => sum + totalPhotosOf(item), 0)
-      const rendered = visible.map(each => ({ ...each, ratio: total > 0 ? totalPhotosOf(each.item) / total : 0 }))
+      const total = visible.reduce((sum, { item }) => sum + getHeatMapPhotoCount(item), 0)
+      const rendered = visible.map(each => ({
+        ...each,
+        ratio: total > 0 ? getHeatMapPhotoCount(each.item) / total : 0,
+      }))
       if (sameValue(rendered, this.#rendered.value)) return
       this.#rendered.next(rendered)
       this.#showPoints()

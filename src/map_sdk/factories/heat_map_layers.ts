@@ -1,8 +1,8 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { colors } from '../../theme/colors'
 import { boldFont } from '../engine/fonts'
-import { paintImage, type StyleImages } from '../engine/style_images'
-import { coneZoom } from './heat_map_cones'
+import { createCanvasImageData, type MapIconRegistry } from '../engine/map_icon_registry'
+import { minHeatMapConeZoom } from './heat_map_cones'
 
 /** Colors of the heat map, from few to many photos. */
 const heatColors = ['#ffd36b', '#ff9a3d', '#ff5a2b', '#d90003'] as const
@@ -13,14 +13,14 @@ const ratioColor: ExpressionSpecification = [
   ...heatColors.flatMap((color, index) => [index / (heatColors.length - 1), color]),
 ] as unknown as ExpressionSpecification
 
-export function registerHeatMapImages(images: StyleImages): void {
+export function registerHeatMapImages(images: MapIconRegistry): void {
   for (const [index, color] of heatColors.entries()) images.register(`heat_map_cone_${index}`, () => paintCone(color))
 }
 
 /** Draws the icon of a cone. It points up, so that the map can rotate it. */
 function paintCone(color: string): ImageData {
   const radius = 46
-  return paintImage(radius * 2, radius * 2, canvas => {
+  return createCanvasImageData(radius * 2, radius * 2, canvas => {
     canvas.translate(radius, radius)
     const fade = canvas.createRadialGradient(0, 0, 12, 0, 0, radius)
     fade.addColorStop(0, color)
@@ -36,7 +36,7 @@ function paintCone(color: string): ImageData {
 const isPart = (part: string): ExpressionSpecification => ['==', ['get', 'part'], part]
 const coneSource = { source: 'heat_map_cone_source' }
 /** Source of the layers with cones that are drawn to scale. They are only visible at high zooms. */
-const closeUpCones = { ...coneSource, minzoom: coneZoom }
+const closeUpCones = { ...coneSource, minzoom: minHeatMapConeZoom }
 const alwaysVisible = { 'text-allow-overlap': true, 'text-ignore-placement': true }
 
 export const heatMapLayers: readonly LayerSpecification[] = [

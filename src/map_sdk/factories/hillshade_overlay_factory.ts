@@ -1,5 +1,5 @@
 import { terrainUrl } from '../engine/base_style'
-import type { ColorSetting, FeatureProperties } from '../map_configuration'
+import type { HexColorValue, MapFeatureDisplayOptions } from '../map_configuration'
 import { MapFactory } from '../map_factory'
 
 /** Shades the terrain with light and shadow. */
@@ -30,7 +30,7 @@ export class HillshadeOverlayFactory extends MapFactory {
   }
 }
 
-function paintOf(properties: FeatureProperties): object {
+function paintOf(properties: MapFeatureDisplayOptions): object {
   const colors = (['accent', 'highlight', 'shadow'] as const).flatMap(part => {
     const color = properties[`hillshade-${part}-color`]
     return color === undefined ? [] : [[`hillshade-${part}-color`, cssColor(color)]]
@@ -44,7 +44,7 @@ function paintOf(properties: FeatureProperties): object {
 }
 
 /** Converts "#918989", "0x918989" or a number to a CSS color. Drops an alpha value at the start. */
-function cssColor(color: ColorSetting): string {
+function cssColor(color: HexColorValue): string {
   const digits = typeof color === 'number' ? color.toString(16) : color.replace(/^(#|0?x)/i, '')
   return `#${digits.padStart(6, '0').slice(-6)}`
 }

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { getJson, type LoadStyle, styleLoaderFor } from '../engine/base_style'
-import { type LandModel, LandModels } from '../land_info'
+import { createMapStyleLoader, getJson, type MapStyleLoader } from '../engine/base_style'
+import { type LandParcel, LandParcelList } from '../land_info'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
@@ -12,8 +12,8 @@ export abstract class LandStyleFactory extends MapFactory {
   #isChosen = false
   #request = new AbortController()
 
-  get style(): LoadStyle {
-    return async (...args) => styleLoaderFor(this.styleUrl)(...args)
+  get style(): MapStyleLoader {
+    return async (...args) => createMapStyleLoader(this.styleUrl)(...args)
   }
 
   protected get styleUrl(): string {
@@ -30,11 +30,11 @@ export abstract class LandStyleFactory extends MapFactory {
   }
 
   /** Loads the pieces of land at a point. Aborts the previous request. */
-  protected async getLands({ lat, lon }: LocationCoordinates): Promise<readonly LandModel[]> {
+  protected async getLands({ lat, lon }: LocationCoordinates): Promise<readonly LandParcel[]> {
     this.#request.abort()
     this.#request = new AbortController()
     const url = `${this.#requireUrl(this.feature.infoUrl)}&lat=${lat}&lon=${lon}`
-    return z.parse(LandModels, await getJson(url, this.view.services, this.#request.signal))
+    return z.parse(LandParcelList, await getJson(url, this.view.services, this.#request.signal))
   }
 
   #requireUrl(url: string | undefined): string {
@@ -56,14 +56,14 @@ export abstract class LandStyleFactory extends MapFactory {
 /** Map style that shows where hunting is allowed, and for whom. */
 export class HuntingLandsStyleFactory extends LandStyleFactory {
   /** Returns all pieces of land at this point; they may overlap. */
-  getInfo(point: LocationCoordinates): Promise<readonly LandModel[]> {
+  getInfo(point: LocationCoordinates): Promise<readonly LandParcel[]> {
     return this.getLands(point)
   }
 }
 
 /** Map style that shows forests, parks and other public land. */
 export class PublicLandsStyleFactory extends LandStyleFactory {
-  async getInfo(point: LocationCoordinates): Promise<LandModel | undefined> {
+  async getInfo(point: LocationCoordinates): Promise<LandParcel | undefined> {
     return (await this.getLands(point))[0]
   }
 }

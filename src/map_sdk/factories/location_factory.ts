@@ -2,8 +2,8 @@ import { distinctUntilChanged, map, type Subscription } from 'rxjs'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
 import { compassSensor } from '../compass_sensor'
-import { FeatureSource, toFeature } from '../engine/feature_source'
-import { paintImage } from '../engine/style_images'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
+import { createCanvasImageData } from '../engine/map_icon_registry'
 import { metersPerPixel } from '../geometry/distances'
 import { MapFactory } from '../map_factory'
 
@@ -20,7 +20,7 @@ interface Dot extends UserLocation {
 const blue = '#3d9bff'
 
 const drawUser = ({ id, lon, lat, accuracy = 0, bearing }: Dot) =>
-  toFeature(
+  createGeoJsonFeature(
     id,
     { type: 'Point', coordinates: [lon, lat] },
     { reach: accuracy / metersPerPixel(lat, 20), ...(bearing !== undefined && { bearing }) },
@@ -28,7 +28,7 @@ const drawUser = ({ id, lon, lat, accuracy = 0, bearing }: Dot) =>
 
 /** Shows the user's location and the direction in which the phone points. */
 export class LocationFactory extends MapFactory {
-  readonly #source = new FeatureSource(drawUser)
+  readonly #source = new GeoJsonMapSource(drawUser)
   #location: UserLocation | undefined
   #bearing: number | undefined
   #bearingUpdates: Subscription | undefined
@@ -110,7 +110,7 @@ const roundBearing = (bearing: number) => Math.round(bearing / 4) * 4
 
 function paintHeading(): ImageData {
   const radius = 36
-  return paintImage(radius * 2, radius * 2, canvas => {
+  return createCanvasImageData(radius * 2, radius * 2, canvas => {
     canvas.translate(radius, radius)
     const light = canvas.createRadialGradient(0, 0, 6, 0, 0, radius)
     light.addColorStop(0, blue)

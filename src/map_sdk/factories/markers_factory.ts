@@ -1,7 +1,7 @@
 import type { LayerSpecification } from 'maplibre-gl'
 import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
-import { FeatureSource, toFeature } from '../engine/feature_source'
-import { paintImage } from '../engine/style_images'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
+import { createCanvasImageData } from '../engine/map_icon_registry'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
@@ -12,10 +12,10 @@ export interface MarkerIconSource {
   readonly draw: () => ImageData | ImageBitmap | Promise<ImageData | ImageBitmap>
 }
 
-export const circleIcon = (color: string, radius: number): MarkerIconSource => ({
+export const createCircleMarkerIcon = (color: string, radius: number): MarkerIconSource => ({
   key: `circle_${color}_${radius}`,
   draw: () =>
-    paintImage(radius * 2, radius * 2, canvas => {
+    createCanvasImageData(radius * 2, radius * 2, canvas => {
       canvas.fillStyle = color
       canvas.arc(radius, radius, radius, 0, 2 * Math.PI)
       canvas.fill()
@@ -46,14 +46,14 @@ interface DrawnMarker extends LocationCoordinates {
 }
 
 const drawMarker = ({ id, lon, lat, ...properties }: DrawnMarker) =>
-  toFeature(id, { type: 'Point', coordinates: [lon, lat] }, properties)
+  createGeoJsonFeature(id, { type: 'Point', coordinates: [lon, lat] }, properties)
 
 /** Shows markers: images at given coordinates. */
 export class MarkersFactory extends MapFactory {
   onMarkerTap: ((marker: MapMarkerModel) => void) | undefined
   /** Lets all taps through, for example while the user places something else. */
   ignoreTapEvents = false
-  readonly #source = new FeatureSource(drawMarker)
+  readonly #source = new GeoJsonMapSource(drawMarker)
   readonly #name = this.name === undefined ? 'markers' : `markers_${this.name}`
   #layerIds: readonly string[] = []
   #markers: ReadonlyMap<string, MapMarkerModel> = new Map()

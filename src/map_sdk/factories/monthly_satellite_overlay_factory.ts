@@ -1,9 +1,9 @@
-import { OverlayFactory } from './overlay_factory'
+import { MapOverlayFactory } from './overlay_factory'
 
 export const firstSatelliteMonth = { year: 2017, month: 2 }
 
 /** Shows satellite images of one month. */
-export class MonthlySatelliteOverlayFactory extends OverlayFactory {
+export class MonthlySatelliteOverlayFactory extends MapOverlayFactory {
   /** Throws a `RangeError` for months before `firstSatelliteMonth` and in the future. */
   setMonth(month: Pick<Temporal.PlainYearMonth, 'year' | 'month'>): void {
     const { url } = this.feature

@@ -1,10 +1,10 @@
 import type { RasterSourceSpecification } from 'maplibre-gl'
 import { BehaviorSubject, filter, interval, type Subscription, switchMap, take, tap, timer } from 'rxjs'
 import type { ReadonlyValue } from '../../kernel/state'
+import type { LayerGroup } from '../engine/map_layer_manager'
 import type { TileResult } from '../engine/map_request_handler'
-import type { LayerGroup } from '../engine/scene'
 import { MapFactory } from '../map_factory'
-import type { TilePlace } from '../map_view'
+import type { MapTileCoordinates } from '../map_view'
 
 interface Overlay {
   readonly id: string
@@ -20,7 +20,7 @@ const checkIntervalMs = 150
 const retryMs = 15_000
 
 /** Base class of overlays, such as weather. The current overlay stays until the next one is loaded. */
-export abstract class OverlayFactory extends MapFactory {
+export abstract class MapOverlayFactory extends MapFactory {
   #shown: Overlay | undefined
   /** The overlay that will replace `#shown`. It is already on the map, but invisible until all its tiles are loaded. */
   #next: Overlay | undefined
@@ -32,7 +32,7 @@ export abstract class OverlayFactory extends MapFactory {
   /** Whether the service has tiles for this overlay. `missing`: none of those requested so far exists. */
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
   /** Tiles that the service refused. */
-  #refused: TilePlace[] = []
+  #refused: MapTileCoordinates[] = []
   /** Requests refused tiles again until the service delivers all of them. */
   #retry: Subscription | undefined
   readonly #tileResults = this.view.tileResults.subscribe(({ url, outcome }) => {
@@ -170,7 +170,7 @@ export abstract class OverlayFactory extends MapFactory {
 }
 
 /** Returns the tile that a URL belongs to. Undefined if the URL belongs to another overlay. */
-function tileOf(tiles: string, url: string): TilePlace | undefined {
+function tileOf(tiles: string, url: string): MapTileCoordinates | undefined {
   const parts = tiles.split(/\{\w+\}/).map(part => part.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
   const numbers = new RegExp(parts.join('(\\d+)')).exec(url)?.slice(1).map(Number)
   const names: readonly string[] = tiles.match(/\{\w+\}/g) ?? []

@@ -1,19 +1,26 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
-import { FeatureSource, toFeature } from '../engine/feature_source'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import { distanceToBorder } from '../geometry/distances'
-import { containsPoint, polygonArea, toGeoJsonArea } from '../geometry/measurer'
+import { containsPoint, convertAreaToGeoJson, polygonArea } from '../geometry/measurer'
 import type { MapTap } from '../map_view'
-import { assignAreaLevels } from './area_levels'
+import { assignAreaStackingLevels } from './area_levels'
 import { ShapeFactory } from './shape_factory'
-import { cornerDotsOf, dotLayer, drawDot, fillLayer, lineLayer, lineProperties } from './shape_layers'
+import {
+  createCornerDotFeature,
+  createCornerDotLayer,
+  createCornerDots,
+  createFillLayer,
+  createLineLayer,
+  getLineStyleWithDefaults,
+} from './shape_layers'
 import { isDrawablePolygon, type PolygonModel } from './shape_models'
-import { zIndexPrefixes } from './z_index'
+import { zIndexPrefixByShapeKind } from './z_index'
 
 type OrderedPolygon = PolygonModel & { readonly zIndex: number }
 
 const drawArea = ({ level, ...area }: OrderedPolygon & { readonly level: number }) =>
-  toFeature(area.id, toGeoJsonArea(area.points), {
-    ...lineProperties(area),
+  createGeoJsonFeature(area.id, convertAreaToGeoJson(area.points), {
+    ...getLineStyleWithDefaults(area),
     fillColor: area.fillColor ?? 'transparent',
     zIndex: area.zIndex,
     level,
@@ -22,9 +29,9 @@ const drawArea = ({ level, ...area }: OrderedPolygon & { readonly level: number 
 /** Shows areas with their borders and corners. Where two overlap, the higher one covers the border of the lower one. */
 export class PolygonFactory extends ShapeFactory<PolygonModel> {
   onPolygonTap: ((area: PolygonModel) => void) | undefined
-  protected readonly prefix = zIndexPrefixes.polygon
-  readonly #areas = new FeatureSource(drawArea)
-  readonly #corners = new FeatureSource(drawDot)
+  protected readonly prefix = zIndexPrefixByShapeKind.polygon
+  readonly #areas = new GeoJsonMapSource(drawArea)
+  readonly #corners = new GeoJsonMapSource(createCornerDotFeature)
   #polygons: readonly OrderedPolygon[] = []
 
   get polygons(): readonly PolygonModel[] {
@@ -34,8 +41,8 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
   /** Leaves out areas with fewer than three corners, with invalid coordinates or with a hole outside the outline. */
   setPolygons(polygons: readonly PolygonModel[]): void {
     this.#polygons = this.withZIndexes(polygons.filter(isDrawablePolygon))
-    const levels = [...assignAreaLevels(this.#polygons)]
-    const corners = levels.flatMap(([{ id, points }, level]) => cornerDotsOf(id, points.flat(), level))
+    const levels = [...assignAreaStackingLevels(this.#polygons)]
+    const corners = levels.flatMap(([{ id, points }, level]) => createCornerDots(id, points.flat(), level))
     const top = levels.reduce((highest, [, level]) => Math.max(highest, level), 0)
     this.#drawLevels(top, new Set(corners.map(({ level }) => level)))
     this.#areas.show(levels.map(([area, level]) => ({ ...area, level })))
@@ -50,10 +57,10 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
     const [areas, corners] = [this.idOf('common_polygons_source'), this.idOf('polygons_annotation_points_source')]
     const layersOf = (level: number): LayerSpecification[] => {
       const filter: ExpressionSpecification = ['==', ['get', 'level'], level]
-      const dots = dotLayer(this.idOf(`polygons_annotation_points_circle_layer_${level}`), corners, filter)
+      const dots = createCornerDotLayer(this.idOf(`polygons_annotation_points_circle_layer_${level}`), corners, filter)
       return [
-        fillLayer(this.idOf(`polygons_fill_layer_${level}`), areas, filter),
-        lineLayer(this.idOf(`polygons_line_layer_${level}`), areas, filter),
+        createFillLayer(this.idOf(`polygons_fill_layer_${level}`), areas, filter),
+        createLineLayer(this.idOf(`polygons_line_layer_${level}`), areas, filter),
         ...(levelsWithCorners.has(level) ? [dots] : []),
       ]
     }

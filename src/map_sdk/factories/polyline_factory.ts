@@ -1,28 +1,34 @@
-import { FeatureSource, toFeature } from '../engine/feature_source'
-import { distanceToLine, lineToleranceM } from '../geometry/distances'
-import { lineLength, positionOf } from '../geometry/measurer'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
+import { distanceToLine, getLineTapToleranceMeters } from '../geometry/distances'
+import { getGeoJsonPosition, lineLength } from '../geometry/measurer'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { ShapeFactory } from './shape_factory'
-import { cornerDotsOf, dotLayer, drawDot, lineLayer, lineProperties } from './shape_layers'
+import {
+  createCornerDotFeature,
+  createCornerDotLayer,
+  createCornerDots,
+  createLineLayer,
+  getLineStyleWithDefaults,
+} from './shape_layers'
 import { isDrawableLine, type PolylineModel } from './shape_models'
-import { zIndexPrefixes } from './z_index'
+import { zIndexPrefixByShapeKind } from './z_index'
 
 type OrderedPolyline = PolylineModel & { readonly zIndex: number }
 
 const drawLine = (line: OrderedPolyline) =>
-  toFeature(
+  createGeoJsonFeature(
     line.id,
-    { type: 'LineString', coordinates: line.points.map(positionOf) },
-    { ...lineProperties({ lineColor: 'black', ...line }), zIndex: line.zIndex },
+    { type: 'LineString', coordinates: line.points.map(getGeoJsonPosition) },
+    { ...getLineStyleWithDefaults({ lineColor: 'black', ...line }), zIndex: line.zIndex },
   )
 
 /** Shows lines with their corners. A tap near a line counts as well. */
 export class PolylineFactory extends ShapeFactory<PolylineModel> {
   onLineTap: ((line: PolylineModel) => void) | undefined
-  protected readonly prefix = zIndexPrefixes.polyline
-  readonly #lines = new FeatureSource(drawLine)
-  readonly #corners = new FeatureSource(drawDot)
+  protected readonly prefix = zIndexPrefixByShapeKind.polyline
+  readonly #lines = new GeoJsonMapSource(drawLine)
+  readonly #corners = new GeoJsonMapSource(createCornerDotFeature)
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
@@ -30,7 +36,10 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
     this.view.scene.draw(this.idOf('lines'), {
       level: 'lines',
       sources: { [lines]: this.#lines, [corners]: this.#corners },
-      layers: [lineLayer(this.idOf('lines_layer'), lines), dotLayer(this.idOf('lines_points_layer'), corners)],
+      layers: [
+        createLineLayer(this.idOf('lines_layer'), lines),
+        createCornerDotLayer(this.idOf('lines_points_layer'), corners),
+      ],
     })
   }
 
@@ -42,7 +51,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
   setLines(lines: readonly PolylineModel[]): void {
     const drawn = this.withZIndexes(lines.filter(isDrawableLine))
     this.#lines.show(drawn)
-    this.#corners.show(drawn.flatMap(({ id, points }) => cornerDotsOf(id, points)))
+    this.#corners.show(drawn.flatMap(({ id, points }) => createCornerDots(id, points)))
   }
 
   protected weightOf({ points }: PolylineModel): number {
@@ -51,7 +60,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
 
   override onTap({ point }: MapTap): boolean {
     if (!this.onLineTap) return false
-    const toleranceM = lineToleranceM(this.view.cameraState.value.zoom)
+    const toleranceM = getLineTapToleranceMeters(this.view.cameraState.value.zoom)
     const near = this.#lines.items
       .filter(line => this.isTappable(line))
       .map(line => ({ line, distance: distanceToLine(point, line.points) }))

@@ -3,14 +3,14 @@ import type { LayerSpecification } from 'maplibre-gl'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
 import { readWkt } from '../../utils/wkt'
-import { getStyleDocument, type LoadStyle, type StyleDocument } from '../engine/base_style'
-import { FeatureSource, toFeature } from '../engine/feature_source'
-import { rasterTilesOf } from '../engine/map_services'
+import { getStyleDocument, type MapStyleLoader, type StyleDocument } from '../engine/base_style'
+import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
+import { getRasterTileUrlTemplate } from '../engine/map_services'
 import { type PrivateLandsInfoModel, toPrivateLand } from '../land_info'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { LandStyleFactory } from './land_style_factory'
-import { withAppFont } from './vector_overlay'
+import { makeLayerVisibleWithAppFont } from './vector_overlay'
 
 interface Selection {
   readonly id: string
@@ -21,7 +21,7 @@ const selectableLayerId = 'private_selectable_area'
 
 /** Shows private parcels with their owners over satellite images. Highlights the tapped one. */
 export class PrivateLandsStyleFactory extends LandStyleFactory {
-  readonly #selection = new FeatureSource(({ id, geometry }: Selection) => toFeature(id, geometry, {}))
+  readonly #selection = new GeoJsonMapSource(({ id, geometry }: Selection) => createGeoJsonFeature(id, geometry, {}))
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
     super(...base)
@@ -37,16 +37,16 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
     })
   }
 
-  override get style(): LoadStyle {
+  override get style(): MapStyleLoader {
     return async (services, signal) => {
       const document = await getStyleDocument(`${this.styleUrl}style.json`, services, signal)
-      const satellite = rasterTilesOf('mapbox://styles/mapbox/satellite-streets-v12', services)
+      const satellite = getRasterTileUrlTemplate('mapbox://styles/mapbox/satellite-streets-v12', services)
       return {
         version: 8,
         sources: { ...document.sources, background: { type: 'raster', tiles: [satellite], tileSize: 256 } },
         layers: [
           { id: 'background', type: 'raster', source: 'background' },
-          ...document.layers.filter(({ id }) => id !== 'background').map(withAppFont),
+          ...document.layers.filter(({ id }) => id !== 'background').map(makeLayerVisibleWithAppFont),
           ...selectableLayers(document),
         ],
       }

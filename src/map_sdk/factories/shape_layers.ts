@@ -1,5 +1,5 @@
 import type { DataDrivenPropertyValueSpecification, ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
-import { toFeature } from '../engine/feature_source'
+import { createGeoJsonFeature } from '../engine/feature_source'
 import type { AnnotationPoint, LineType } from './shape_models'
 
 interface LineStyle {
@@ -8,13 +8,13 @@ interface LineStyle {
   readonly lineType?: LineType | undefined
 }
 
-export const lineProperties = ({ lineColor, lineWidth = 1, lineType = 'solid' }: LineStyle) => ({
+export const getLineStyleWithDefaults = ({ lineColor, lineWidth = 1, lineType = 'solid' }: LineStyle) => ({
   lineColor: lineColor ?? 'transparent',
   lineWidth: lineColor ? lineWidth : 0,
   lineType,
 })
 
-export const fillLayer = (id: string, source: string, filter: ExpressionSpecification): LayerSpecification => ({
+export const createFillLayer = (id: string, source: string, filter: ExpressionSpecification): LayerSpecification => ({
   id,
   type: 'fill',
   source,
@@ -35,7 +35,7 @@ const dashes: DataDrivenPropertyValueSpecification<number[]> = [
   ['literal', [1, 0]],
 ]
 
-export const lineLayer = (id: string, source: string, filter?: ExpressionSpecification): LayerSpecification => ({
+export const createLineLayer = (id: string, source: string, filter?: ExpressionSpecification): LayerSpecification => ({
   id,
   type: 'line',
   source,
@@ -54,17 +54,21 @@ export interface CornerDot {
   readonly level: number
 }
 
-export function cornerDotsOf(shapeId: string, points: readonly AnnotationPoint[], level = 0): readonly CornerDot[] {
+export function createCornerDots(shapeId: string, points: readonly AnnotationPoint[], level = 0): readonly CornerDot[] {
   return points.flatMap(({ lon, lat, pointColor, size = 24 }, index) =>
     pointColor ? [{ id: `${shapeId}_point_${index}`, lon, lat, color: pointColor, radius: size, level }] : [],
   )
 }
 
-export const drawDot = ({ id, lon, lat, color, radius, level }: CornerDot) =>
-  toFeature(id, { type: 'Point', coordinates: [lon, lat] }, { color, radius, level })
+export const createCornerDotFeature = ({ id, lon, lat, color, radius, level }: CornerDot) =>
+  createGeoJsonFeature(id, { type: 'Point', coordinates: [lon, lat] }, { color, radius, level })
 
 /** Creates the layer with the dots at the corners of shapes. They are smaller at low zooms. */
-export const dotLayer = (id: string, source: string, filter?: ExpressionSpecification): LayerSpecification => ({
+export const createCornerDotLayer = (
+  id: string,
+  source: string,
+  filter?: ExpressionSpecification,
+): LayerSpecification => ({
   id,
   type: 'circle',
   source,

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { isOnEarth } from '../../models/location_coordinates'
-import { assignAreaLevels } from './area_levels'
+import { assignAreaStackingLevels } from './area_levels'
 import { DrawingManager } from './drawing_manager'
 import { isDrawableLine, isDrawablePolygon } from './shape_models'
 import { vectorOverlay } from './vector_overlay'
@@ -36,7 +36,7 @@ describe('z-indexes of shapes', () => {
       { id: 'top', zIndex: 8, points: [square(0.5, 0.5)] },
       { id: 'middle', zIndex: 5, points: [square(0.2, 0.2)] },
     ]
-    const levels = [...assignAreaLevels(areas)].map(([{ id }, level]) => [id, level])
+    const levels = [...assignAreaStackingLevels(areas)].map(([{ id }, level]) => [id, level])
     expect(Object.fromEntries(levels)).toEqual({ low: 0, far: 0, middle: 1, top: 2 })
   })
 })

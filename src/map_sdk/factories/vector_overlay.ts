@@ -1,7 +1,7 @@
 import type { LayerSpecification, SourceSpecification } from 'maplibre-gl'
 import type { StyleDocument } from '../engine/base_style'
 import { mediumFont } from '../engine/fonts'
-import type { FeatureProperties } from '../map_configuration'
+import type { MapFeatureDisplayOptions } from '../map_configuration'
 
 /**
  * Names of layers and sources that belong to a map provider's own base map. They are left out, since they would cover
@@ -14,7 +14,7 @@ const isGroundSource = (id: string) => groundSources.some(ground => id.includes(
 const sourceOf = (layer: LayerSpecification) =>
   'source' in layer && typeof layer.source === 'string' ? layer.source : ''
 
-type LayerChoice = Pick<FeatureProperties, 'visible_layers' | 'hidden_layers'>
+type LayerChoice = Pick<MapFeatureDisplayOptions, 'visible_layers' | 'hidden_layers'>
 
 /**
  * Returns the parts of a style that can be shown over our base map. `choice` lists layer IDs, or a source ID followed by a
@@ -43,7 +43,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
     layers: chosen.map(
       layer =>
         ({
-          ...withAppFont(layer),
+          ...makeLayerVisibleWithAppFont(layer),
           id: `${name}_${layer.id}`,
           source: `${name}_${sourceOf(layer)}`,
         }) as LayerSpecification,
@@ -52,7 +52,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
 }
 
 /** Makes a layer visible, with the app's font for its text. */
-export function withAppFont(layer: LayerSpecification): LayerSpecification {
+export function makeLayerVisibleWithAppFont(layer: LayerSpecification): LayerSpecification {
   const text = layer.type === 'symbol' && { 'text-font': mediumFont }
   return { ...layer, layout: { ...layer.layout, ...text, visibility: 'visible' } } as LayerSpecification
 }

@@ -1,5 +1,5 @@
-import { liveDataSuffix } from '../engine/cached_fetch'
-import { OverlayFactory } from './overlay_factory'
+import { liveDataUrlSuffix } from '../engine/cached_fetch'
+import { MapOverlayFactory } from './overlay_factory'
 
 /** Weather overlays and their codes at the weather service. */
 const weatherParams = {
@@ -16,7 +16,7 @@ export type WeatherParams = keyof typeof weatherParams
 const updateIntervalMs = 5 * 60_000
 
 /** Shows rain, snow, fires and other weather over the map, now or at another time. */
-export class WeatherOverlayFactory extends OverlayFactory {
+export class WeatherOverlayFactory extends MapOverlayFactory {
   /** Shows the given kinds of weather, or the rain radar if `params` is empty. */
   setWeather(params: readonly WeatherParams[], minutesFromNow = 0): void {
     const { url } = this.feature
@@ -26,6 +26,6 @@ export class WeatherOverlayFactory extends OverlayFactory {
     const time = minutesFromNow === 0 ? 'current' : `${sign}${Math.abs(minutesFromNow)}min`
     // The ID changes every five minutes, so that the overlay is loaded again.
     const id = `weather_overlay_${codes}_${time}_${Math.floor(Date.now() / updateIntervalMs)}`
-    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time) + liveDataSuffix, 50)
+    this.showTiles(id, url.replace('{params}', codes).replace('{minutes}', time) + liveDataUrlSuffix, 50)
   }
 }

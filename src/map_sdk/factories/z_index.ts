@@ -1,4 +1,4 @@
-import type { FeatureProperties } from '../map_configuration'
+import type { MapFeatureDisplayOptions } from '../map_configuration'
 
 export interface WeightZIndexPair {
   /** Size of the shape: the area of a polygon, or the length of a line. */
@@ -6,10 +6,10 @@ export interface WeightZIndexPair {
   readonly zIndex: number
 }
 
-type AnnotationSortBy = NonNullable<FeatureProperties['sort_objects_events_key']>
+type AnnotationSortBy = NonNullable<MapFeatureDisplayOptions['sort_objects_events_key']>
 
 /** Each kind of shape has its own range of z-indexes: this number, followed by seven digits. */
-export const zIndexPrefixes = { polygon: 30, polyline: 40 }
+export const zIndexPrefixByShapeKind = { polygon: 30, polyline: 40 }
 
 const highestInBand = 9_999_999
 

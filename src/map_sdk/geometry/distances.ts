@@ -40,7 +40,7 @@ export function distanceToBorder(point: LocationCoordinates, rings: PolygonRings
 }
 
 /** How far from a line a tap still counts, in projected meters. */
-export const lineToleranceM = (zoom: number) => 2 * Math.exp(0.6 * (20 - zoom))
+export const getLineTapToleranceMeters = (zoom: number) => 2 * Math.exp(0.6 * (20 - zoom))
 
 /** Returns how many meters on the ground one pixel of the map shows. */
 export const metersPerPixel = (latitude: number, zoom: number) =>

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { readWkt, writePolygonWkt } from '../../utils/wkt'
-import { distanceToBorder, distanceToLine, lineToleranceM, metersPerPixel } from './distances'
-import { containsPoint, holesInsideOuterRing, isSelfCrossing, polygonArea, toGeoJsonArea } from './measurer'
+import { distanceToBorder, distanceToLine, getLineTapToleranceMeters, metersPerPixel } from './distances'
+import { containsPoint, convertAreaToGeoJson, holesInsideOuterRing, isSelfCrossing, polygonArea } from './measurer'
 
 const ring = (...corners: [lon: number, lat: number][]) => corners.map(([lon, lat]) => ({ lon, lat }))
 const square = (from: number, to: number) => ring([from, from], [to, from], [to, to], [from, to])
@@ -56,8 +56,8 @@ describe('areas', () => {
   })
 
   it('splits a self-crossing outline into two polygons', () => {
-    expect(toGeoJsonArea([bowTie])).toMatchObject({ type: 'MultiPolygon', coordinates: { length: 2 } })
-    expect(toGeoJsonArea([square(0, 1)]).type).toBe('Polygon')
+    expect(convertAreaToGeoJson([bowTie])).toMatchObject({ type: 'MultiPolygon', coordinates: { length: 2 } })
+    expect(convertAreaToGeoJson([square(0, 1)]).type).toBe('Polygon')
   })
 
   it('detects outlines that cross themselves', () => {
@@ -82,9 +82,9 @@ describe('distances', () => {
   it('accepts taps up to two meters from a line at zoom 20, and further away at lower zooms', () => {
     const tap = { lon: 0, lat: 0 }
     const lineAt = (lat: number) => ring([-0.001, lat], [0.001, lat])
-    expect(distanceToLine(tap, lineAt(0.0000135))).toBeLessThan(lineToleranceM(20))
-    expect(distanceToLine(tap, lineAt(0.000027))).toBeGreaterThan(lineToleranceM(20))
-    expect(lineToleranceM(10)).toBeCloseTo(806.9, 1)
+    expect(distanceToLine(tap, lineAt(0.0000135))).toBeLessThan(getLineTapToleranceMeters(20))
+    expect(distanceToLine(tap, lineAt(0.000027))).toBeGreaterThan(getLineTapToleranceMeters(20))
+    expect(getLineTapToleranceMeters(10)).toBeCloseTo(806.9, 1)
     expect(distanceToLine(tap, [])).toBe(Number.POSITIVE_INFINITY)
   })
 

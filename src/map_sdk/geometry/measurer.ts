@@ -5,11 +5,11 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 /** The first ring is the outline, the others are holes. */
 export type PolygonRings = readonly (readonly LocationCoordinates[])[]
 
-export const positionOf = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
+export const getGeoJsonPosition = ({ lon, lat }: LocationCoordinates): Position => [lon, lat]
 
 /** Repeats the first point at the end, as GeoJSON requires. */
 function closedRing(ring: readonly LocationCoordinates[]): Position[] {
-  const positions = ring.map(positionOf)
+  const positions = ring.map(getGeoJsonPosition)
   const [first, last] = [positions[0], positions.at(-1)]
   const isClosed = first?.[0] === last?.[0] && first?.[1] === last?.[1]
   return first && !isClosed ? [...positions, first] : positions
@@ -21,7 +21,7 @@ const toGeoJsonPolygon = (rings: PolygonRings): Polygon => ({ type: 'Polygon', c
  * Converts an area so that it can be filled. The engine doesn't draw a figure eight whose halves are equally large, so an
  * outline that crosses itself is split into several.
  */
-export function toGeoJsonArea(rings: PolygonRings): Polygon | MultiPolygon {
+export function convertAreaToGeoJson(rings: PolygonRings): Polygon | MultiPolygon {
   const polygon = toGeoJsonPolygon(rings)
   const [outline, ...holes] = rings
   if (!outline || holes.length > 0 || !isSelfCrossing(outline)) return polygon
@@ -56,7 +56,11 @@ function ringArea(ring: readonly LocationCoordinates[]): number {
 export function lineLength(points: readonly LocationCoordinates[]): number {
   return points
     .slice(1)
-    .reduce((sum, point, index) => sum + distance(positionOf(points[index] ?? point), positionOf(point), inMeters), 0)
+    .reduce(
+      (sum, point, index) =>
+        sum + distance(getGeoJsonPosition(points[index] ?? point), getGeoJsonPosition(point), inMeters),
+      0,
+    )
 }
 
 const inMeters = { units: 'meters' } as const
@@ -75,7 +79,7 @@ export function isSelfCrossing(ring: readonly LocationCoordinates[]): boolean {
 /** Whether a point is inside an area. A point on the outline counts as inside, a point in a hole doesn't. */
 export function containsPoint(rings: PolygonRings, point: LocationCoordinates): boolean {
   const closed = rings.map(closedRing).filter(({ length }) => length >= 4)
-  return closed.length > 0 && booleanPointInPolygon(positionOf(point), toPolygon(closed))
+  return closed.length > 0 && booleanPointInPolygon(getGeoJsonPosition(point), toPolygon(closed))
 }
 
 /** Whether the holes of an area are inside its outline. Checks only the corners of the holes. */

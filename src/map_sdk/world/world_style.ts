@@ -60,7 +60,7 @@ const lineLayer = (layer: string, color: string, width: number, dash?: number[])
  * The built-in world map, which needs neither a connection nor an access key. Shows coasts, borders, rivers, lakes and
  * towns.
  */
-export const worldStyle: StyleSpecification = {
+export const builtInWorldMapStyle: StyleSpecification = {
   version: 8,
   sources: {
     world: { type: 'vector', tiles: ['world://{z}/{x}/{y}'], maxzoom: 4, attribution: 'Natural Earth, GeoNames' },

@@ -4,7 +4,7 @@ import fileUrl from './world.tiles?url&no-inline'
 let tiles: Promise<ReadonlyMap<number, Uint8Array>> | undefined
 
 /** Registers the protocol for the tiles of the built-in world map: `world://{z}/{x}/{y}`. */
-export function registerWorldTiles(): void {
+export function registerWorldMapTileProtocol(): void {
   addProtocol('world', async ({ url }) => {
     tiles ??= readFile().catch((error: unknown) => {
       tiles = undefined

@@ -1,7 +1,7 @@
-import { wireEnum } from '../json'
+import { defineServerEnum } from '../json_schemas'
 
 /** The user's rights to a device that is shared with them. */
-export const AccessRightsType = wireEnum({ fullRights: 'FullRights', viewOnly: 'ViewOnly' })
+export const AccessRightsType = defineServerEnum({ fullRights: 'FullRights', viewOnly: 'ViewOnly' })
 export type AccessRightsType = (typeof AccessRightsType.members)[number]
 
 const whoMay = {

@@ -53,7 +53,7 @@ function replacedBy({ activeDeviceReplacement: known }: AppCameraModel): Replace
 }
 
 /** Creates the activation of a device that is already in the user's list. */
-export const activationOf = (camera: AppCameraModel, activationMode: ActivationMode): ActivationModel => ({
+export const createActivationModel = (camera: AppCameraModel, activationMode: ActivationMode): ActivationModel => ({
   physicalDeviceIdentifier: camera.id,
   imei: camera.imei,
   model: camera.model,
@@ -71,15 +71,18 @@ export const activationOf = (camera: AppCameraModel, activationMode: ActivationM
 })
 
 /** Whether the device's SIM card has failed and the user can switch to its other one. */
-export const hasSimProblem = ({ isDualSim, simState }: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>
+export const canSwitchToOtherSimCard = ({
+  isDualSim,
+  simState,
+}: Pick<AppCameraModel, 'isDualSim' | 'simState'>): boolean =>
   isDualSim && (simState === 'activationFailed' || simState === 'deactivated')
 
-export type ResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
+export type DeviceSetupResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
 /**
  * How to resume the setup of a device. Undefined if it's complete, the SIM is being deactivated, or the device is shared.
  */
-export function resumeModeOf(camera: AppCameraModel): ResumeMode | undefined {
+export function getDeviceSetupResumeMode(camera: AppCameraModel): DeviceSetupResumeMode | undefined {
   const { simState, activationState, isForeign } = camera
   if (isForeign || simState === 'deactivation' || isDeviceActivated(camera)) return undefined
   if (activationState === 'timeoutOnboarding') return 'onboardResumeAddToQuarrowCam'

@@ -1,8 +1,8 @@
-import { wireEnum } from '../json'
+import { defineServerEnum } from '../json_schemas'
 import type { SimState } from './sim_card'
 
 /** State of a device in its life cycle, from setup to removal. */
-export const ActivationState = wireEnum({
+export const ActivationState = defineServerEnum({
   idle: 'Idle',
   onboarding: 'Onboarding',
   timeoutOnboarding: 'TimeoutOnboarding',

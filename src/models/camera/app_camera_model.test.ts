@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { sameValue } from '../../utils/same_value'
 import { hasValidLocation } from '../location_coordinates'
 import { type AppCameraPermissions, hasPermission } from './access_rights'
-import { AppCameraModel, cameraToStore, deviceStateFields } from './app_camera_model'
+import { AppCameraModel, getCameraFieldsFromDeviceState, removeUnstoredCameraFields } from './app_camera_model'
 import { deviceInfoProperties } from './device_analytics'
 import { CameraStateModel } from './on_demand'
 
@@ -19,7 +19,7 @@ it('is restored from storage without changes', () => {
     activeDeviceReplacement: { oldDevicePhysicalId: '300_1', status: 'mediaTransferInProgress' },
     mediaType: 'panoramic360',
   })
-  const stored = JSON.stringify(cameraToStore({ ...full, cachedImagePaths: ['blob:1'] }))
+  const stored = JSON.stringify(removeUnstoredCameraFields({ ...full, cachedImagePaths: ['blob:1'] }))
   expect(sameValue(AppCameraModel.parse(JSON.parse(stored)), full)).toBe(true)
 })
 
@@ -35,9 +35,9 @@ it("parses the app's own values, not the server's", () => {
 it('updates the fields that a device’s state contains, and keeps the others', () => {
   const asked = camera({ onDemandState: 'photoRequested', newPhotoCounter: 2 })
   const told = (deviceState: unknown) => CameraStateModel.parse({ physicalDeviceIdentifiers: '503_1', deviceState })
-  const uploaded = { ...asked, ...deviceStateFields(told({ onDemandState: 'PhotoUploaded' })) }
+  const uploaded = { ...asked, ...getCameraFieldsFromDeviceState(told({ onDemandState: 'PhotoUploaded' })) }
   expect(uploaded).toMatchObject({ onDemandState: 'photoUploaded', newPhotoCounter: 2 })
-  expect(sameValue({ ...asked, ...deviceStateFields(told(null)) }, asked)).toBe(true)
+  expect(sameValue({ ...asked, ...getCameraFieldsFromDeviceState(told(null)) }, asked)).toBe(true)
   expect(sameValue(uploaded, asked)).toBe(false)
 })
 

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { MediaType } from '../gallery/gallery_item_model'
-import { listOf, optional, whole, wireEnum, withDefault } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
 import { AppCameraSubscriptionModel } from './camera_subscription'
@@ -15,11 +15,11 @@ import { Carrier, SimCard, SimState } from './sim_card'
 
 /** Schema for an enumeration in stored records. They contain the names that the app uses, not the server's. */
 const own = <Member extends string>({ members }: { readonly members: readonly Member[] }) =>
-  wireEnum(Object.fromEntries(members.map(member => [member, member])) as { readonly [M in Member]: M })
+  defineServerEnum(Object.fromEntries(members.map(member => [member, member])) as { readonly [M in Member]: M })
 
 const StatusKnowledge = { members: ['awaited', 'known', 'missing'] } as const
 
-const flag = withDefault(z.boolean(), false)
+const flag = schemaWithFallback(z.boolean(), false)
 const texts = z.readonly(z.array(z.string()))
 
 /**
@@ -29,7 +29,7 @@ const texts = z.readonly(z.array(z.string()))
 export const AppCameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
   id: z.string(),
-  cloudId: whole,
+  cloudId: wholeNumberSchema,
   /** The IMEI alone, while `id` also contains the model code. */
   imei: z.string(),
   model: Model,
@@ -39,85 +39,85 @@ export const AppCameraModel = z.object({
   isDualSim: flag,
   /** All-in-one device, whose SIM cards are built in. */
   isAio: flag,
-  simCards: optional(listOf(SimCard, 'SIM card')),
+  simCards: optionalSchema(listSchema(SimCard, 'SIM card')),
   carrier: own(Carrier).optional,
   /** The server's name for the type of device. */
-  modelName: optional(z.string()),
-  typeName: optional(z.string()),
-  manufacturer: optional(z.string()),
-  activeDeviceReplacement: optional(ActiveDeviceReplacementModel),
+  modelName: optionalSchema(z.string()),
+  typeName: optionalSchema(z.string()),
+  manufacturer: optionalSchema(z.string()),
+  activeDeviceReplacement: optionalSchema(ActiveDeviceReplacementModel),
   wasSubscribed: flag,
-  isDeviceNotificationEnabled: optional(z.boolean()),
+  isDeviceNotificationEnabled: optionalSchema(z.boolean()),
   /** A date and time in ISO format. */
-  onboardingDate: optional(z.string()),
-  estrousDate: optional(z.string()),
+  onboardingDate: optionalSchema(z.string()),
+  estrousDate: optionalSchema(z.string()),
 
-  lat: optional(z.number()),
-  lon: optional(z.number()),
+  lat: optionalSchema(z.number()),
+  lon: optionalSchema(z.number()),
   /** Direction of the camera in degrees. */
-  rotateAngle: optional(z.number()),
-  timezone: optional(z.string()),
+  rotateAngle: optionalSchema(z.number()),
+  timezone: optionalSchema(z.string()),
 
   /** The owner's email, or an empty string. */
   email: z.string(),
-  ownerName: optional(z.string()),
-  ownerEmail: optional(z.string()),
-  ownerUserId: optional(whole),
+  ownerName: optionalSchema(z.string()),
+  ownerEmail: optionalSchema(z.string()),
+  ownerUserId: optionalSchema(wholeNumberSchema),
   /** Owned by another user, who shares it. */
   isForeign: flag,
   myAccessRights: own(AccessRightsType).optional,
-  sharedWith: withDefault(texts, []),
-  sharedWithCount: withDefault(whole, 0),
+  sharedWith: schemaWithFallback(texts, []),
+  sharedWithCount: schemaWithFallback(wholeNumberSchema, 0),
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
   /** When this status was received, in milliseconds. Only set if a later request for the status failed. */
-  statusToldAt: optional(whole),
-  firmware: optional(z.string()),
-  lastAvailableFirmware: optional(FirmwareModel),
+  statusToldAt: optionalSchema(wholeNumberSchema),
+  firmware: optionalSchema(z.string()),
+  lastAvailableFirmware: optionalSchema(FirmwareModel),
   signal: own(SignalStrength).or('unknown'),
   battery: own(BatteryLevel).or('unknown'),
-  batteryPercentage: optional(whole),
+  batteryPercentage: optionalSchema(wholeNumberSchema),
   externalBatteryLevel: own(ExternalBatteryLevel).optional,
   /** Charge of the solar battery. */
-  solar: optional(whole),
+  solar: optionalSchema(wholeNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: optional(whole),
+  sdCardFreeSpace: optionalSchema(wholeNumberSchema),
   /** Number of photos on the memory card. */
-  images: optional(whole),
-  videos: optional(whole),
-  /** In seconds or milliseconds. Convert it with `unixMs`. */
-  lastSyncTimestamp: optional(whole),
+  images: optionalSchema(wholeNumberSchema),
+  videos: optionalSchema(wholeNumberSchema),
+  /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
+  lastSyncTimestamp: optionalSchema(wholeNumberSchema),
   onDemandState: own(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */
   onDemandError: own(OnDemandStateError).optional,
-  newPhotoCounter: optional(whole),
-  weatherData: optional(AppDeviceWeatherModel),
+  newPhotoCounter: optionalSchema(wholeNumberSchema),
+  weatherData: optionalSchema(AppDeviceWeatherModel),
   feederDeviceState: own(FeederDeviceState).optional,
-  isCalibrated: optional(z.boolean()),
+  isCalibrated: optionalSchema(z.boolean()),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: optional(whole),
+  feedLevel: optionalSchema(wholeNumberSchema),
   feederBattery: own(BatteryLevel).optional,
 
   /** Whether the plan has been loaded. Only then can a missing plan mean that there is none. */
   isPlanKnown: flag,
   /** Whether the device has a plan that isn't paused. */
   hasSubscription: flag,
-  subscriptionName: optional(z.string()),
+  subscriptionName: optionalSchema(z.string()),
   canBeReactivated: flag,
   isLimitReached: flag,
-  subscription: optional(AppCameraSubscriptionModel),
+  subscription: optionalSchema(AppCameraSubscriptionModel),
 
   /** The latest photo, or the parts of the latest panorama. */
-  imagePaths: optional(texts),
+  imagePaths: optionalSchema(texts),
   /** Thumbnails of `imagePaths`. */
-  thumbnailPaths: optional(texts),
-  localImagePaths: optional(texts),
+  thumbnailPaths: optionalSchema(texts),
+  localImagePaths: optionalSchema(texts),
   mediaType: own(MediaType).optional,
-  isOnDemandImage: optional(z.boolean()),
-  isHq: optional(z.boolean()),
-  isVideoContent: optional(z.boolean()),
-  isVideo: optional(z.boolean()),
+  isOnDemandImage: optionalSchema(z.boolean()),
+  isHq: optionalSchema(z.boolean()),
+  isVideoContent: optionalSchema(z.boolean()),
+  isVideo: optionalSchema(z.boolean()),
   is4K: flag,
 })
 export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
@@ -126,10 +126,10 @@ export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
 }
 
 /** Removes fields that aren't stored. */
-export const cameraToStore = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
+export const removeUnstoredCameraFields = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
 /** Fields to update from the device's state, such as the progress of a request. */
-export const deviceStateFields = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({
+export const getCameraFieldsFromDeviceState = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({
   ...(deviceState?.onDemandState && {
     onDemandState: deviceState.onDemandState,
     onDemandError: deviceState.onDemandError === 'none' ? undefined : deviceState.onDemandError,

@@ -7,7 +7,7 @@ import type { BatteryLevel, ExternalBatteryLevel } from './device_status'
 type Powered = Pick<AppCameraModel, 'battery' | 'externalBatteryLevel'>
 
 /** Upper limit of each level in percent. */
-export const batteryPercent: Readonly<Record<BatteryLevel, number | undefined>> = {
+export const batteryPercentByLevel: Readonly<Record<BatteryLevel, number | undefined>> = {
   level75: 100,
   level55: 75,
   level45: 55,

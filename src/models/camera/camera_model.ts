@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { listOf, optional, whole, withDefault } from '../json'
+import { listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
 import { CameraTypeModel, Model } from './camera_type'
@@ -9,34 +9,34 @@ import { UserModel } from './user_model'
 
 /** A device as registered on the server. Battery, signal and so on are in its status. */
 export const CameraModel = z.object({
-  deviceId: whole,
+  deviceId: wholeNumberSchema,
   /** Model code and IMEI: "527_860000000000000". */
   physicalDeviceIdentifier: z.string(),
   /** The IMEI without the model code. */
-  originalDeviceIdentifier: optional(z.string()),
-  deviceType: optional(CameraTypeModel),
+  originalDeviceIdentifier: optionalSchema(z.string()),
+  deviceType: optionalSchema(CameraTypeModel),
   deviceModel: Model,
-  manufacturer: optional(z.string()),
+  manufacturer: optionalSchema(z.string()),
   carrier: Carrier.or('unknown'),
-  ownerUser: optional(UserModel),
-  latitude: optional(z.number()),
-  longitude: optional(z.number()),
-  rotateAngle: optional(z.number()),
-  timezone: optional(z.string()),
+  ownerUser: optionalSchema(UserModel),
+  latitude: optionalSchema(z.number()),
+  longitude: optionalSchema(z.number()),
+  rotateAngle: optionalSchema(z.number()),
+  timezone: optionalSchema(z.string()),
   /** Name that the user has given the device. May be empty. */
-  name: withDefault(z.string(), ''),
+  name: schemaWithFallback(z.string(), ''),
   lifecycleState: ActivationState.or('unknown'),
   simStatus: SimState.or('unknown'),
-  isDualSim: withDefault(z.boolean(), false),
-  isForeign: withDefault(z.boolean(), false),
-  sharedWith: withDefault(z.readonly(z.array(z.string())), []),
-  simCards: optional(listOf(SimCard, 'SIM card')),
+  isDualSim: schemaWithFallback(z.boolean(), false),
+  isForeign: schemaWithFallback(z.boolean(), false),
+  sharedWith: schemaWithFallback(z.readonly(z.array(z.string())), []),
+  simCards: optionalSchema(listSchema(SimCard, 'SIM card')),
   /** Unknown rights count as the most restricted ones. */
   accessRights: AccessRightsType.optionalOr('viewOnly'),
-  sharedWithCount: withDefault(whole, 0),
-  estrousDate: optional(z.string()),
-  wasSubscribed: withDefault(z.boolean(), false),
-  isDeviceNotificationEnabled: withDefault(z.boolean(), false),
-  activeDeviceReplacement: optional(ActiveDeviceReplacementModel),
+  sharedWithCount: schemaWithFallback(wholeNumberSchema, 0),
+  estrousDate: optionalSchema(z.string()),
+  wasSubscribed: schemaWithFallback(z.boolean(), false),
+  isDeviceNotificationEnabled: schemaWithFallback(z.boolean(), false),
+  activeDeviceReplacement: optionalSchema(ActiveDeviceReplacementModel),
 })
 export type CameraModel = z.infer<typeof CameraModel>

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { listOf, optional, whole, wireEnum } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
 import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_plan_model'
 import { CardModel } from '../plans/card_model'
-import { timeSpan } from './time_span'
+import { timeSpanSchema } from './time_span'
 
-export const SubscriptionStatus = wireEnum({
+export const SubscriptionStatus = defineServerEnum({
   active: 'Active',
   downgradingActive: 'DowngradingActive',
   expiringActive: 'ExpiringActive',
@@ -16,7 +16,7 @@ export const SubscriptionStatus = wireEnum({
 })
 export type SubscriptionStatus = (typeof SubscriptionStatus.members)[number]
 
-export const TransmissionCounterType = wireEnum({
+export const TransmissionCounterType = defineServerEnum({
   image: 'Image',
   video: 'Video',
   hdPhoto: 'HDPhoto',
@@ -31,8 +31,8 @@ export type TransmissionCounterType = (typeof TransmissionCounterType.members)[n
 /** Used and remaining items of one type, such as photos. Without `leftLimit`, they are unlimited. */
 const TransmissionInfoModel = z.object({
   counterName: TransmissionCounterType.or('unknown'),
-  used: optional(whole),
-  leftLimit: optional(whole),
+  used: optionalSchema(wholeNumberSchema),
+  leftLimit: optionalSchema(wholeNumberSchema),
 })
 
 /**
@@ -40,29 +40,29 @@ const TransmissionInfoModel = z.object({
  * midnight in UTC.
  */
 export const CameraPlanInfoModel = z.object({
-  id: optional(whole),
+  id: optionalSchema(wholeNumberSchema),
   status: SubscriptionStatus.or('unknown'),
-  physicalDeviceIdentifier: optional(z.string()),
-  basicSubscriptionId: optional(whole),
+  physicalDeviceIdentifier: optionalSchema(z.string()),
+  basicSubscriptionId: optionalSchema(wholeNumberSchema),
   /** Length of the billing period in months. */
-  duration: optional(whole),
+  duration: optionalSchema(wholeNumberSchema),
   /** Start of the subscription or, while it is paused, the time when it resumes. An exact time, not just a day. */
-  subscriptionUnixDatetime: optional(whole),
-  expirationDate: optional(whole),
-  resumeOnDate: optional(whole),
-  nextBillingDate: optional(whole),
+  subscriptionUnixDatetime: optionalSchema(wholeNumberSchema),
+  expirationDate: optionalSchema(wholeNumberSchema),
+  resumeOnDate: optionalSchema(wholeNumberSchema),
+  nextBillingDate: optionalSchema(wholeNumberSchema),
   /** ID of the plan that the device switches to after the current billing period. */
-  prolongationBasicSubscriptionId: optional(whole),
-  prolongationDuration: optional(whole),
+  prolongationBasicSubscriptionId: optionalSchema(wholeNumberSchema),
+  prolongationDuration: optionalSchema(wholeNumberSchema),
   /** The payment card that is charged for the subscription. */
-  cardInfo: optional(CardModel),
-  daysTillLimitReset: optional(whole),
-  daysRemaining: optional(whole),
+  cardInfo: optionalSchema(CardModel),
+  daysTillLimitReset: optionalSchema(wholeNumberSchema),
+  daysRemaining: optionalSchema(wholeNumberSchema),
 })
 export type CameraPlanInfoModel = z.infer<typeof CameraPlanInfoModel>
 
 const DelayedPromoCodeDetail = z.object({
-  type: wireEnum({
+  type: defineServerEnum({
     percentageDiscount: 'PercentageDiscount',
     valueDiscount: 'ValueDiscount',
     freeOfCharge: 'FreeOfCharge',
@@ -76,57 +76,59 @@ export type DelayedPromoCodeDetail = z.infer<typeof DelayedPromoCodeDetail>
 
 /** Promo codes that apply from a later charge on. */
 export const DelayedPromoCodes = z.object({
-  cameraSubscriptionType: wireEnum({
+  cameraSubscriptionType: defineServerEnum({
     unknown: 'Unknown',
     current: 'Current',
     upcomingDowngrade: 'UpcomingDowngrade',
   }).or('unknown'),
-  details: listOf(DelayedPromoCodeDetail, 'delayed promo code'),
+  details: listSchema(DelayedPromoCodeDetail, 'delayed promo code'),
 })
 export type DelayedPromoCodes = z.infer<typeof DelayedPromoCodes>
 
 const shownOnCards = {
   /** The device's subscription. */
-  cameraPlan: optional(CameraPlanInfoModel),
-  transmissionInfo: listOf(TransmissionInfoModel, 'plan counter'),
+  cameraPlan: optionalSchema(CameraPlanInfoModel),
+  transmissionInfo: listSchema(TransmissionInfoModel, 'plan counter'),
   /** IDs of additional features of the device. */
   featureExtensionSubscription: z.pipe(
-    optional(z.array(whole)),
+    optionalSchema(z.array(wholeNumberSchema)),
     z.transform(ids => ids ?? []),
   ),
-  liveViewEnabled: optional(z.boolean()),
+  liveViewEnabled: optionalSchema(z.boolean()),
   /** Live view time in seconds, like the next two durations. */
-  liveViewDuration: timeSpan,
-  liveViewDurationUsed: timeSpan,
-  freeLiveViewRemainingTime: timeSpan,
+  liveViewDuration: timeSpanSchema,
+  liveViewDurationUsed: timeSpanSchema,
+  freeLiveViewRemainingTime: timeSpanSchema,
 }
 
 /**
  * The part of a device's plan that the list of devices shows. Leaves out most prices, since parsing them for sixty devices
  * would block an old phone.
  */
-export const ListedPlanModel = z.object({
+export const CameraPlanSummaryModel = z.object({
   ...shownOnCards,
-  basicPlan: optional(z.pick(BasicCameraPlanModel, { id: true, name: true, features: true })),
+  basicPlan: optionalSchema(z.pick(BasicCameraPlanModel, { id: true, name: true, features: true })),
 })
-export type ListedPlanModel = z.infer<typeof ListedPlanModel>
+export type CameraPlanSummaryModel = z.infer<typeof CameraPlanSummaryModel>
 
 /** The plan that a device is on. */
 export const CameraPlanModel = z.object({
   ...shownOnCards,
-  currencyCode: optional(z.string()),
+  currencyCode: optionalSchema(z.string()),
   /** Price that is charged for the device per month. */
-  finalPrice: optional(z.number()),
+  finalPrice: optionalSchema(z.number()),
   /** The plan's entry in the catalog, with its features and limits. */
-  basicPlan: optional(BasicCameraPlanModel),
+  basicPlan: optionalSchema(BasicCameraPlanModel),
   /** Additional videos that were bought. */
-  additionalTransmissions: optional(whole),
-  delayedAppliedPromoCodes: listOf(DelayedPromoCodes, 'delayed promo codes'),
+  additionalTransmissions: optionalSchema(wholeNumberSchema),
+  delayedAppliedPromoCodes: listSchema(DelayedPromoCodes, 'delayed promo codes'),
 })
 export type CameraPlanModel = z.infer<typeof CameraPlanModel>
 
-export const transmissionFor = (plan: Pick<ListedPlanModel, 'transmissionInfo'>, counter: TransmissionCounterType) =>
-  plan.transmissionInfo.find(info => info.counterName === counter)
+export const transmissionFor = (
+  plan: Pick<CameraPlanSummaryModel, 'transmissionInfo'>,
+  counter: TransmissionCounterType,
+) => plan.transmissionInfo.find(info => info.counterName === counter)
 
 /** Whether live view was bought for the device. `liveViewEnabled` tells whether it can be used now. */
 export function hasLiveViewFeature(plan: CameraPlanModel | undefined): boolean {
@@ -145,8 +147,8 @@ export function priceForPeriod({ basicPlan, finalPrice, cameraPlan }: CameraPlan
 }
 
 /** The catalog price that applies to the device. */
-export const catalogPriceOf = ({ basicPlan, cameraPlan }: CameraPlanModel, category: string) =>
+export const getPlanCatalogPrice = ({ basicPlan, cameraPlan }: CameraPlanModel, category: string) =>
   pricesFor(basicPlan, cameraPlan?.duration, category)[0]
 
-export const isTiered = (plan: CameraPlanModel | undefined, category: string): boolean =>
+export const hasMultiDeviceDiscount = (plan: CameraPlanModel | undefined, category: string): boolean =>
   hasTierPricing(plan?.basicPlan, plan?.cameraPlan?.duration, category)

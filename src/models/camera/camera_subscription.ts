@@ -1,25 +1,25 @@
 import * as z from 'zod/mini'
-import { optional, whole, withDefault } from '../json'
+import { optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { liveViewFeature } from '../plans/basic_plan_model'
-import { type CameraPlanInfoModel, type ListedPlanModel, SubscriptionStatus } from './camera_plan_model'
+import { type CameraPlanInfoModel, type CameraPlanSummaryModel, SubscriptionStatus } from './camera_plan_model'
 
 const lowLiveViewSeconds = 600
 
 /** A device's live view allowance and the state of its plan. Durations are in seconds. */
 export const AppCameraSubscriptionModel = z.object({
-  liveViewDuration: optional(whole),
-  liveViewDurationUsed: optional(whole),
-  freeLiveViewRemainingTime: optional(whole),
-  liveViewEnabled: withDefault(z.boolean(), false),
-  liveViewFirmwareMinVersion: optional(z.string()),
+  liveViewDuration: optionalSchema(wholeNumberSchema),
+  liveViewDurationUsed: optionalSchema(wholeNumberSchema),
+  freeLiveViewRemainingTime: optionalSchema(wholeNumberSchema),
+  liveViewEnabled: schemaWithFallback(z.boolean(), false),
+  liveViewFirmwareMinVersion: optionalSchema(z.string()),
   /** Whether live view is available for the plan, even if it wasn't bought. */
-  liveViewSupported: withDefault(z.boolean(), false),
-  liveViewSubscriptionEnabled: withDefault(z.boolean(), false),
+  liveViewSupported: schemaWithFallback(z.boolean(), false),
+  liveViewSubscriptionEnabled: schemaWithFallback(z.boolean(), false),
   subscriptionStatus: SubscriptionStatus.optional,
   /** Length of the billing period in months. */
-  duration: optional(whole),
+  duration: optionalSchema(wholeNumberSchema),
   /** When the subscription pauses, for a while or until the owner resumes it. Only the day matters, not the time. */
-  endDate: optional(whole),
+  endDate: optionalSchema(wholeNumberSchema),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 
@@ -27,7 +27,10 @@ export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionMod
  * Creates this record from a device's plan. `category` is the type of device, which determines the firmware that live
  * view needs.
  */
-export function subscriptionFromPlan(plan: ListedPlanModel, category: string | undefined): AppCameraSubscriptionModel {
+export function subscriptionFromPlan(
+  plan: CameraPlanSummaryModel,
+  category: string | undefined,
+): AppCameraSubscriptionModel {
   const liveView = liveViewFeature(plan.basicPlan)
   const compatibility = liveView?.firmwareCompatibilities?.find(({ deviceType }) => deviceType === category)
   return {

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
-import { reportWarning } from '../../kernel/internal_errors'
-import { optional } from '../json'
+import { reportWarning } from '../../kernel/error_reporting'
+import { optionalSchema } from '../json_schemas'
 
 /** The server's codes for device models. See `device_kind.ts` for what each model can do. */
-export const modelCodes = [
+export const deviceModelCodes = [
   0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 100, 101, 102, 103, 104, 105, 106, 107, 109, 110, 111, 200, 201, 202, 204, 300, 301,
   302, 303, 304, 305, 306, 307, 308, 309, 310, 311, 313, 314, 315, 400, 402, 403, 404, 405, 408, 409, 410, 412, 413,
   414, 415, 416, 417, 418, 419, 420, 421, 422, 423, 500, 502, 503, 504, 505, 507, 508, 509, 510, 511, 513, 516, 521,
@@ -11,11 +11,11 @@ export const modelCodes = [
   608, 609, 610, 616, 621, 630, 637, 638, 660, 661, 700, 703, 704, 705, 707, 708, 709, 711, 716, 721, 738,
 ] as const
 
-export type ModelCode = (typeof modelCodes)[number]
+export type DeviceModelCode = (typeof deviceModelCodes)[number]
 /** `other` is a model that this version of the app doesn't know. */
-export type Model = ModelCode | 'other'
+export type Model = DeviceModelCode | 'other'
 
-const modelsByCode = new Map<string, Model>(modelCodes.map(code => [String(code), code]))
+const modelsByCode = new Map<string, Model>(deviceModelCodes.map(code => [String(code), code]))
 
 const unknownCodes = new Set<string>()
 
@@ -40,6 +40,6 @@ export const CameraTypeModel = z.object({
   /** Whether the SIM cards are built in. If so, the connection state describes the SIM cards, not the device. */
   isAllInOneSim: z.boolean(),
   /** The model code as a string. */
-  model: optional(z.string()),
+  model: optionalSchema(z.string()),
 })
 export type CameraTypeModel = z.infer<typeof CameraTypeModel>

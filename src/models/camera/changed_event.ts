@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { wireEnum } from '../json'
+import { defineServerEnum } from '../json_schemas'
 
 /** Events of a device that the user may need to know about. */
-export const ChangedEvent = wireEnum({
+export const ChangedEvent = defineServerEnum({
   pendingFW: 'PendingFW',
   newFW: 'NewFWForFOTA',
   sdCardFull: 'SdCardAlmostFull',
@@ -34,13 +34,13 @@ export const ChangedEvent = wireEnum({
 export type ChangedEvent = (typeof ChangedEvent.members)[number]
 
 /** Events that mean that a camera can't store photos any more. */
-export const storageProblems: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
+export const storageProblemEvents: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
 
 /**
  * How long an event is shown: `persistent` while the device is in that state, `oneTime` until the user has seen it, and
  * `hidden` never, since the user has dismissed it for good.
  */
-export const ChangedType = wireEnum({
+export const ChangedType = defineServerEnum({
   persistent: 'Persistent',
   oneTime: 'OneTimeReport',
   hidden: 'Hidden',

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { modelCodes, modelFromCode } from './camera_type'
+import { deviceModelCodes, modelFromCode } from './camera_type'
 import {
   cameraSeriesOf,
   deviceKindName,
@@ -40,10 +40,10 @@ it('identifies a model only by its exact code', () => {
 
 it('lists the models that record in 4K', () => {
   const codes = [9, 306, 309, 500, 502, 503, 528, 535, 603, 703, 708, 709, 711]
-  expect(modelCodes.filter(has4KVideo)).toEqual(codes)
+  expect(deviceModelCodes.filter(has4KVideo)).toEqual(codes)
 })
 
 it('has a series for all models except these', () => {
-  const without = modelCodes.filter(code => cameraSeriesOf(code) === undefined)
+  const without = deviceModelCodes.filter(code => cameraSeriesOf(code) === undefined)
   expect(without).toEqual([2, 304, 412, 420, 511, 526, 527, 531, 711, 738])
 })

@@ -1,46 +1,47 @@
 import { compareBuilds } from '../../utils/versions'
 import type { Model } from './camera_type'
-import { deviceModelOf } from './device_models'
+import { getDeviceModelProperties } from './device_models'
 
 // What each device model is and can do.
 
 export type DeviceType = 'camera' | 'feeder' | 'weatherStation'
 
-export const deviceTypeOf = (model: Model): DeviceType => deviceModelOf(model).type ?? 'camera'
+export const deviceTypeOf = (model: Model): DeviceType => getDeviceModelProperties(model).type ?? 'camera'
 
 /** Number of the product series, from 1, which selects the product image. */
-export const cameraSeriesOf = (model: Model): number | undefined => deviceModelOf(model).series
+export const cameraSeriesOf = (model: Model): number | undefined => getDeviceModelProperties(model).series
 
 /** Whether the camera has six lenses that cover all directions, each with its own zone. */
 export function is360Camera(model: Model): boolean {
-  const { settings } = deviceModelOf(model)
+  const { settings } = getDeviceModelProperties(model)
   return settings === 'camera360' || settings === 'other360'
 }
 
-export const supportsLiveView = (model: Model): boolean => deviceModelOf(model).hasLiveView ?? false
+export const supportsLiveView = (model: Model): boolean => getDeviceModelProperties(model).hasLiveView ?? false
 
 /** Whether the camera records videos in 4K, not only in HD. */
-export const has4KVideo = (model: Model): boolean => deviceModelOf(model).has4KVideo ?? false
+export const has4KVideo = (model: Model): boolean => getDeviceModelProperties(model).has4KVideo ?? false
 
 /** Whether the camera has internal storage instead of a memory card. */
-export const hasInternalStorage = (model: Model): boolean => deviceModelOf(model).storage === 'internal'
+export const hasInternalStorage = (model: Model): boolean => getDeviceModelProperties(model).storage === 'internal'
 
 /** Whether the camera can send a photo again in high quality. */
-export const supportsHqRequest = (model: Model): boolean => deviceModelOf(model).hasHq ?? true
+export const supportsHqRequest = (model: Model): boolean => getDeviceModelProperties(model).hasHq ?? true
 
 /** Whether the device takes a photo, or feeds, on request. */
-export const supportsOnDemand = (model: Model): boolean => deviceModelOf(model).hasOnDemand ?? true
+export const supportsOnDemand = (model: Model): boolean => getDeviceModelProperties(model).hasOnDemand ?? true
 
 /** Whether the camera itself can recognize animals, given the right firmware. */
-export const hasDetection = (model: Model): boolean => deviceModelOf(model).detectionFrom !== undefined
+export const supportsAnimalDetection = (model: Model): boolean =>
+  getDeviceModelProperties(model).detectionFrom !== undefined
 
 /** Whether the firmware recognizes animals. Only older models need a certain version for it. */
-export function firmwareDetects(model: Model, firmware: string | undefined): boolean {
-  const { detectionFrom } = deviceModelOf(model)
+export function hasAnimalDetectionFirmware(model: Model, firmware: string | undefined): boolean {
+  const { detectionFrom } = getDeviceModelProperties(model)
   return detectionFrom === undefined || (firmware !== undefined && compareBuilds(firmware, detectionFrom) >= 0)
 }
 
-export const deviceBrandName = (model: Model): string => deviceModelOf(model).brand ?? 'Quarrow Cam'
+export const deviceBrandName = (model: Model): string => getDeviceModelProperties(model).brand ?? 'Quarrow Cam'
 
 /** Name of the device type in analytics events. */
 export function deviceKindName(model: Model | undefined): string {

@@ -1,4 +1,4 @@
-import type { Model, ModelCode } from './camera_type'
+import type { DeviceModelCode, Model } from './camera_type'
 
 /** Properties of a model. Only those that differ from the default are listed. */
 interface DeviceModelRow {
@@ -15,7 +15,7 @@ interface DeviceModelRow {
   /** False if the device doesn't take photos, or feed, on request. */
   readonly hasOnDemand?: false
   /** Group of models with the same settings. */
-  readonly settings?: SettingFamily
+  readonly settings?: DeviceModelGroup
   readonly hasVideoLength?: false
   /** First firmware with animal recognition and detection zones. */
   readonly detectionFrom?: string
@@ -23,7 +23,7 @@ interface DeviceModelRow {
   readonly burst?: 'neverCut' | 'cutAt38Mp'
 }
 
-export type SettingFamily =
+export type DeviceModelGroup =
   | 'camera'
   | 'first'
   | 'withFirmwareChoice'
@@ -35,7 +35,7 @@ export type SettingFamily =
   | 'weatherStation'
 
 /** Properties of all models by their code. */
-const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
+const deviceModels: Readonly<Record<DeviceModelCode, DeviceModelRow>> = {
   0: { series: 1, hasHq: false, hasOnDemand: false, settings: 'first' },
   1: { series: 10, hasHq: false, hasOnDemand: false },
   2: { hasHq: false, hasOnDemand: false, brand: 'Mossle' },
@@ -158,4 +158,5 @@ const deviceModels: Readonly<Record<ModelCode, DeviceModelRow>> = {
 /** For unknown models, no optional feature is offered. */
 const unknownModel: DeviceModelRow = { hasHq: false, hasOnDemand: false }
 
-export const deviceModelOf = (model: Model): DeviceModelRow => (model === 'other' ? unknownModel : deviceModels[model])
+export const getDeviceModelProperties = (model: Model): DeviceModelRow =>
+  model === 'other' ? unknownModel : deviceModels[model]

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { replacementParts } from './device_replacement'
+import { getDeviceReplacementProgress } from './device_replacement'
 
 const done = { isSettingsTransferred: true, isLocationTransferred: true }
 
@@ -23,5 +23,5 @@ test.each([
   ],
   ['a failed replacement', { status: 'failed', isSettingsTransferred: true }, [true, false, false]],
 ] as const)('returns the progress of %s', (_, progress, [settings, location, media]) => {
-  expect(replacementParts(progress, true)).toEqual({ settings, location, media })
+  expect(getDeviceReplacementProgress(progress, true)).toEqual({ settings, location, media })
 })

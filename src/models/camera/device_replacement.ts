@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
-import { optional, whole, wireEnum } from '../json'
+import { defineServerEnum, optionalSchema, wholeNumberSchema } from '../json_schemas'
 
-const ActiveDeviceReplacementStatus = wireEnum({
+const ActiveDeviceReplacementStatus = defineServerEnum({
   onboardingInProgress: 'OnboardingInProgress',
   onboardingCompleted: 'OnboardingCompleted',
   subscriptionTransferred: 'SubscriptionTransferred',
@@ -19,9 +19,9 @@ const ActiveDeviceReplacementStatus = wireEnum({
 export const ActiveDeviceReplacementModel = z.object({
   oldDevicePhysicalId: z.string(),
   status: ActiveDeviceReplacementStatus.optional,
-  isSettingsTransferred: optional(z.boolean()),
-  isLocationTransferred: optional(z.boolean()),
-  deviceReplacementId: optional(whole),
+  isSettingsTransferred: optionalSchema(z.boolean()),
+  isLocationTransferred: optionalSchema(z.boolean()),
+  deviceReplacementId: optionalSchema(wholeNumberSchema),
 })
 export type ActiveDeviceReplacementModel = z.infer<typeof ActiveDeviceReplacementModel>
 
@@ -42,18 +42,18 @@ export const hasPlanMoved = ({ status }: Pick<ActiveDeviceReplacementModel, 'sta
 
 /** The server's record of a replacement. */
 export const DeviceReplacementRecord = z.object({
-  deviceReplacementId: optional(whole),
-  oldPhysicalDeviceIdentifier: optional(z.string()),
-  newPhysicalDeviceIdentifier: optional(z.string()),
+  deviceReplacementId: optionalSchema(wholeNumberSchema),
+  oldPhysicalDeviceIdentifier: optionalSchema(z.string()),
+  newPhysicalDeviceIdentifier: optionalSchema(z.string()),
   status: ActiveDeviceReplacementStatus.optional,
   /** Number of photos and videos to move. */
-  imageCount: optional(whole),
-  isSettingsTransferred: optional(z.boolean()),
-  isLocationTransferred: optional(z.boolean()),
+  imageCount: optionalSchema(wholeNumberSchema),
+  isSettingsTransferred: optionalSchema(z.boolean()),
+  isLocationTransferred: optionalSchema(z.boolean()),
   /** ISO string. Undefined if the old device had no photos or videos. */
-  mediaTransferStartedAt: optional(z.string()),
+  mediaTransferStartedAt: optionalSchema(z.string()),
   /** A date and time in ISO format. */
-  updatedAt: optional(z.string()),
+  updatedAt: optionalSchema(z.string()),
 })
 export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
 
@@ -61,11 +61,11 @@ export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
  * Results of the steps of a replacement that the app performs itself. A step is true if it's done or the user didn't
  * want it, and false if it failed.
  */
-export const TransferFlags = z.object({
-  isSettingsTransferred: optional(z.boolean()),
-  isLocationTransferred: optional(z.boolean()),
+export const DeviceReplacementStepResults = z.object({
+  isSettingsTransferred: optionalSchema(z.boolean()),
+  isLocationTransferred: optionalSchema(z.boolean()),
 })
-export type TransferFlags = z.infer<typeof TransferFlags>
+export type DeviceReplacementStepResults = z.infer<typeof DeviceReplacementStepResults>
 
 type Progress = Partial<
   Pick<DeviceReplacementRecord, 'status' | 'isSettingsTransferred' | 'isLocationTransferred' | 'mediaTransferStartedAt'>
@@ -94,7 +94,10 @@ export const isReadyToCopySettings = (record: Progress): boolean =>
  * Returns which notice about a replacement to show on the new device's card. Set `isRecord` if `progress` is the
  * server's full record of the replacement. Without the full record, it's unknown whether there are photos to move.
  */
-export function replacementNotice(progress: Progress, isRecord: boolean): 'failed' | 'transferring' | undefined {
+export function getDeviceReplacementNoticeType(
+  progress: Progress,
+  isRecord: boolean,
+): 'failed' | 'transferring' | undefined {
   if (hasReplacementFailed(progress)) return 'failed'
   const { status, isSettingsTransferred, isLocationTransferred } = progress
   const isMoving = isMovingMedia(progress) || (status === 'subscriptionTransferred' && !isRecord)
@@ -104,7 +107,10 @@ export function replacementNotice(progress: Progress, isRecord: boolean): 'faile
 }
 
 /** Whether settings, location and media have been moved. Undefined for a part that is still pending. */
-export function replacementParts(progress: Progress & { readonly imageCount?: number | undefined }, isRecord: boolean) {
+export function getDeviceReplacementProgress(
+  progress: Progress & { readonly imageCount?: number | undefined },
+  isRecord: boolean,
+) {
   const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
   // If the server has given up, parts without a result have failed.
   const hasStopped = status === 'failed'
@@ -117,7 +123,7 @@ export function replacementParts(progress: Progress & { readonly imageCount?: nu
 }
 
 /** Whether the replacement has ended, successfully or not. */
-export const isReplacementSettled = (record: Progress): boolean =>
+export const hasDeviceReplacementEnded = (record: Progress): boolean =>
   record.status === 'failed' ||
   (isReadyToCopySettings(record) &&
     record.isSettingsTransferred !== undefined &&

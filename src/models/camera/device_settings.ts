@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
 import { sameValue } from '../../utils/same_value'
-import { listOf, optional, whole, wireEnum, withDefault } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 
 // Settings as the server sends them: keys and values. Their meaning is defined in `domain/devices/settings/`.
 
 /** Whether the device has applied its settings. `empty`: the server has none. */
-export const SettingsStatus = wireEnum({
+export const SettingsStatus = defineServerEnum({
   failed: 'Failed',
   applied: 'Applied',
   pending: 'Pending',
@@ -18,8 +18,8 @@ const ValueModel = z.object({ key: z.string(), value: z.optional(z.unknown()) })
 
 const ValuesModel = z.object({
   status: SettingsStatus.or('other'),
-  timestamp: withDefault(whole, 0),
-  values: listOf(ValueModel, 'setting'),
+  timestamp: schemaWithFallback(wholeNumberSchema, 0),
+  values: listSchema(ValueModel, 'setting'),
 })
 type ValuesModel = z.infer<typeof ValuesModel>
 
@@ -27,14 +27,14 @@ type ValuesModel = z.infer<typeof ValuesModel>
  * Response with the settings of one device, in groups: first the settings that the device has applied, then the pending
  * ones.
  */
-export const ListValuesModel = z.object({ deviceSettings: listOf(ValuesModel, 'group of settings') })
+export const ListValuesModel = z.object({ deviceSettings: listSchema(ValuesModel, 'group of settings') })
 
 /** Response with the settings of several devices. */
 export const DeviceSettingsResponseModel = z.object({
-  deviceSettings: listOf(
+  deviceSettings: listSchema(
     z.object({
-      physicalDeviceIdentifier: optional(z.string()),
-      deviceSettings: listOf(ValuesModel, 'group of settings'),
+      physicalDeviceIdentifier: optionalSchema(z.string()),
+      deviceSettings: listSchema(ValuesModel, 'group of settings'),
     }),
     'settings of a device',
   ),
@@ -44,7 +44,7 @@ export const DeviceSettingsResponseModel = z.object({
 export const DeviceSettingsErrorModel = z.object({ physicalIdentifier: z.string() })
 
 /** A device's settings with their status. */
-export interface DeviceValues {
+export interface DeviceSettingsWithStatus {
   readonly status: SettingsStatus
   readonly timestampMs: number
   readonly values: ReadonlyMap<string, unknown>
@@ -56,7 +56,7 @@ export interface DeviceValues {
  * Merges groups of settings. If several groups have the same setting, the last one counts. Undefined if there are no
  * groups.
  */
-export function mergeSettingValues(groups: readonly ValuesModel[]): DeviceValues | undefined {
+export function mergeSettingValues(groups: readonly ValuesModel[]): DeviceSettingsWithStatus | undefined {
   const [first] = groups
   if (!first) return undefined
   const values = new Map<string, unknown>()

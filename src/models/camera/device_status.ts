@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
-import { listOf, optional, whole, wireEnum, withDefault } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import type { DeviceType } from './device_kind'
 import { CameraDeviceStateModel } from './on_demand'
 
-export const SignalStrength = wireEnum({
+export const SignalStrength = defineServerEnum({
   unknown: 'unknown',
   notAvailable: 'NotAvailable',
   poor: 'Poor',
@@ -13,7 +13,7 @@ export const SignalStrength = wireEnum({
 })
 export type SignalStrength = (typeof SignalStrength.members)[number]
 
-export const BatteryLevel = wireEnum({
+export const BatteryLevel = defineServerEnum({
   unknown: 'unknown',
   level5: 'Level_5',
   level15: 'Level_15',
@@ -24,7 +24,7 @@ export const BatteryLevel = wireEnum({
 })
 export type BatteryLevel = (typeof BatteryLevel.members)[number]
 
-export const ExternalBatteryLevel = wireEnum({
+export const ExternalBatteryLevel = defineServerEnum({
   reserved: 'Reserved',
   bar0: 'Bar_0',
   bar1: 'Bar_1',
@@ -34,7 +34,7 @@ export const ExternalBatteryLevel = wireEnum({
 })
 export type ExternalBatteryLevel = (typeof ExternalBatteryLevel.members)[number]
 
-const FeederErrors = wireEnum({
+const FeederErrors = defineServerEnum({
   noError: 'NoError',
   clog: 'MotorJam',
   shortCircuit: 'ShortCircuit',
@@ -61,15 +61,15 @@ const kind = <Kind extends DeviceType>(value: Kind) =>
   )
 
 const common = {
-  physicalDeviceIdentifier: optional(z.string()),
-  /** In seconds or milliseconds. Convert it with `unixMs`. */
-  lastSyncDateUnixTime: optional(whole),
-  firmwareVersion: optional(z.string()),
+  physicalDeviceIdentifier: optionalSchema(z.string()),
+  /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
+  lastSyncDateUnixTime: optionalSchema(wholeNumberSchema),
+  firmwareVersion: optionalSchema(z.string()),
   signalStrength: SignalStrength.or('unknown'),
   batteryLevelBar: BatteryLevel.or('unknown'),
 }
 const externalBattery = {
-  externalBatteryLevel: optional(whole),
+  externalBatteryLevel: optionalSchema(wholeNumberSchema),
   externalBatteryLevelBar: ExternalBatteryLevel.optional,
 }
 
@@ -77,31 +77,31 @@ const externalBattery = {
 export const CameraStatusModel = z.object({
   kind: kind('camera'),
   ...common,
-  batteryLevel: optional(whole),
+  batteryLevel: optionalSchema(wholeNumberSchema),
   ...externalBattery,
-  sdCardCountOfImages: optional(whole),
+  sdCardCountOfImages: optionalSchema(wholeNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: optional(whole),
-  sdCardCountOfVideos: optional(whole),
-  deviceState: optional(CameraDeviceStateModel),
+  sdCardFreeSpace: optionalSchema(wholeNumberSchema),
+  sdCardCountOfVideos: optionalSchema(wholeNumberSchema),
+  deviceState: optionalSchema(CameraDeviceStateModel),
 })
 export type CameraStatusModel = z.infer<typeof CameraStatusModel>
 
-export const weatherReadings = {
-  summary: optional(z.string()),
-  temperature: optional(z.number()),
-  temperatureHigh: optional(z.number()),
-  temperatureLow: optional(z.number()),
-  humidity: optional(z.number()),
-  light: optional(whole),
-  uvi: optional(z.number()),
-  avgWindSpeed: optional(z.number()),
-  gustWindSpeed: optional(z.number()),
+export const weatherReadingSchemas = {
+  summary: optionalSchema(z.string()),
+  temperature: optionalSchema(z.number()),
+  temperatureHigh: optionalSchema(z.number()),
+  temperatureLow: optionalSchema(z.number()),
+  humidity: optionalSchema(z.number()),
+  light: optionalSchema(wholeNumberSchema),
+  uvi: optionalSchema(z.number()),
+  avgWindSpeed: optionalSchema(z.number()),
+  gustWindSpeed: optionalSchema(z.number()),
   /** Direction that the wind comes from, in degrees. */
-  windDirection: optional(z.number()),
-  rainFall: optional(z.number()),
-  cloudCoverage: optional(z.number()),
-  moonPhase: optional(z.string()),
+  windDirection: optionalSchema(z.number()),
+  rainFall: optionalSchema(z.number()),
+  cloudCoverage: optionalSchema(z.number()),
+  moonPhase: optionalSchema(z.string()),
 }
 
 /** Latest measurements of a weather station. */
@@ -109,40 +109,40 @@ export const RwsStatusModel = z.object({
   kind: kind('weatherStation'),
   ...common,
   ...externalBattery,
-  ...weatherReadings,
-  icon: optional(z.string()),
+  ...weatherReadingSchemas,
+  icon: optionalSchema(z.string()),
   /** Air pressure in hPa. */
-  pressure: optional(whole),
-  pressureTendency: optional(z.string()),
-  createdDate: optional(z.string()),
+  pressure: optionalSchema(wholeNumberSchema),
+  pressureTendency: optionalSchema(z.string()),
+  createdDate: optionalSchema(z.string()),
 })
 export type RwsStatusModel = z.infer<typeof RwsStatusModel>
 
 export const FeederStatusModel = z.object({
   kind: kind('feeder'),
   ...common,
-  batteryLevel: optional(whole),
-  deviceId: whole,
-  meterBatteryLevel: whole,
+  batteryLevel: optionalSchema(wholeNumberSchema),
+  deviceId: wholeNumberSchema,
+  meterBatteryLevel: wholeNumberSchema,
   /** Battery of the sensor that measures the feed. */
   meterBatteryBar: BatteryLevel.optional,
   errors: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).map(wire => FeederErrors.fromWire(wire) ?? 'unknown')),
   ),
-  rawErrors: optional(whole),
+  rawErrors: optionalSchema(wholeNumberSchema),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: optional(whole),
-  isCalibrated: withDefault(z.boolean(), false),
-  isConnected: withDefault(z.boolean(), true),
+  feedLevel: optionalSchema(wholeNumberSchema),
+  isCalibrated: schemaWithFallback(z.boolean(), false),
+  isConnected: schemaWithFallback(z.boolean(), true),
 })
 export type FeederStatusModel = z.infer<typeof FeederStatusModel>
 
 export type DeviceStatusModel = CameraStatusModel | RwsStatusModel | FeederStatusModel
 
 export const DeviceStatusesModel = z.object({
-  cameraStatuses: listOf(CameraStatusModel, 'camera status'),
-  pwsStatuses: listOf(RwsStatusModel, 'weather station status'),
+  cameraStatuses: listSchema(CameraStatusModel, 'camera status'),
+  pwsStatuses: listSchema(RwsStatusModel, 'weather station status'),
 })
 export type DeviceStatusesModel = z.infer<typeof DeviceStatusesModel>
 

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { optional, whole, wireEnum, withDefault } from '../json'
+import { defineServerEnum, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 
 /** An action of the user on a device. */
-const ActionType = wireEnum({
+const ActionType = defineServerEnum({
   moved: 'Moved',
   rotated: 'Rotated',
   removed: 'Removed',
@@ -39,9 +39,9 @@ export const deviceSyncToJson = (sync: DeviceSyncModel) => ({
 
 /** An action that the server rejected. */
 export const DeviceSyncErrorModel = z.object({
-  physicalDeviceIdentifier: optional(z.string()),
-  actionHappenedUnixTime: withDefault(whole, 0),
+  physicalDeviceIdentifier: optionalSchema(z.string()),
+  actionHappenedUnixTime: schemaWithFallback(wholeNumberSchema, 0),
   actionType: ActionType.optional,
-  error: z.object({ code: optional(z.string()), message: optional(z.string()) }),
+  error: z.object({ code: optionalSchema(z.string()), message: optionalSchema(z.string()) }),
 })
 export type DeviceSyncErrorModel = z.infer<typeof DeviceSyncErrorModel>

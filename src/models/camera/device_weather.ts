@@ -1,18 +1,18 @@
 import * as z from 'zod/mini'
-import { optional, whole } from '../json'
-import { type RwsStatusModel, weatherReadings } from './device_status'
+import { optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { type RwsStatusModel, weatherReadingSchemas } from './device_status'
 
 const hPaPerInHg = 33.8639
 
 /** Latest measurements of a weather station. */
 export const AppDeviceWeatherModel = z.object({
-  ...weatherReadings,
-  weatherIcon: optional(z.string()),
+  ...weatherReadingSchemas,
+  weatherIcon: optionalSchema(z.string()),
   /** Air pressure in inches of mercury. */
-  pressure: optional(z.number()),
-  /** In seconds or milliseconds. Convert it with `unixMs`. */
-  lastSyncTimestamp: optional(whole),
-  createDate: optional(z.string()),
+  pressure: optionalSchema(z.number()),
+  /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
+  lastSyncTimestamp: optionalSchema(wholeNumberSchema),
+  createDate: optionalSchema(z.string()),
 })
 export type AppDeviceWeatherModel = z.infer<typeof AppDeviceWeatherModel>
 

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { optional, whole, wireEnum } from '../json'
+import { defineServerEnum, optionalSchema, wholeNumberSchema } from '../json_schemas'
 import type { OnDemandState } from './on_demand'
 
-export const FeederDeviceState = wireEnum({
+export const FeederDeviceState = defineServerEnum({
   disconnected: 'Disconnected',
   connected: 'Connected',
   feedRequested: 'FeedRequested',
@@ -16,14 +16,14 @@ const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'discon
 /** Whether the feeder is idle. False if its state is unknown. */
 export const isFeederIdle = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
 
-const FeederOnDemandState = wireEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
+const FeederOnDemandState = defineServerEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
 type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
 
-const FeedNowStatus = wireEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
+const FeedNowStatus = defineServerEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
 
 /** Current activity of a feeder. */
 export const FeederStateModel = z.object({
-  deviceId: optional(whole),
+  deviceId: optionalSchema(wholeNumberSchema),
   state: FeederDeviceState.optionalOr('disconnected'),
   lastFeedStatus: FeedNowStatus.optionalOr('none'),
   onDemandState: z.pipe(
@@ -34,7 +34,7 @@ export const FeederStateModel = z.object({
 export type FeederStateModel = z.infer<typeof FeederStateModel>
 
 /** Maps the three states of feeders to those of cameras. */
-export const feederOnDemandStates = {
+export const onDemandRequestStateByFeederState = {
   disabled: 'off',
   pending: 'onDemandPending',
   enabled: 'onDemandEnabled',

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
-import { optional, whole } from '../json'
+import { optionalSchema, wholeNumberSchema } from '../json_schemas'
 
 /** The latest firmware available for a device. */
 export const FirmwareModel = z.object({
-  firmwareDeviceType: optional(z.string()),
-  version: optional(z.string()),
-  changelogContent: optional(z.string()),
-  firmwareFilename: optional(z.string()),
-  firmwareSize: optional(whole),
+  firmwareDeviceType: optionalSchema(z.string()),
+  version: optionalSchema(z.string()),
+  changelogContent: optionalSchema(z.string()),
+  firmwareFilename: optionalSchema(z.string()),
+  firmwareSize: optionalSchema(wholeNumberSchema),
 })
 export type FirmwareModel = z.infer<typeof FirmwareModel>

@@ -1,12 +1,12 @@
 import type { MediaType } from '../gallery/gallery_item_model'
 import type { AppCameraModel } from './app_camera_model'
 import type { CameraModel } from './camera_model'
-import { type ListedPlanModel, type TransmissionCounterType, transmissionFor } from './camera_plan_model'
+import { type CameraPlanSummaryModel, type TransmissionCounterType, transmissionFor } from './camera_plan_model'
 import { subscriptionFromPlan } from './camera_subscription'
 import { deviceTypeOf } from './device_kind'
 import type { DeviceStatusModel } from './device_status'
 import { weatherFromStatus } from './device_weather'
-import { type FeederStateModel, feederOnDemandStates } from './feeder_state'
+import { type FeederStateModel, onDemandRequestStateByFeederState } from './feeder_state'
 import type { FirmwareModel } from './firmware_model'
 import type { SimState } from './sim_card'
 
@@ -14,7 +14,7 @@ import type { SimState } from './sim_card'
 interface DeviceDetails {
   readonly status?: DeviceStatusModel | undefined
   /** The plan that the device is on. */
-  readonly subscription?: ListedPlanModel | undefined
+  readonly subscription?: CameraPlanSummaryModel | undefined
   readonly feederStateModel?: FeederStateModel | undefined
   readonly lastAvailableFirmware?: FirmwareModel | undefined
   readonly onboardingDate?: string | undefined
@@ -42,16 +42,16 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
     canBeReactivated: false,
     isLimitReached: false,
     is4K: false,
-    ...registrationFields(camera),
-    ...(status && statusFields(status)),
-    ...(feederStateModel && feederStateFields(feederStateModel)),
-    ...(subscription && planFields(subscription, camera)),
+    ...getCameraFieldsFromRegistration(camera),
+    ...(status && getCameraFieldsFromStatus(status)),
+    ...(feederStateModel && getCameraFieldsFromFeederState(feederStateModel)),
+    ...(subscription && getCameraFieldsFromPlan(subscription, camera)),
     ...others,
   } as AppCameraModel
 }
 
 /** Returns the fields of the app's record that come from the device's registration. */
-export function registrationFields(camera: CameraModel) {
+export function getCameraFieldsFromRegistration(camera: CameraModel) {
   const { deviceType, ownerUser } = camera
   return {
     id: camera.physicalDeviceIdentifier,
@@ -90,7 +90,7 @@ export function registrationFields(camera: CameraModel) {
 }
 
 /** Fields from the device's status, which depend on its type. */
-export function statusFields(status: DeviceStatusModel) {
+export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   const common = {
     statusIs: 'known',
     statusToldAt: undefined,
@@ -131,14 +131,14 @@ export function statusFields(status: DeviceStatusModel) {
 }
 
 /** Returns the fields of the app's record that come from a feeder's current activity. */
-export const feederStateFields = (feeder: FeederStateModel) => ({
-  onDemandState: feederOnDemandStates[feeder.onDemandState],
+export const getCameraFieldsFromFeederState = (feeder: FeederStateModel) => ({
+  onDemandState: onDemandRequestStateByFeederState[feeder.onDemandState],
   feederDeviceState: feeder.state,
 })
 
 /** Fields from the device's plan. Undefined means that it has none. */
-export function planFields(
-  plan: ListedPlanModel | undefined,
+export function getCameraFieldsFromPlan(
+  plan: CameraPlanSummaryModel | undefined,
   { deviceType, deviceModel }: Pick<CameraModel, 'deviceType' | 'deviceModel'>,
 ) {
   const status = plan?.cameraPlan?.status
@@ -155,7 +155,7 @@ export function planFields(
 }
 
 /** Whether the plan's limit for photos or videos is reached. False if there is no limit. */
-const isUsedUp = (plan: ListedPlanModel | undefined, counter: TransmissionCounterType): boolean =>
+const isUsedUp = (plan: CameraPlanSummaryModel | undefined, counter: TransmissionCounterType): boolean =>
   plan !== undefined && transmissionFor(plan, counter)?.leftLimit === 0
 
 /** States of SIM cards, the worst first. A device with several SIM cards gets the worst of their states. */

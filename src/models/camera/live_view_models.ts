@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { optional } from '../json'
+import { optionalSchema } from '../json_schemas'
 import { OnDemandState, OnDemandStateError } from './on_demand'
 
 /** Parses the number of a zone after a prefix, such as 3 in "Zone3". */
@@ -26,19 +26,19 @@ export const LiveViewStateModel = z.object({
     z.optional(z.unknown()),
     z.transform(error => (error === undefined ? 'none' : (OnDemandStateError.fromWire(error) ?? 'unknownError'))),
   ),
-  rotationState: optional(RotationStateModel),
+  rotationState: optionalSchema(RotationStateModel),
 })
 export type LiveViewStateModel = z.infer<typeof LiveViewStateModel>
 
 /** Credentials for a camera's signaling channel. Never store or log them. */
 export const LiveViewCredentialsModel = z.object({
-  region: optional(z.string()),
-  accessKey: optional(z.string()),
-  secretKey: optional(z.string()),
-  channel: optional(z.string()),
+  region: optionalSchema(z.string()),
+  accessKey: optionalSchema(z.string()),
+  secretKey: optionalSchema(z.string()),
+  channel: optionalSchema(z.string()),
   /** A date and time in ISO format. */
-  expiresAt: optional(z.string()),
-  sessionToken: optional(z.string()),
+  expiresAt: optionalSchema(z.string()),
+  sessionToken: optionalSchema(z.string()),
 })
 export type LiveViewCredentialsModel = z.infer<typeof LiveViewCredentialsModel>
 

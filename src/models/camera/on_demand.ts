@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { optional, whole, wireEnum } from '../json'
+import { defineServerEnum, optionalSchema, wholeNumberSchema } from '../json_schemas'
 
 /** Types of photos and videos that can be requested from a camera. */
-export const OnDemandType = wireEnum({
+export const OnDemandType = defineServerEnum({
   photo: 'Photo',
   video: 'Video',
   photo360: 'Panorama360Photo',
@@ -25,7 +25,7 @@ export type OnDemandType = (typeof OnDemandType.members)[number]
 export const isVideoRequest = (type: OnDemandType): boolean => type.startsWith('video')
 
 /** Progress of the latest request. `off`: the device doesn't accept requests. */
-export const OnDemandState = wireEnum({
+export const OnDemandState = defineServerEnum({
   off: 'Off',
   onDemandPending: 'OnDemandPending',
   onDemandRequested: 'OnDemandRequested',
@@ -46,7 +46,7 @@ export const OnDemandState = wireEnum({
 })
 export type OnDemandState = (typeof OnDemandState.members)[number]
 
-export const OnDemandStateError = wireEnum({
+export const OnDemandStateError = defineServerEnum({
   lowBatteryDay: 'LowBattDay',
   lowBatteryNight: 'LowBattNight',
   kvsError: 'KVSError',
@@ -73,7 +73,7 @@ export const CameraDeviceStateModel = z.object({
    */
   onDemandState: OnDemandState.optionalOr('off'),
   onDemandError: OnDemandStateError.or('none'),
-  newPhotoCounter: optional(whole),
+  newPhotoCounter: optionalSchema(wholeNumberSchema),
 })
 export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
 
@@ -81,6 +81,6 @@ export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
 export const CameraStateModel = z.object({
   /** A single identifier, despite its name. */
   physicalDeviceIdentifiers: z.string(),
-  deviceState: optional(CameraDeviceStateModel),
+  deviceState: optionalSchema(CameraDeviceStateModel),
 })
 export type CameraStateModel = z.infer<typeof CameraStateModel>

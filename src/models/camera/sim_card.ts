@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
-import { wireEnum } from '../json'
+import { defineServerEnum } from '../json_schemas'
 
-export const SimState = wireEnum({
+export const SimState = defineServerEnum({
   activation: 'Activation',
   activated: 'Activated',
   activationFailed: 'ActivationFailed',
@@ -11,7 +11,7 @@ export const SimState = wireEnum({
 })
 export type SimState = (typeof SimState.members)[number]
 
-export const Carrier = wireEnum({ att: 'Att', verizon: 'Verizon', revX: 'RevX', unknown: 'unknown' })
+export const Carrier = defineServerEnum({ att: 'Att', verizon: 'Verizon', revX: 'RevX', unknown: 'unknown' })
 export type Carrier = (typeof Carrier.members)[number]
 
 export const SimCard = z.object({

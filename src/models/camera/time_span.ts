@@ -22,4 +22,4 @@ export function formatTimeSpan(seconds: number): string {
   return `${seconds < 0 ? '-' : ''}${days > 0 ? `${days}.` : ''}${time}`
 }
 
-export const timeSpan = z.pipe(z.optional(z.unknown()), z.transform(parseTimeSpan))
+export const timeSpanSchema = z.pipe(z.optional(z.unknown()), z.transform(parseTimeSpan))

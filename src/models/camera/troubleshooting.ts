@@ -1,11 +1,15 @@
-import { wireEnum } from '../json'
+import { defineServerEnum } from '../json_schemas'
 
 /** Checks that the server can run for a device. */
-export const TroubleshootingTypeEnum = wireEnum({ carrier: 'Carrier', billing: 'Billing', firmware: 'Firmware' })
+export const TroubleshootingTypeEnum = defineServerEnum({
+  carrier: 'Carrier',
+  billing: 'Billing',
+  firmware: 'Firmware',
+})
 export type TroubleshootingTypeEnum = (typeof TroubleshootingTypeEnum.members)[number]
 
 /** Results of the checks that the server can run for a device. */
-export const TroubleshootingDeviceStatusEnum = wireEnum({
+export const TroubleshootingDeviceStatusEnum = defineServerEnum({
   noIssues: 'NoIssues',
   newFwAvailable: 'NewFwAvailable',
   noActivePlan: 'NoActivePlan',

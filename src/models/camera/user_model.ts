@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { optional, whole } from '../json'
+import { optionalSchema, wholeNumberSchema } from '../json_schemas'
 
 /** The owner of a device. */
 export const UserModel = z.object({
-  email: optional(z.string()),
-  name: optional(z.string()),
-  userId: optional(whole),
+  email: optionalSchema(z.string()),
+  name: optionalSchema(z.string()),
+  userId: optionalSchema(wholeNumberSchema),
 })
 export type UserModel = z.infer<typeof UserModel>

@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
-import { optional, whole, withDefault } from '../json'
-import { SightingTime, writeSighting } from './sighting_time'
+import { optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import { formatSightingTimeAsIso, SightingTime } from './sighting_time'
 
 const profile = {
-  deerProfileId: whole,
+  deerProfileId: wholeNumberSchema,
   name: z.string(),
-  dateLastSeen: optional(SightingTime),
-  harvested: withDefault(z.boolean(), false),
-  isArchived: withDefault(z.boolean(), false),
-  avatarUrl: optional(z.string()),
+  dateLastSeen: optionalSchema(SightingTime),
+  harvested: schemaWithFallback(z.boolean(), false),
+  isArchived: schemaWithFallback(z.boolean(), false),
+  avatarUrl: optionalSchema(z.string()),
 }
 
 /** A deer profile as the list contains it, without details. */
@@ -18,12 +18,14 @@ export type DeerProfile = Readonly<z.infer<typeof DeerProfile>>
 /** A deer profile with all details. */
 export const DeerDetailedProfile = z.object({
   ...profile,
-  dateFirstSeen: optional(SightingTime),
-  estimatedAge: optional(z.number()),
-  estimatedScore: optional(z.number()),
-  huntingProperty: withDefault(z.string(), ''),
-  summary: withDefault(z.string(), ''),
-  lastDetectedLocation: optional(z.object({ latitude: optional(z.number()), longitude: optional(z.number()) })),
+  dateFirstSeen: optionalSchema(SightingTime),
+  estimatedAge: optionalSchema(z.number()),
+  estimatedScore: optionalSchema(z.number()),
+  huntingProperty: schemaWithFallback(z.string(), ''),
+  summary: schemaWithFallback(z.string(), ''),
+  lastDetectedLocation: optionalSchema(
+    z.object({ latitude: optionalSchema(z.number()), longitude: optionalSchema(z.number()) }),
+  ),
 })
 export type DeerDetailedProfile = Readonly<z.infer<typeof DeerDetailedProfile>>
 
@@ -62,11 +64,11 @@ export function editableProfileOf(
   }
 }
 
-export function modificationToJson(data: DeerProfileModificationData) {
+export function deerProfileModificationToJson(data: DeerProfileModificationData) {
   return {
     name: data.name,
-    dateFirstSeen: writeSighting(data.dateFirstSeen),
-    dateLastSeen: writeSighting(data.dateLastSeen),
+    dateFirstSeen: formatSightingTimeAsIso(data.dateFirstSeen),
+    dateLastSeen: formatSightingTimeAsIso(data.dateLastSeen),
     estimatedAge: data.estimatedAge ?? null,
     estimatedScore: data.estimatedScore ?? null,
     huntingProperty: data.huntingProperty,

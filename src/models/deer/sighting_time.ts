@@ -27,10 +27,13 @@ export const SightingTime = z.pipe(
   }),
 )
 
-export const writeSighting = ({ wall, isUtc }: SightingTime): string =>
+export const formatSightingTimeAsIso = ({ wall, isUtc }: SightingTime): string =>
   `${wall.toString({ fractionalSecondDigits: wall.microsecond > 0 ? 6 : 3 })}${isUtc ? 'Z' : ''}`
 
 /** Midnight of a date that the user has picked. */
-export const sightingOn = (day: Temporal.PlainDate): SightingTime => ({ wall: day.toPlainDateTime(), isUtc: false })
+export const createSightingTimeFromDate = (day: Temporal.PlainDate): SightingTime => ({
+  wall: day.toPlainDateTime(),
+  isUtc: false,
+})
 
-export const sightingNow = (): SightingTime => ({ wall: Temporal.Now.plainDateTimeISO(), isUtc: false })
+export const getCurrentSightingTime = (): SightingTime => ({ wall: Temporal.Now.plainDateTimeISO(), isUtc: false })

@@ -1,8 +1,14 @@
 import * as z from 'zod/mini'
-import { optional, requiredMember, whole, wireEnum, withDefault } from '../json'
+import {
+  defineServerEnum,
+  optionalSchema,
+  requiredEnumSchema,
+  schemaWithFallback,
+  wholeNumberSchema,
+} from '../json_schemas'
 
 /** Progress of a feeder's calibration. "Fulll" is the server's spelling. */
-export const FeederCalibrationState = wireEnum({
+export const FeederCalibrationState = defineServerEnum({
   notCalibrated: 'NotCalibrated',
   gettingEmptyLevel: 'GettingEmptyLevel',
   gettingFullLevel: 'GettingFulllLevel',
@@ -22,7 +28,7 @@ export const FeederCalibrationState = wireEnum({
 export type FeederCalibrationState = (typeof FeederCalibrationState.members)[number]
 
 /** Why a feeder measures its feed level. */
-const FeederCalibrationType = wireEnum({
+const FeederCalibrationType = defineServerEnum({
   fromCalibration: 'CalibrateFromEmptyLevel',
   fromCalibrationCustomLevel: 'CalibrateFromCustomLevel',
   fromRecalibration: 'RecalibrationFromEmptyLevel',
@@ -32,12 +38,12 @@ const FeederCalibrationType = wireEnum({
 type FeederCalibrationType = (typeof FeederCalibrationType.members)[number]
 
 export const FeederCalibrationStateModel = z.object({
-  state: requiredMember(FeederCalibrationState),
+  state: requiredEnumSchema(FeederCalibrationState),
   type: FeederCalibrationType.optional,
   /** Time of the last report, which distinguishes a new measurement from an old one with the same result. */
-  updatedOn: optional(z.string()),
+  updatedOn: optionalSchema(z.string()),
   /** In pounds; 0 until the user has entered it. */
-  hopperSize: withDefault(whole, 0),
+  hopperSize: schemaWithFallback(wholeNumberSchema, 0),
 })
 export type FeederCalibrationStateModel = Readonly<z.infer<typeof FeederCalibrationStateModel>>
 
@@ -51,8 +57,10 @@ const ofFirstTime: readonly (FeederCalibrationType | undefined)[] = [
 export const isMeasuring = ({ state }: Pick<FeederCalibrationStateModel, 'state'>): boolean => measuring.includes(state)
 
 /** Whether no measurement has taken place between these two responses. */
-export const isSameMeasurement = (one: FeederCalibrationStateModel, other: FeederCalibrationStateModel): boolean =>
-  one.state === other.state && one.updatedOn === other.updatedOn
+export const isFeederCalibrationUnchanged = (
+  one: FeederCalibrationStateModel,
+  other: FeederCalibrationStateModel,
+): boolean => one.state === other.state && one.updatedOn === other.updatedOn
 
 /** Whether the feeder is being calibrated for the first time. */
 export const isCalibrating = (calibration: FeederCalibrationStateModel): boolean =>

@@ -1,14 +1,20 @@
 import * as z from 'zod/mini'
-import { optional, requiredMember, whole, wireEnum, withDefault } from '../json'
+import {
+  defineServerEnum,
+  optionalSchema,
+  requiredEnumSchema,
+  schemaWithFallback,
+  wholeNumberSchema,
+} from '../json_schemas'
 
-export const SunPosition = wireEnum({ dawn: 'Dawn', dusk: 'Dusk' })
+export const SunPosition = defineServerEnum({ dawn: 'Dawn', dusk: 'Dusk' })
 export type SunPosition = (typeof SunPosition.members)[number]
 
 /** Speed at which a feeder dispenses. */
-export const FeedingSpeed = wireEnum({ low: 'Slow', mid: 'Medium', high: 'Fast' })
+export const FeedingSpeed = defineServerEnum({ low: 'Slow', mid: 'Medium', high: 'Fast' })
 export type FeedingSpeed = (typeof FeedingSpeed.members)[number]
 
-export const FeedingDay = wireEnum({
+export const FeedingDay = defineServerEnum({
   sunday: 'Sunday',
   monday: 'Monday',
   tuesday: 'Tuesday',
@@ -25,15 +31,15 @@ export const dayOfWeekOf = (day: FeedingDay): number => FeedingDay.members.index
 /** A feeding time of a program, in the local time of each feeder. */
 export const FeederProgramTimeSlot = z.object({
   /** Assigned by the server. Undefined for a new feeding time. */
-  id: optional(z.string()),
-  hours: optional(whole),
-  minutes: optional(whole),
+  id: optionalSchema(z.string()),
+  hours: optionalSchema(wholeNumberSchema),
+  minutes: optionalSchema(wholeNumberSchema),
   /** Sunrise or sunset, instead of a time of day. */
-  sunPosition: optional(requiredMember(SunPosition)),
+  sunPosition: optionalSchema(requiredEnumSchema(SunPosition)),
   /** How long the feeder dispenses, in seconds. */
-  duration: withDefault(whole, 0),
-  speed: requiredMember(FeedingSpeed),
-  days: z.readonly(z.array(requiredMember(FeedingDay))),
+  duration: schemaWithFallback(wholeNumberSchema, 0),
+  speed: requiredEnumSchema(FeedingSpeed),
+  days: z.readonly(z.array(requiredEnumSchema(FeedingDay))),
   isEnabled: z.boolean(),
 })
 export type FeederProgramTimeSlot = Readonly<z.infer<typeof FeederProgramTimeSlot>>
@@ -53,9 +59,9 @@ export const timeSlotToJson = (slot: FeederProgramTimeSlot) => ({
 /** A feeder that a program is assigned to, and its color in the calendar. */
 const FeederModelColored = z.object({
   /** The feeder's cloud ID. */
-  feederId: whole,
+  feederId: wholeNumberSchema,
   /** The feeder's owner, if it's another user than the program's. */
-  foreignUserId: optional(whole),
+  foreignUserId: optionalSchema(wholeNumberSchema),
   /** "0x" and eight hexadecimal digits, beginning with the opacity. */
   color: z.string(),
   /** Whether the feeder follows the program. */
@@ -64,7 +70,7 @@ const FeederModelColored = z.object({
 
 /** A feeding program: feeding times, and the feeders it is assigned to. */
 export const FeederProgramModel = z.object({
-  id: whole,
+  id: wholeNumberSchema,
   name: z.string(),
   timeSlots: z.readonly(z.array(FeederProgramTimeSlot)),
   feeders: z.readonly(z.array(FeederModelColored)),
@@ -73,9 +79,9 @@ export type FeederProgramModel = Readonly<z.infer<typeof FeederProgramModel>>
 
 /** A program's feedings on one day of a feeder, past or planned. */
 export const FeederProgramStatus = z.object({
-  feederId: whole,
+  feederId: wholeNumberSchema,
   /** Undefined if the program was deleted. */
-  programId: optional(whole),
+  programId: optionalSchema(wholeNumberSchema),
   color: z.string(),
   /** ISO string in the feeder's local time. */
   day: z.string(),

@@ -15,13 +15,13 @@ const urlsOf = (item: GalleryItemModel, version: ColorizationType): readonly str
 export const colorizedUrl = (item: GalleryItemModel, version: ColorizationType, part = 0): string =>
   urlsOf(item, version)[isPanoramic(item) ? part : 0] ?? ''
 
-export const hasColorVersion = (item: GalleryItemModel, version: 'enhanced' | 'colorized'): boolean =>
+export const hasColorizedPhoto = (item: GalleryItemModel, version: 'enhanced' | 'colorized'): boolean =>
   urlsOf(item, version).some(url => url !== '')
 
 /** Returns the next available version: original, enhanced, colorized. */
-export function nextColorization(item: GalleryItemModel, shown: ColorizationType): ColorizationType {
+export function getNextColorizationType(item: GalleryItemModel, shown: ColorizationType): ColorizationType {
   const versions = (['none', 'enhanced', 'colorized'] as const).filter(
-    version => version === 'none' || hasColorVersion(item, version),
+    version => version === 'none' || hasColorizedPhoto(item, version),
   )
   return versions[(versions.indexOf(shown) + 1) % versions.length] ?? 'none'
 }

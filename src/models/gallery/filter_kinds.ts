@@ -64,12 +64,15 @@ export const withoutAiDetection = (filter: FilterModel): FilterModel => ({
 })
 
 /** Dates for today in the phone's time zone, up to the last second. */
-export function datesOfToday(today = phoneToday()): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
+export function getFilterDatesForToday(today = phoneToday()): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
   const { startsAt } = new BoundedDateRange(today, today)
   return { startDate: startsAt, endDate: startsAt.add({ seconds: 86_399 }), type: 'day' }
 }
 
-export const initialForToday = (today = phoneToday()): FilterModel => ({ ...initialFilter, ...datesOfToday(today) })
+export const initialForToday = (today = phoneToday()): FilterModel => ({
+  ...initialFilter,
+  ...getFilterDatesForToday(today),
+})
 
 /** The calendar period (day, week, …) that fits the filter's dates best. */
 export function heatMapCalendarPeriod(
@@ -87,10 +90,10 @@ export function heatMapCalendarPeriod(
 const isRestricted = (filter: FilterModel, ...fields: readonly (keyof FilterModel)[]): boolean =>
   fields.some(field => filter[field] !== initialFilter[field])
 
-export const isTemperatureRestricted = (filter: FilterModel): boolean =>
+export const hasTemperatureFilter = (filter: FilterModel): boolean =>
   isRestricted(filter, 'temperatureFrom', 'temperatureTo')
-export const isWindRestricted = (filter: FilterModel): boolean => isRestricted(filter, 'windRangeFrom', 'windRangeTo')
-export const isPressureRestricted = (filter: FilterModel): boolean =>
+export const hasWindSpeedFilter = (filter: FilterModel): boolean => isRestricted(filter, 'windRangeFrom', 'windRangeTo')
+export const hasAirPressureFilter = (filter: FilterModel): boolean =>
   isRestricted(filter, 'pressureRangeFrom', 'pressureRangeTo')
 
 type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
@@ -98,7 +101,7 @@ type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
 /**
  * Whether the filter excludes some values of a list, such as moon phases. Selecting all of them, or none, is no restriction.
  */
-export function isListRestricted(filter: FilterModel, set: Sets): boolean {
+export function hasExcludedFilterValues(filter: FilterModel, set: Sets): boolean {
   const chosen = new Set<string>(filter[set])
   return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))
 }
@@ -107,12 +110,12 @@ export function isListRestricted(filter: FilterModel, set: Sets): boolean {
 export function activeCriteriaCount(filter: FilterModel): number {
   const restrictions = [
     isRestricted(filter, 'startTime', 'endTime'),
-    isTemperatureRestricted(filter),
-    isWindRestricted(filter),
-    isPressureRestricted(filter),
-    isListRestricted(filter, 'moonPhase'),
-    isListRestricted(filter, 'windDirections'),
-    isListRestricted(filter, 'pressureTendencies'),
+    hasTemperatureFilter(filter),
+    hasWindSpeedFilter(filter),
+    hasAirPressureFilter(filter),
+    hasExcludedFilterValues(filter, 'moonPhase'),
+    hasExcludedFilterValues(filter, 'windDirections'),
+    hasExcludedFilterValues(filter, 'pressureTendencies'),
     filter.onlyFavorites,
     filter.onlyHq,
     filter.only4kHqPhotos,

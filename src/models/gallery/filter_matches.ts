@@ -1,5 +1,5 @@
 import { parseCameraLocal } from '../../utils/camera_time'
-import { isListRestricted } from './filter_kinds'
+import { hasExcludedFilterValues } from './filter_kinds'
 import { type FilterModel, initialFilter } from './filter_model'
 import type { GalleryItemModel } from './gallery_item_model'
 import { windDirectionFromDegrees } from './wind_direction'
@@ -7,7 +7,7 @@ import { windDirectionFromDegrees } from './wind_direction'
 /**
  * Whether an item matches a filter, by the same rules as on the server. Used for cached items until the response arrives.
  */
-export function filterMatches(filter: FilterModel, item: GalleryItemModel): boolean {
+export function isMatchingGalleryFilter(filter: FilterModel, item: GalleryItemModel): boolean {
   const { temperature, wind, windDirection, pressure, moonPhase, pressureTendency, device } = item
   return (
     isInTime(filter, item) &&
@@ -56,7 +56,7 @@ function isChosen(
   set: 'moonPhase' | 'windDirections' | 'pressureTendencies',
   value: string | undefined,
 ): boolean {
-  return !isListRestricted(filter, set) || filter[set].some(member => member === value)
+  return !hasExcludedFilterValues(filter, set) || filter[set].some(member => member === value)
 }
 
 function isAnyOf<T>(wanted: readonly T[], fits: (each: T) => boolean): boolean {

@@ -7,14 +7,14 @@ import { type WindDirection, windDirectionValues } from './wind_direction'
 type AiDetection = 'all' | 'nothing'
 
 /** A camera in a filter. A subset of `AppCameraModel`. */
-export interface FilterCamera {
+export interface CameraInGalleryFilter {
   readonly id: string
   readonly name: string
   readonly isForeign: boolean
 }
 
 /** A group in a filter. A subset of `CameraGroupModel`. */
-export interface FilterGroup {
+export interface CameraGroupInGalleryFilter {
   readonly id: number
   readonly name: string
   readonly devices: readonly string[]
@@ -46,8 +46,8 @@ export interface FilterModel {
   readonly pressureTendencies: readonly PressureTendency[]
   /** Names of the selected tags. Items match if they have at least one of them. */
   readonly tags: readonly string[]
-  readonly cameras: readonly FilterCamera[]
-  readonly groups: readonly FilterGroup[]
+  readonly cameras: readonly CameraInGalleryFilter[]
+  readonly groups: readonly CameraGroupInGalleryFilter[]
   readonly locations?: readonly LocationCoordinates[] | undefined
   readonly onlyFavorites: boolean
   readonly onlyHq: boolean
@@ -110,7 +110,7 @@ function criteriaText(filter: FilterModel, considerCamera: boolean): string {
 }
 
 /** IDs of the filter's cameras, including those of its groups. Empty means all cameras, unless the filter has groups. */
-export function filterDeviceIds(filter: FilterModel): string[] {
+export function getGalleryFilterDeviceIds(filter: FilterModel): string[] {
   const ids = [...filter.cameras.map(camera => camera.id), ...filter.groups.flatMap(group => group.devices)]
   return [...new Set(ids)]
 }

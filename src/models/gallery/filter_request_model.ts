@@ -1,9 +1,9 @@
-import { wireEnum } from '../json'
-import { type FilterModel, filterDeviceIds, initialFilter } from './filter_model'
+import { defineServerEnum } from '../json_schemas'
+import { type FilterModel, getGalleryFilterDeviceIds, initialFilter } from './filter_model'
 import { PressureTendency } from './gallery_item_model'
 import { type WindDirectionRangeModel, windDirectionRanges, windDirectionValues } from './wind_direction'
 
-const ImageOrder = wireEnum({ createdTime: 'CreatedTime', uploadedTime: 'UploadedTime' })
+const ImageOrder = defineServerEnum({ createdTime: 'CreatedTime', uploadedTime: 'UploadedTime' })
 type ImageOrder = (typeof ImageOrder.members)[number]
 
 /**
@@ -51,7 +51,7 @@ export interface FilterRequestModel {
 }
 
 /** Position of a chunk in the list: the number of items before it, and the times of the last item before it. */
-export interface RequestedPage {
+export interface GalleryPagination {
   readonly skipCount?: number
   readonly takeCount?: number
   readonly createdDateTime?: string | undefined
@@ -62,7 +62,7 @@ export interface RequestedPage {
 /** ID of the "ungrouped" cameras, which aren't a group on the server. */
 const ungroupedId = -1
 
-export function toFilterRequest(filter: FilterModel, page: RequestedPage = {}): FilterRequestModel {
+export function toFilterRequest(filter: FilterModel, page: GalleryPagination = {}): FilterRequestModel {
   return {
     skipCount: page.skipCount ?? null,
     takeCount: page.takeCount ?? null,
@@ -84,7 +84,7 @@ export function toFilterRequest(filter: FilterModel, page: RequestedPage = {}): 
       tendencies.map(PressureTendency.toWire),
     ),
     tags: filter.tags,
-    physicalDeviceIdentifier: filterDeviceIds(filter),
+    physicalDeviceIdentifier: getGalleryFilterDeviceIds(filter),
     onlyFavorites: filter.onlyFavorites,
     onlyHqPhotos: filter.onlyHq,
     onlyOnDemandPhotos: filter.onlyOnDemand,

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { listOf, optional, whole, wireEnum, withDefault } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { Device } from './device'
 
-export const MediaType = wireEnum({
+export const MediaType = defineServerEnum({
   animatedThumbnails: 'AnimatedThumbnails',
   cameraVideo: 'CameraVideo',
   cameraPhoto: 'CameraPhoto',
@@ -12,7 +12,7 @@ export const MediaType = wireEnum({
 export type MediaType = (typeof MediaType.members)[number]
 
 /** Progress of a request for the high-quality version. */
-const HqPhotoState = wireEnum({
+const HqPhotoState = defineServerEnum({
   notRequested: 'NotRequested',
   pending: 'Pending',
   completed: 'Completed',
@@ -20,9 +20,9 @@ const HqPhotoState = wireEnum({
   disabled: 'Disabled',
 })
 
-const ItemSource = wireEnum({ device: 'Device', mobile: 'MobileApp', unknown: 'unknown' })
+const ItemSource = defineServerEnum({ device: 'Device', mobile: 'MobileApp', unknown: 'unknown' })
 
-export const PressureTendency = wireEnum({
+export const PressureTendency = defineServerEnum({
   steady: 'Steady',
   falling: 'Falling',
   rising: 'Rising',
@@ -30,7 +30,7 @@ export const PressureTendency = wireEnum({
 })
 export type PressureTendency = (typeof PressureTendency.members)[number]
 
-export const MoonPhase = wireEnum({
+export const MoonPhase = defineServerEnum({
   newMoon: 'NewMoon',
   waxingCrescent: 'WaxingCrescent',
   firstQuarter: 'FirstQuarter',
@@ -43,7 +43,7 @@ export const MoonPhase = wireEnum({
 export type MoonPhase = (typeof MoonPhase.members)[number]
 
 /** Compass direction of a part of a panorama. */
-export const ImageDirection = wireEnum({
+export const ImageDirection = defineServerEnum({
   north: 'North',
   northNortheast: 'North_NorthEast',
   northeast: 'NorthEast',
@@ -64,7 +64,7 @@ export const ImageDirection = wireEnum({
 })
 export type ImageDirection = (typeof ImageDirection.members)[number]
 
-export const ScoreRecognitionStatus = wireEnum({
+export const ScoreRecognitionStatus = defineServerEnum({
   inProgress: 'InProgress',
   completed: 'Completed',
   failed: 'Failed',
@@ -83,12 +83,12 @@ const urls = z.readonly(
 )
 
 /** An invalid time, as from a camera with a wrong clock, counts as missing instead of making the item invalid. */
-const captureTime = z.catch(optional(z.iso.datetime({ offset: true, local: true })), () => undefined)
+const captureTime = z.catch(optionalSchema(z.iso.datetime({ offset: true, local: true })), () => undefined)
 
 export const ImageTagModel = z.object({
   name: z.string(),
-  imageGuid: optional(z.string()),
-  tagId: optional(whole),
+  imageGuid: optionalSchema(z.string()),
+  tagId: optionalSchema(wholeNumberSchema),
 })
 export type ImageTagModel = z.infer<typeof ImageTagModel>
 
@@ -96,10 +96,10 @@ export type ImageTagModel = z.infer<typeof ImageTagModel>
 export const TagBoxModel = z.object({
   /** Left, top, right and bottom, in pixels of the analyzed photo. */
   coordinates: z.array(z.number()),
-  tag: optional(ImageTagModel),
+  tag: optionalSchema(ImageTagModel),
   /** Zone of the panorama that contains the animal. */
-  imageZone: optional(whole),
-  recognitionProducer: optional(whole),
+  imageZone: optionalSchema(wholeNumberSchema),
+  recognitionProducer: optionalSchema(wholeNumberSchema),
   scoreRecognitionStatus: ScoreRecognitionStatus.or('notApplicable'),
 })
 export type TagBoxModel = z.infer<typeof TagBoxModel>
@@ -107,64 +107,64 @@ export type TagBoxModel = z.infer<typeof TagBoxModel>
 /** A photo, video or panorama. Times are ISO strings with the camera's UTC offset. Parses responses and stored items. */
 export const GalleryItemModel = z.object({
   imageGuid: z.string(),
-  deviceId: whole,
+  deviceId: wholeNumberSchema,
   /** Unknown types count as photos. */
   type: MediaType.optionalOr('cameraPhoto'),
   imageSource: ItemSource.or('unknown'),
-  device: optional(Device),
+  device: optionalSchema(Device),
   /** The camera, if it was removed from the account. */
-  detachedDevice: optional(Device),
-  deviceName: optional(z.string()),
+  detachedDevice: optionalSchema(Device),
+  deviceName: optionalSchema(z.string()),
 
   /** URLs of the photo, or of each part of a panorama. For a video, the first one is the video file. */
   imageUrls: urls,
-  thumbnailUrls: optional(urls),
-  hqImageUrls: optional(urls),
-  colorizedImageUrls: optional(urls),
-  enhancedColorizedImageUrls: optional(urls),
-  imageUrl: optional(z.string()),
-  thumbnailUrl: optional(z.string()),
-  hqImageUrl: optional(z.string()),
-  colorizedImageUrl: optional(z.string()),
-  enhancedColorizedImageUrl: optional(z.string()),
-  filename: optional(z.string()),
-  fileExtension: optional(z.string()),
+  thumbnailUrls: optionalSchema(urls),
+  hqImageUrls: optionalSchema(urls),
+  colorizedImageUrls: optionalSchema(urls),
+  enhancedColorizedImageUrls: optionalSchema(urls),
+  imageUrl: optionalSchema(z.string()),
+  thumbnailUrl: optionalSchema(z.string()),
+  hqImageUrl: optionalSchema(z.string()),
+  colorizedImageUrl: optionalSchema(z.string()),
+  enhancedColorizedImageUrl: optionalSchema(z.string()),
+  filename: optionalSchema(z.string()),
+  fileExtension: optionalSchema(z.string()),
 
   createdDateTime: captureTime,
-  uploadedTime: optional(z.string()),
-  lastUpdatedTime: optional(z.string()),
+  uploadedTime: optionalSchema(z.string()),
+  lastUpdatedTime: optionalSchema(z.string()),
 
-  isFavorite: optional(z.boolean()),
-  isOnDemand: optional(z.boolean()),
-  isGrayscale: withDefault(z.boolean(), false),
+  isFavorite: optionalSchema(z.boolean()),
+  isOnDemand: optionalSchema(z.boolean()),
+  isGrayscale: schemaWithFallback(z.boolean(), false),
   /** Whether the high-quality version is a 4K photo. */
-  is4KSupported: withDefault(z.boolean(), false),
+  is4KSupported: schemaWithFallback(z.boolean(), false),
   hqPhotoStatus: HqPhotoState.or('disabled'),
-  description: optional(z.string()),
+  description: optionalSchema(z.string()),
 
-  latitude: optional(z.number()),
-  longitude: optional(z.number()),
+  latitude: optionalSchema(z.number()),
+  longitude: optionalSchema(z.number()),
   moonPhase: MoonPhase.optional,
   /** Air temperature in °F. */
-  temperature: optional(z.number()),
+  temperature: optionalSchema(z.number()),
   /** Wind speed in mph. */
-  wind: optional(z.number()),
+  wind: optionalSchema(z.number()),
   /** Direction that the wind comes from, in degrees. */
-  windDirection: optional(z.number()),
+  windDirection: optionalSchema(z.number()),
   /** Air pressure in inches of mercury. */
-  pressure: optional(z.number()),
+  pressure: optionalSchema(z.number()),
   pressureTendency: PressureTendency.or('unknown'),
 
   /** Zone from 1 to 6 whose motion sensor triggered the panorama. */
-  pirZone: optional(whole),
+  pirZone: optionalSchema(wholeNumberSchema),
   imageDirections: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).flatMap(wire => ImageDirection.fromWire(wire) ?? [])),
   ),
-  imageTags: listOf(ImageTagModel, 'tag'),
+  imageTags: listSchema(ImageTagModel, 'tag'),
   /** Undefined until the item's details are loaded. */
   animalRecognitionResults: z.pipe(
-    z.nullish(listOf(TagBoxModel, 'tag box')),
+    z.nullish(listSchema(TagBoxModel, 'tag box')),
     z.transform(boxes => boxes ?? undefined),
   ),
 })

@@ -11,7 +11,7 @@ export function isVideo(item: GalleryItemModel): boolean {
 }
 
 /** Whether the item is a series of photos, whose video file isn't available yet. */
-export const isSeries = (item: GalleryItemModel): boolean =>
+export const isPhotoSeries = (item: GalleryItemModel): boolean =>
   item.type === 'animatedThumbnails' && !isVideo(item) && item.imageUrls.some(url => url !== '')
 
 /** URL of the video file, if there is one. */

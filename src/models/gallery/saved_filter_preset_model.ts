@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
-import { reportWarning } from '../../kernel/internal_errors'
+import { reportWarning } from '../../kernel/error_reporting'
 import { CameraGroupModel, cameraGroupToJson } from '../camera/camera_group_model'
-import { listOf, readRecord, withDefault } from '../json'
+import { listSchema, parseObjectWithSchema, schemaWithFallback } from '../json_schemas'
 import { type FilterModel, initialFilter } from './filter_model'
 import { MoonPhase, PressureTendency } from './gallery_item_model'
 import { windDirectionValues } from './wind_direction'
@@ -14,7 +14,7 @@ export interface SavedFilterPresetModel {
   readonly createdAt: Temporal.Instant
 }
 
-export type StoredPreset = Readonly<Record<string, unknown>>
+export type StoredFilterPreset = Readonly<Record<string, unknown>>
 
 /** Parses a string. An invalid one counts as missing. */
 function textAs<T>(read: (text: string) => T) {
@@ -54,8 +54,8 @@ function choiceOf<T extends string>(name: string, members: readonly T[], byDefau
 const toChoiceJson = <T extends string>(all: readonly T[], chosen: readonly T[]) =>
   Object.fromEntries(all.map(member => [member, chosen.includes(member)]))
 
-const bound = (name: keyof FilterModel) => withDefault(z.number(), initialFilter[name] as number)
-const flag = withDefault(z.boolean(), false)
+const bound = (name: keyof FilterModel) => schemaWithFallback(z.number(), initialFilter[name] as number)
+const flag = schemaWithFallback(z.boolean(), false)
 
 const FilterCamera = z.object({ id: z.string(), name: z.string(), isForeign: flag })
 
@@ -74,15 +74,15 @@ const StoredFilter = z.object({
   moonPhase: choiceOf('MoonPhase', MoonPhase.members, initialFilter.moonPhase),
   windDirections: choiceOf('WindDirection', windDirectionValues, initialFilter.windDirections),
   pressureTendencies: choiceOf('PressureTendency', PressureTendency.members, initialFilter.pressureTendencies),
-  tags: withDefault(z.array(z.string()), []),
-  cameras: listOf(FilterCamera, 'camera of a saved filter'),
-  groups: listOf(CameraGroupModel, 'group of a saved filter'),
+  tags: schemaWithFallback(z.array(z.string()), []),
+  cameras: listSchema(FilterCamera, 'camera of a saved filter'),
+  groups: listSchema(CameraGroupModel, 'group of a saved filter'),
   onlyFavorites: flag,
   onlyHq: flag,
   onlyOnDemand: flag,
   onlyVideo: flag,
   only4kHqPhotos: flag,
-  detectedObjects: withDefault(z.enum(['all', 'nothing']), 'all'),
+  detectedObjects: schemaWithFallback(z.enum(['all', 'nothing']), 'all'),
 })
 
 const StoredPresetModel = z.object({
@@ -95,10 +95,10 @@ const StoredPresetModel = z.object({
   ),
 })
 
-export const presetFromJson = (stored: StoredPreset): SavedFilterPresetModel | undefined =>
-  readRecord(StoredPresetModel, stored, 'saved filter')?.data
+export const parseStoredFilterPreset = (stored: StoredFilterPreset): SavedFilterPresetModel | undefined =>
+  parseObjectWithSchema(StoredPresetModel, stored, 'saved filter')?.data
 
-export const presetToJson = ({ id, name, filter, createdAt }: SavedFilterPresetModel): StoredPreset => ({
+export const filterPresetToJson = ({ id, name, filter, createdAt }: SavedFilterPresetModel): StoredFilterPreset => ({
   id,
   name,
   filter: {

@@ -27,6 +27,6 @@ export const palette = [
 ] as const
 
 /** Colors for recorded paths. */
-export const pathPalette = [
+export const recordedPathPalette = [
   ...['ffeb3843', 'ffb118d8', 'ff38751b', 'ffa3161f', 'ffffffff', 'ff16a4f4', 'ffe9fb1f', 'ffd66f6f'],
 ] as const

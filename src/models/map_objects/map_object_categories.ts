@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
-import { reportError } from '../../kernel/internal_errors'
+import { reportError } from '../../kernel/error_reporting'
 import { decapitalize } from '../../utils/text'
-import { optional } from '../json'
+import { optionalSchema } from '../json_schemas'
 
 /** Filter for the user's objects on the map. */
 export interface MapObjectsFilter {
@@ -12,8 +12,8 @@ export interface MapObjectsFilter {
   readonly to?: string | undefined
 }
 
-export const rootCategory = 'All'
-export const allMapObjectsFilter: MapObjectsFilter = { categories: [rootCategory] }
+export const rootMapObjectCategoryId = 'All'
+export const mapObjectsFilterShowingAll: MapObjectsFilter = { categories: [rootMapObjectCategoryId] }
 
 export const isEmptyFilter = ({ categories, from, to }: MapObjectsFilter): boolean =>
   categories.length === 0 && !from && !to
@@ -21,7 +21,7 @@ export const isEmptyFilter = ({ categories, from, to }: MapObjectsFilter): boole
 export type MapObjectCategoryModel = z.infer<typeof MapObjectCategoryModel>
 export const MapObjectCategoryModel = z.object({
   category: z.string(),
-  parentCategory: optional(z.string()),
+  parentCategory: optionalSchema(z.string()),
   displayName: z.string(),
 })
 
@@ -43,13 +43,13 @@ export function toCategoryTree(categories: readonly MapObjectCategoryModel[]): C
   const nodes = new Map<string, Growing>(
     categories.map(({ category: id, displayName: name }) => [id, { id, name, children: [] }]),
   )
-  const root = nodes.get(rootCategory)
-  if (!root) throw new Error(`Root category "${rootCategory}" not found`)
+  const root = nodes.get(rootMapObjectCategoryId)
+  if (!root) throw new Error(`Root category "${rootMapObjectCategoryId}" not found`)
   const hang = (node: Growing, parent: Growing) => {
     node.parent = parent
     parent.children.push(node)
   }
-  for (const { category, parentCategory: parentId = rootCategory } of categories) {
+  for (const { category, parentCategory: parentId = rootMapObjectCategoryId } of categories) {
     const node = nodes.get(category)
     if (!node || node === root) continue
     let parent = nodes.get(parentId)
@@ -71,18 +71,24 @@ export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): 
   selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
 
 /** The shortest list of categories for a selection: a category replaces its subcategories if all of them are selected. */
-export function shortestSelection(node: CategoryNode, isChosen: (leaf: CategoryNode) => boolean): readonly string[] {
+export function mergeFullySelectedSubcategories(
+  node: CategoryNode,
+  isChosen: (leaf: CategoryNode) => boolean,
+): readonly string[] {
   if (node.children.length === 0) return node.parent && isChosen(node) ? [node.id] : []
-  const parts = node.children.map(child => ({ child, chosen: shortestSelection(child, isChosen) }))
+  const parts = node.children.map(child => ({ child, chosen: mergeFullySelectedSubcategories(child, isChosen) }))
   const isWhole = parts.every(({ child, chosen }) => chosen.length === 1 && chosen[0] === child.id)
   return isWhole ? [node.id] : parts.flatMap(({ chosen }) => chosen)
 }
 
-export const isToolCategory = (id: string): boolean => id.startsWith('MapTools')
+export const isMapShapeCategory = (id: string): boolean => id.startsWith('MapTools')
 
 /** Reduces a selection to markers, or to lines and areas. */
 export const restrictSelection = (root: CategoryNode, selection: readonly string[], offered: 'markers' | 'tools') =>
-  shortestSelection(root, leaf => isSelectedIn(leaf, selection) && isToolCategory(leaf.id) === (offered === 'tools'))
+  mergeFullySelectedSubcategories(
+    root,
+    leaf => isSelectedIn(leaf, selection) && isMapShapeCategory(leaf.id) === (offered === 'tools'),
+  )
 
 export interface CategoryGroup {
   readonly node: CategoryNode
@@ -90,7 +96,7 @@ export interface CategoryGroup {
 }
 
 /** Groups of categories for the filter page. Lines and areas are separate groups. */
-export function categoryGroupsOf(root: CategoryNode): readonly CategoryGroup[] {
+export function getMapObjectCategoryGroups(root: CategoryNode): readonly CategoryGroup[] {
   const heads = root.children.flatMap(node =>
     node.id === 'MapTools' && node.children.length > 0 ? node.children : [node],
   )
@@ -101,7 +107,7 @@ export function categoryGroupsOf(root: CategoryNode): readonly CategoryGroup[] {
 export function categoryIconName({ id, parent }: CategoryNode): string {
   if (id === 'MapTools_Line_Trail') return 'path'
   const last = decapitalize(id.split('_').at(-1) ?? '') || 'other'
-  const isOfTools = isToolCategory(id)
+  const isOfTools = isMapShapeCategory(id)
   if (!isOfTools) return last
   return parent?.id.endsWith('Line') || id.endsWith('Line') ? 'line' : 'area'
 }

@@ -1,19 +1,19 @@
 import { describe, expect, it } from 'vitest'
 import * as z from 'zod/mini'
-import { listOf } from '../json'
+import { listSchema } from '../json_schemas'
 import { cssColor } from './argb_color'
 import {
   type CategoryNode,
-  categoryGroupsOf,
+  getMapObjectCategoryGroups,
   isSelectedIn,
   leafCategoriesOf,
+  mergeFullySelectedSubcategories,
   restrictSelection,
-  shortestSelection,
   toCategoryTree,
 } from './map_object_categories'
-import { colorsOfTool, kindOfTool, MapToolModel, mapToolToJson, subtypeOfTool } from './map_tool_model'
+import { getMapShapeColors, getMapShapeKind, getMapShapeSubtype, MapShape, mapShapeToJson } from './map_shape'
 import { MarkerModel, markerToJson } from './marker_model'
-import { readCategory, writeCategory } from './marker_types'
+import { formatMarkerKind, parseMarkerKind } from './marker_types'
 
 const marker = {
   markerId: 'm1',
@@ -36,7 +36,7 @@ const tool = {
 
 describe('markers', () => {
   it('are omitted if they are invalid', () => {
-    const read = z.parse(listOf(MarkerModel, 'marker'), [
+    const read = z.parse(listSchema(MarkerModel, 'marker'), [
       { ...marker, color: 'red' },
       { ...marker, name: null },
       marker,
@@ -70,8 +70,8 @@ describe('markers', () => {
     ['weather', 'rainStation', 'Weather_RainStation'],
     ['custom', 'custom1', 'Custom_Custom1'],
   ] as const)('have a category of %s and %s in the format %s', (type, subtype, written) => {
-    expect(writeCategory(type, subtype)).toBe(written)
-    expect(readCategory(written)).toEqual({ type, subtype })
+    expect(formatMarkerKind(type, subtype)).toBe(written)
+    expect(parseMarkerKind(written)).toEqual({ type, subtype })
   })
 
   it('have colors in CSS format', () => {
@@ -85,7 +85,7 @@ describe('markers', () => {
 
 describe('lines and areas', () => {
   const shapeOf = (category: string, shape: string) =>
-    mapToolToJson(z.parse(MapToolModel, { ...tool, category, shape })).shape
+    mapShapeToJson(z.parse(MapShape, { ...tool, category, shape })).shape
 
   it('keep their shape, with decimals in each number', () => {
     const line = 'LINESTRING (-93.25 45.5, -93.0 45.0)'
@@ -96,12 +96,12 @@ describe('lines and areas', () => {
   })
 
   it('have the color of their subtype, but soils and recorded paths have their own', () => {
-    const read = (more: object) => z.parse(MapToolModel, { ...tool, ...more })
-    expect(colorsOfTool(read({})).color).toBe('ff9c27b0')
-    expect(colorsOfTool(read({ mapToolCategory: 'TrackPath' })).color).toBe('ff00ff00')
-    expect(colorsOfTool(read({ mapToolCategory: 'Soil' })).fillColor).toBe('ff00ff00')
+    const read = (more: object) => z.parse(MapShape, { ...tool, ...more })
+    expect(getMapShapeColors(read({})).color).toBe('ff9c27b0')
+    expect(getMapShapeColors(read({ mapToolCategory: 'TrackPath' })).color).toBe('ff00ff00')
+    expect(getMapShapeColors(read({ mapToolCategory: 'Soil' })).fillColor).toBe('ff00ff00')
     const odd = read({ category: 'MapTools_Blob' })
-    expect([kindOfTool(odd), subtypeOfTool(odd)]).toEqual([undefined, 'other'])
+    expect([getMapShapeKind(odd), getMapShapeSubtype(odd)]).toEqual([undefined, 'other'])
   })
 })
 
@@ -119,7 +119,8 @@ describe('categories', () => {
     entry('MapTools_Line_Other', 'MapTools_Line'),
     entry('MapTools_Area', 'MapTools'),
   ])
-  const without = (...ids: string[]) => shortestSelection(tree, ({ id }: CategoryNode) => !ids.includes(id))
+  const without = (...ids: string[]) =>
+    mergeFullySelectedSubcategories(tree, ({ id }: CategoryNode) => !ids.includes(id))
 
   it('are selected with the shortest list of names, including those without children', () => {
     expect(without()).toEqual(['All'])
@@ -131,7 +132,7 @@ describe('categories', () => {
   })
 
   it('are divided into groups that contain all of them', () => {
-    const groups = categoryGroupsOf(tree)
+    const groups = getMapObjectCategoryGroups(tree)
     expect(groups.map(({ node, leaves }) => [node.id, leaves.length])).toEqual([
       ['A', 2],
       ['B', 1],
@@ -144,7 +145,7 @@ describe('categories', () => {
 
   it('get a placeholder for a missing parent, and require a root', () => {
     const odd = toCategoryTree([entry('All'), entry('C_1', 'C'), entry('C_2', 'C')])
-    expect(shortestSelection(odd, ({ id }) => id !== 'C_1')).toEqual(['C_2'])
+    expect(mergeFullySelectedSubcategories(odd, ({ id }) => id !== 'C_1')).toEqual(['C_2'])
     expect(() => toCategoryTree([entry('A')])).toThrow('All')
   })
 })

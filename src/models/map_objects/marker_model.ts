@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
 import { sameValue } from '../../utils/same_value'
-import { listOf, optional, whole, wireEnum } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbColor } from './argb_color'
 
-const text = optional(z.string())
+const text = optionalSchema(z.string())
 
-export const MarkerWeapon = wireEnum({
+export const MarkerWeapon = defineServerEnum({
   none: 'None',
   shotgun: 'ShotGun',
   rifle: 'Rifle',
@@ -44,22 +44,22 @@ const AnyImage = z.union([
 ])
 
 /** Local time. The server adds a UTC offset, which has no meaning. */
-const wallTime = optional(
+const wallTime = optionalSchema(
   z.pipe(
     z.string(),
     z.transform(written => /^[\d-]+T[\d:.]+/.exec(written)?.[0] ?? written),
   ),
 )
 
-export type MarkerAdvancedInfo = z.infer<typeof MarkerAdvancedInfo>
-export const MarkerAdvancedInfo = z.object({
-  estimatedAge: optional(whole),
+export type MapObjectDetails = z.infer<typeof MapObjectDetails>
+export const MapObjectDetails = z.object({
+  estimatedAge: optionalSchema(wholeNumberSchema),
   observedDate: wallTime,
-  quantity: optional(whole),
+  quantity: optionalSchema(wholeNumberSchema),
   story: text,
-  weight: optional(whole),
+  weight: optionalSchema(wholeNumberSchema),
   weaponUsed: MarkerWeapon.optional,
-  imageInfo: listOf(AnyImage, 'marker photo'),
+  imageInfo: listSchema(AnyImage, 'marker photo'),
 })
 
 /** Date range of a rain station. */
@@ -76,12 +76,12 @@ export const MarkerModel = z.object({
   category: z.string(),
   latitude: z.number(),
   longitude: z.number(),
-  weatherInfo: optional(MarkerWeatherInfoModel),
-  rainStationInfo: optional(RainStationInfo),
-  advancedInfo: optional(MarkerAdvancedInfo),
+  weatherInfo: optionalSchema(MarkerWeatherInfoModel),
+  rainStationInfo: optionalSchema(RainStationInfo),
+  advancedInfo: optionalSchema(MapObjectDetails),
 })
 
-export const placeOfMarker = ({ latitude, longitude }: MarkerModel): LocationCoordinates => ({
+export const getMarkerCoordinates = ({ latitude, longitude }: MarkerModel): LocationCoordinates => ({
   lat: latitude,
   lon: longitude,
 })
@@ -89,7 +89,7 @@ export const placeOfMarker = ({ latitude, longitude }: MarkerModel): LocationCoo
 const orNull = (record: Readonly<Record<string, unknown>> | undefined, keys: readonly string[]) =>
   record ? Object.fromEntries(keys.map(key => [key, record[key] ?? null])) : null
 
-export const advancedInfoToJson = (info: MarkerAdvancedInfo | undefined) =>
+export const mapObjectDetailsToJson = (info: MapObjectDetails | undefined) =>
   info
     ? {
         ...orNull(info, ['estimatedAge', 'observedDate', 'quantity', 'story', 'weight']),
@@ -103,11 +103,11 @@ export const markerToJson = (marker: MarkerModel) => ({
   ...orNull(marker, ['name', 'color', 'fillColor', 'fillOpacity', 'category', 'latitude', 'longitude']),
   weatherInfo: orNull(marker.weatherInfo, Object.keys(MarkerWeatherInfoModel.shape)),
   rainStationInfo: orNull(marker.rainStationInfo, ['startDate', 'endDate']),
-  advancedInfo: advancedInfoToJson(marker.advancedInfo),
+  advancedInfo: mapObjectDetailsToJson(marker.advancedInfo),
 })
 
 /** Whether two records have the same content, even if their IDs differ. */
-export const isSameMarker = (one: MarkerModel, other: MarkerModel): boolean => {
+export const isSameMarkerContent = (one: MarkerModel, other: MarkerModel): boolean => {
   const told = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof markerToJson>) => json
   return sameValue(told(markerToJson(one)), told(markerToJson(other)))
 }

@@ -83,7 +83,7 @@ const wireNames: Readonly<Record<string, string>> = {
   trailCam360: '360TrailCam',
   turkeyTracks: 'tracks',
 }
-export const wireNameOf = (subtype: string) => wireNames[subtype] ?? subtype
+export const getServerNameOfMarkerSubtype = (subtype: string) => wireNames[subtype] ?? subtype
 
 /** The subtype to use for each type if the server sends an unknown one. */
 const fallbacks: Readonly<Record<MarkerType, string>> = {
@@ -100,7 +100,7 @@ const fallbacks: Readonly<Record<MarkerType, string>> = {
 }
 
 /** Default color of each type, for the pin and its label. Begins with the opacity. */
-export const typeColors: Readonly<Record<MarkerType, string>> = {
+export const markerTypeColors: Readonly<Record<MarkerType, string>> = {
   all: 'ff808080',
   custom: 'ffffffff',
   harvests: 'ffff621b',
@@ -118,11 +118,11 @@ const realTypes = markerTypes.filter(type => type !== 'all')
 /**
  * Returns the type that a subtype belongs to. Harvests and sightings have the same subtypes: for these, returns harvests.
  */
-export const typeOfSubtype = (subtype: string): MarkerType =>
+export const getMarkerTypeOfSubtype = (subtype: string): MarkerType =>
   realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'
 
 /** Returns the first subtypes in alphabetical order that aren't in use. */
-export const firstSubtypes = (
+export const getUnusedMarkerSubtypes = (
   inUse: readonly string[],
   count: number,
   types: readonly MarkerType[] = realTypes,
@@ -133,12 +133,12 @@ export const firstSubtypes = (
     .slice(0, count)
 
 /** The server's name of a category, such as "Harvests_BigGame_Buck". */
-export function writeCategory(type: MarkerType, subtype: string): string {
+export function formatMarkerKind(type: MarkerType, subtype: string): string {
   if (type === 'all') return ''
   const groupOf = () => Object.entries(groups[type]).find(([, keys]) => keys.includes(subtype))?.[0] ?? 'other'
   const known = keysOf(type).includes(subtype)
   const fallback = { trailCams: 'trailCam', turkey: 'turkeyTracks' }[type as string]
-  const key = wireNameOf(known ? subtype : (fallback ?? subtype))
+  const key = getServerNameOfMarkerSubtype(known ? subtype : (fallback ?? subtype))
   const parts = type === 'harvests' || type === 'sightings' ? [type, groupOf(), key] : [type, key]
   return parts.map(capitalize).join('_')
 }
@@ -149,10 +149,10 @@ interface MarkerCategory {
 }
 
 /** Parses a marker's category, such as "harvests_buck", in upper or lower case. */
-export function readCategory(category: string): MarkerCategory {
+export function parseMarkerKind(category: string): MarkerCategory {
   const parts = category.toLowerCase().split('_')
   const type = markerTypes.find(each => each.toLowerCase() === parts[0]) ?? 'other'
   const known = type === 'all' ? [] : keysOf(type)
-  const subtype = known.find(each => wireNameOf(each).toLowerCase() === parts.at(-1))
+  const subtype = known.find(each => getServerNameOfMarkerSubtype(each).toLowerCase() === parts.at(-1))
   return { type, subtype: subtype ?? fallbacks[type] }
 }

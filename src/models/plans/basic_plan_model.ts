@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
-import { timeSpan } from '../camera/time_span'
-import { listOf, optional, whole, wireEnum } from '../json'
+import { timeSpanSchema } from '../camera/time_span'
+import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
 
 // Catalog of available plans. Prices are per month, also for yearly billing. Durations are in months.
 
@@ -17,89 +17,89 @@ const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVe
 
 /** Optional feature of a plan: live view, or additional minutes. */
 export const PlanFeatureModel = z.object({
-  featureId: whole,
+  featureId: wholeNumberSchema,
   name: z.string(),
-  displayName: optional(z.string()),
+  displayName: optionalSchema(z.string()),
   price: z.number(),
-  vatPriceInfo: optional(VatPriceInfoModel),
+  vatPriceInfo: optionalSchema(VatPriceInfoModel),
   /** Seconds of live view. */
-  duration: timeSpan,
-  firmwareCompatibilities: optional(z.array(FirmwareCompatibilities)),
+  duration: timeSpanSchema,
+  firmwareCompatibilities: optionalSchema(z.array(FirmwareCompatibilities)),
 })
 export type PlanFeatureModel = z.infer<typeof PlanFeatureModel>
 
 /** Price of the user's first, second, third … camera on a plan. */
-const PlanTierModel = z.object({ cameraTier: whole, price: z.number() })
+const PlanTierModel = z.object({ cameraTier: wholeNumberSchema, price: z.number() })
 
-const PlanTransition = wireEnum({ downgrade: 'Downgrade', update: 'Update', unknown: 'unknown' })
+const PlanTransition = defineServerEnum({ downgrade: 'Downgrade', update: 'Update', unknown: 'unknown' })
 
 export const PlanTransitionModel = z.object({
-  subscriptionId: whole,
-  duration: optional(whole),
+  subscriptionId: wholeNumberSchema,
+  duration: optionalSchema(wholeNumberSchema),
   transition: PlanTransition.or('unknown'),
 })
 export type PlanTransitionModel = z.infer<typeof PlanTransitionModel>
 
 /** Price of a plan for one billing period and some types of devices. */
 export const PlanPriceModel = z.object({
-  duration: optional(whole),
+  duration: optionalSchema(wholeNumberSchema),
   price: z.number(),
-  vatPriceInfo: optional(VatPriceInfoModel),
+  vatPriceInfo: optionalSchema(VatPriceInfoModel),
   /** Prices of single items beyond the plan's limits. */
-  hdPhotoPrice: optional(z.number()),
-  hdVideoPrice: optional(z.number()),
-  photoOnDemandPrice: optional(z.number()),
-  videoOnDemandPrice: optional(z.number()),
-  hdPhotoVatPriceInfo: optional(VatPriceInfoModel),
-  hdVideoVatPriceInfo: optional(VatPriceInfoModel),
-  photoOnDemandVatPriceInfo: optional(VatPriceInfoModel),
-  videoOnDemandVatPriceInfo: optional(VatPriceInfoModel),
+  hdPhotoPrice: optionalSchema(z.number()),
+  hdVideoPrice: optionalSchema(z.number()),
+  photoOnDemandPrice: optionalSchema(z.number()),
+  videoOnDemandPrice: optionalSchema(z.number()),
+  hdPhotoVatPriceInfo: optionalSchema(VatPriceInfoModel),
+  hdVideoVatPriceInfo: optionalSchema(VatPriceInfoModel),
+  photoOnDemandVatPriceInfo: optionalSchema(VatPriceInfoModel),
+  videoOnDemandVatPriceInfo: optionalSchema(VatPriceInfoModel),
   /** Categories of devices that the price applies to. */
   deviceSubscriptionType: z.array(z.string()),
   /** Plans that the user can switch to. */
-  transitions: optional(listOf(PlanTransitionModel, 'plan transition')),
-  tiers: optional(listOf(PlanTierModel, 'price tier')),
+  transitions: optionalSchema(listSchema(PlanTransitionModel, 'plan transition')),
+  tiers: optionalSchema(listSchema(PlanTierModel, 'price tier')),
   /** Whether this is the price of an additional device in a bundle. */
-  isAdditionalCameraPrice: optional(z.boolean()),
+  isAdditionalCameraPrice: optionalSchema(z.boolean()),
   /** Whether to preselect this plan. */
-  isDefault: optional(z.boolean()),
+  isDefault: optionalSchema(z.boolean()),
 })
 export type PlanPriceModel = z.infer<typeof PlanPriceModel>
 
 const BundlePriceModel = z.object({
-  duration: optional(whole),
+  duration: optionalSchema(wholeNumberSchema),
   /** Number of devices included in the price. */
-  basicCountOfCameraSubscriptionInBundle: whole,
+  basicCountOfCameraSubscriptionInBundle: wholeNumberSchema,
   price: z.number(),
 })
 
 /** A bundle: one plan for several devices. */
 const BundleInfoModel = z.object({
-  isBundleAvailable: optional(z.boolean()),
+  isBundleAvailable: optionalSchema(z.boolean()),
   /** Number of the user's devices that are in the bundle already. */
-  numberDevicesInBundle: optional(whole),
-  numberDevicesInGeneralBundle: optional(whole),
-  bundlePrice: optional(BundlePriceModel),
+  numberDevicesInBundle: optionalSchema(wholeNumberSchema),
+  numberDevicesInGeneralBundle: optionalSchema(wholeNumberSchema),
+  bundlePrice: optionalSchema(BundlePriceModel),
 })
 
 /** A plan of the catalog. A missing limit means unlimited, −1 that the plan doesn't include it. */
 export const BasicCameraPlanModel = z.object({
-  id: whole,
+  id: wholeNumberSchema,
   /** Internal name, which identifies some plans. */
   name: z.string(),
   displayName: z.string(),
-  currencyCode: optional(z.string()),
-  basicImageLimit: optional(whole),
-  basicVideoLimit: optional(whole),
-  basicHDPhotoLimit: optional(whole),
-  basicHDVideoLimit: optional(whole),
-  basicPhotoOnDemandLimit: optional(whole),
-  basicVideoOnDemandLimit: optional(whole),
-  features: listOf(PlanFeatureModel, 'plan feature'),
-  prices: listOf(PlanPriceModel, 'plan price'),
+  currencyCode: optionalSchema(z.string()),
+  basicImageLimit: optionalSchema(wholeNumberSchema),
+  basicVideoLimit: optionalSchema(wholeNumberSchema),
+  basicHDPhotoLimit: optionalSchema(wholeNumberSchema),
+  basicHDVideoLimit: optionalSchema(wholeNumberSchema),
+  basicPhotoOnDemandLimit: optionalSchema(wholeNumberSchema),
+  basicVideoOnDemandLimit: optionalSchema(wholeNumberSchema),
+  features: listSchema(PlanFeatureModel, 'plan feature'),
+  prices: listSchema(PlanPriceModel, 'plan price'),
   /** The plan that replaces this one. Only set for plans that aren't offered anymore. */
-  prolongationId: optional(whole),
-  bundleInfo: optional(BundleInfoModel),
+  prolongationId: optionalSchema(wholeNumberSchema),
+  bundleInfo: optionalSchema(BundleInfoModel),
 })
 export type BasicCameraPlanModel = z.infer<typeof BasicCameraPlanModel>
 

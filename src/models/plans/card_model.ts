@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { whole, withDefault } from '../json'
+import { schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 
 /** A payment card. The app never gets the full number. */
 export const CardModel = z.object({
@@ -8,11 +8,11 @@ export const CardModel = z.object({
   type: z.string(),
   /** Card number with "X" for hidden digits. */
   maskedNumber: z.string(),
-  expYear: whole,
-  expMonth: whole,
+  expYear: wholeNumberSchema,
+  expMonth: wholeNumberSchema,
   /** Whether the card expires before the next charge. */
-  isNearlyExpired: withDefault(z.boolean(), false),
-  isDefault: withDefault(z.boolean(), false),
+  isNearlyExpired: schemaWithFallback(z.boolean(), false),
+  isDefault: schemaWithFallback(z.boolean(), false),
 })
 export type CardModel = z.infer<typeof CardModel>
 
@@ -26,7 +26,7 @@ const brandNames: Readonly<Record<string, string>> = {
 const lastFourDigits = ({ maskedNumber }: CardModel): string => maskedNumber.slice(-4)
 
 /** Returns the card's name for users, such as "Visa •••• 4242". */
-export const cardName = (card: CardModel): string =>
+export const getPaymentCardName = (card: CardModel): string =>
   `${brandNames[card.type] ?? card.type} •••• ${lastFourDigits(card)}`
 
 /** Returns when the card expires, such as "03/27". */

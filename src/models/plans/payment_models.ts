@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
-import { listOf, optional, whole, wireEnum, withDefault } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { VatPriceInfoModel } from './basic_plan_model'
 import { CardModel } from './card_model'
 
 // Prices, payments and debts. Dates are in milliseconds. For charges, only the day matters: their time is always midnight in
 // UTC.
 
-const BillingTrigger = wireEnum({
+const BillingTrigger = defineServerEnum({
   date: 'Date',
   reachingLimit: 'ReachingLimit',
   immediately: 'Immediately',
@@ -14,7 +14,7 @@ const BillingTrigger = wireEnum({
   unknown: 'unknown',
 })
 
-const SubscriptionType = wireEnum({
+const SubscriptionType = defineServerEnum({
   userSubscription: 'UserSubscription',
   userFeature: 'UserFeature',
   cameraSubscription: 'CameraSubscription',
@@ -25,78 +25,82 @@ const SubscriptionType = wireEnum({
 
 export const DevicePaymentDetailsModel = z.object({
   amount: z.number(),
-  physicalDeviceId: optional(z.string()),
+  physicalDeviceId: optionalSchema(z.string()),
 })
 export type DevicePaymentDetailsModel = z.infer<typeof DevicePaymentDetailsModel>
 
 /** A payment for a purchase, or a quote for one. */
 export const SubscriptionPaymentDetailModel = z.object({
-  physicalDeviceIdentifier: optional(z.string()),
+  physicalDeviceIdentifier: optionalSchema(z.string()),
   amount: z.number(),
-  discountAmount: withDefault(z.number(), 0),
-  amountVatPriceInfo: optional(VatPriceInfoModel),
-  discountVatPriceInfo: optional(VatPriceInfoModel),
-  promoCodeDiscount: optional(z.number()),
-  date: optional(whole),
-  nextTransactionDate: optional(whole),
+  discountAmount: schemaWithFallback(z.number(), 0),
+  amountVatPriceInfo: optionalSchema(VatPriceInfoModel),
+  discountVatPriceInfo: optionalSchema(VatPriceInfoModel),
+  promoCodeDiscount: optionalSchema(z.number()),
+  date: optionalSchema(wholeNumberSchema),
+  nextTransactionDate: optionalSchema(wholeNumberSchema),
   billingTrigger: BillingTrigger.or('unknown'),
   subscriptionType: SubscriptionType.or('unknown'),
-  basicSubscriptionId: optional(whole),
-  promoCodes: optional(z.array(z.string())),
-  regularAmount: optional(z.number()),
-  devicePaymentDetails: optional(listOf(DevicePaymentDetailsModel, 'device payment')),
+  basicSubscriptionId: optionalSchema(wholeNumberSchema),
+  promoCodes: optionalSchema(z.array(z.string())),
+  regularAmount: optionalSchema(z.number()),
+  devicePaymentDetails: optionalSchema(listSchema(DevicePaymentDetailsModel, 'device payment')),
 })
 export type SubscriptionPaymentDetailModel = z.infer<typeof SubscriptionPaymentDetailModel>
 
 /** Quote for a purchase: the amount due now and at the next charge. */
 export const SubscriptionPaymentSummaryModel = z.object({
-  immediatelyPaymentAmount: optional(z.number()),
-  immediatelyPaymentVatAmount: optional(z.number()),
-  discountAmount: optional(z.number()),
-  partialFeeDiscount: optional(z.number()),
-  promoCodeDiscount: optional(z.number()),
-  details: listOf(SubscriptionPaymentDetailModel, 'payment detail'),
-  nextTransactionVatPriceInfo: optional(VatPriceInfoModel),
-  nextTransaction: optional(z.number()),
-  nextTransactionDate: optional(whole),
+  immediatelyPaymentAmount: optionalSchema(z.number()),
+  immediatelyPaymentVatAmount: optionalSchema(z.number()),
+  discountAmount: optionalSchema(z.number()),
+  partialFeeDiscount: optionalSchema(z.number()),
+  promoCodeDiscount: optionalSchema(z.number()),
+  details: listSchema(SubscriptionPaymentDetailModel, 'payment detail'),
+  nextTransactionVatPriceInfo: optionalSchema(VatPriceInfoModel),
+  nextTransaction: optionalSchema(z.number()),
+  nextTransactionDate: optionalSchema(wholeNumberSchema),
 })
 export type SubscriptionPaymentSummaryModel = z.infer<typeof SubscriptionPaymentSummaryModel>
 
 /** Response to the purchase of a plan. The purchase was accepted, even if fields are missing. */
 export const SubscriptionPaymentResultModel = z.object({
-  currentSubscription: optional(SubscriptionPaymentDetailModel),
+  currentSubscription: optionalSchema(SubscriptionPaymentDetailModel),
 })
 
 export const BundlePaymentResultModel = z.object({
-  currentSubscriptionBundle: optional(
-    z.object({ regularAmount: optional(z.number()), date: optional(whole), generalSizeOfBundle: optional(whole) }),
+  currentSubscriptionBundle: optionalSchema(
+    z.object({
+      regularAmount: optionalSchema(z.number()),
+      date: optionalSchema(wholeNumberSchema),
+      generalSizeOfBundle: optionalSchema(wholeNumberSchema),
+    }),
   ),
 })
 
 /** The next charge of the user's card. Dates are ISO strings. */
 export const BillingDateModel = z.object({
-  paymentCardId: optional(z.string()),
-  nextBillingDate: optional(z.string()),
-  nextPaymentDate: optional(z.string()),
+  paymentCardId: optionalSchema(z.string()),
+  nextBillingDate: optionalSchema(z.string()),
+  nextPaymentDate: optionalSchema(z.string()),
 })
 export type BillingDateModel = z.infer<typeof BillingDateModel>
 
 const PaymentStatusDetailsModel = z.object({
-  physicalDeviceIdentifier: optional(z.string()),
-  basicSubscriptionId: optional(whole),
-  duration: optional(whole),
-  paymentCardId: optional(z.string()),
+  physicalDeviceIdentifier: optionalSchema(z.string()),
+  basicSubscriptionId: optionalSchema(wholeNumberSchema),
+  duration: optionalSchema(wholeNumberSchema),
+  paymentCardId: optionalSchema(z.string()),
 })
 
 /** Whether all charges were successful, and what is owed otherwise. */
 export const PaymentStatusModel = z.object({
-  isCorrect: optional(z.boolean()),
-  amountOfArrears: optional(z.number()),
-  details: listOf(PaymentStatusDetailsModel, 'unpaid plan'),
+  isCorrect: optionalSchema(z.boolean()),
+  amountOfArrears: optionalSchema(z.number()),
+  details: listSchema(PaymentStatusDetailsModel, 'unpaid plan'),
 })
 export type PaymentStatusModel = z.infer<typeof PaymentStatusModel>
 
-export const BillingType = wireEnum({
+export const BillingType = defineServerEnum({
   bill: 'Bill',
   refund: 'Refund',
   promotion: 'Promotion',
@@ -105,37 +109,37 @@ export const BillingType = wireEnum({
 })
 export type BillingType = (typeof BillingType.members)[number]
 
-const PaymentState = wireEnum({ paid: 'Paid', processing: 'Processing', failed: 'Failed', unknown: 'unknown' })
+const PaymentState = defineServerEnum({ paid: 'Paid', processing: 'Processing', failed: 'Failed', unknown: 'unknown' })
 
 /** An item of a bill. */
 export const BillingDataDetailModel = z.object({
   billingType: BillingType.or('unknown'),
-  balance: optional(z.number()),
+  balance: optionalSchema(z.number()),
   paymentState: PaymentState.or('unknown'),
-  physicalDeviceIdentifier: optional(z.string()),
-  deviceName: optional(z.string()),
-  planName: optional(z.string()),
-  note: optional(z.string()),
-  imei: optional(z.string()),
-  vatPriceInfo: optional(VatPriceInfoModel),
+  physicalDeviceIdentifier: optionalSchema(z.string()),
+  deviceName: optionalSchema(z.string()),
+  planName: optionalSchema(z.string()),
+  note: optionalSchema(z.string()),
+  imei: optionalSchema(z.string()),
+  vatPriceInfo: optionalSchema(VatPriceInfoModel),
 })
 export type BillingDataDetailModel = z.infer<typeof BillingDataDetailModel>
 
 export const BillingDataModel = z.object({
   /** A date and time in ISO format. */
-  billingDate: optional(z.string()),
-  balance: optional(z.number()),
-  paymentCardId: optional(z.string()),
-  paymentCard: optional(CardModel),
-  vatBalanceInfo: optional(VatPriceInfoModel),
-  billingDataDetails: listOf(BillingDataDetailModel, 'line of a bill'),
+  billingDate: optionalSchema(z.string()),
+  balance: optionalSchema(z.number()),
+  paymentCardId: optionalSchema(z.string()),
+  paymentCard: optionalSchema(CardModel),
+  vatBalanceInfo: optionalSchema(VatPriceInfoModel),
+  billingDataDetails: listSchema(BillingDataDetailModel, 'line of a bill'),
 })
 export type BillingDataModel = z.infer<typeof BillingDataModel>
 
 export const BillingHistoryModel = z.object({
-  userId: optional(whole),
-  currentBalance: optional(z.number()),
-  billAmount: optional(z.number()),
-  billingData: listOf(BillingDataModel, 'bill'),
+  userId: optionalSchema(wholeNumberSchema),
+  currentBalance: optionalSchema(z.number()),
+  billAmount: optionalSchema(z.number()),
+  billingData: listSchema(BillingDataModel, 'bill'),
 })
 export type BillingHistoryModel = z.infer<typeof BillingHistoryModel>

@@ -11,7 +11,7 @@ export type PlanDuration = 'monthly' | 'annual'
 
 export const monthsOfDuration = { monthly: 1, annual: 12 } as const satisfies Record<PlanDuration, number>
 
-export const durationOf = (months: number | undefined): PlanDuration | undefined =>
+export const getPlanDuration = (months: number | undefined): PlanDuration | undefined =>
   months === 1 ? 'monthly' : months === 12 ? 'annual' : undefined
 
 /** A plan with one billing period for one type of device, as users choose and buy it. */
@@ -52,7 +52,7 @@ export function buildPlanCardModel(
   months: number | undefined,
   { cameraTier, currentPrice }: CardOptions = {},
 ): PlanCardModel | undefined {
-  const duration = durationOf(months)
+  const duration = getPlanDuration(months)
   const monthly = pricesFor(plan, 1, category)
   const bundle = plan.bundleInfo
   const additional = bundle && monthly.find(({ isAdditionalCameraPrice }) => isAdditionalCameraPrice)
@@ -106,7 +106,7 @@ const groupOf = ({ plan, entry }: PlanCardModel): number => (plan.bundleInfo ? 0
 
 type CardKey = Pick<PlanCardModel, 'id' | 'duration'>
 
-export const isSameCard = (one: CardKey | undefined, other: CardKey | undefined): boolean =>
+export const isSamePlanCard = (one: CardKey | undefined, other: CardKey | undefined): boolean =>
   one !== undefined && one.id === other?.id && one.duration === other.duration
 
 /** Price of a billing period including VAT. */
@@ -133,4 +133,5 @@ export const vatAmountOf = (card: PlanCardModel): number | undefined =>
 export const vatFactor = ({ vatPriceInfo }: Pick<PlanPriceModel, 'vatPriceInfo'>): number =>
   1 + (vatPriceInfo?.vatRate ?? 0) / 100
 
-export const featurePrice = ({ price, vatPriceInfo }: PlanFeatureModel): number => vatPriceInfo?.grossAmount ?? price
+export const getPlanFeaturePrice = ({ price, vatPriceInfo }: PlanFeatureModel): number =>
+  vatPriceInfo?.grossAmount ?? price

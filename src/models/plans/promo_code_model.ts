@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
-import { listOf, optional, whole, wireEnum } from '../json'
+import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
 
-const PromoCodeStatus = wireEnum({
+const PromoCodeStatus = defineServerEnum({
   active: 'Active',
   activated: 'Activated',
   expired: 'Expired',
   unknown: 'unknown',
 })
 
-const BenefitType = wireEnum({
+const BenefitType = defineServerEnum({
   percentageDiscount: 'PercentageDiscount',
   valueDiscount: 'ValueDiscount',
   freeOfCharge: 'FreeOfCharge',
@@ -16,7 +16,7 @@ const BenefitType = wireEnum({
   unknown: 'unknown',
 })
 
-const Measure = wireEnum({
+const Measure = defineServerEnum({
   percents: 'Percents',
   photos: 'Photos',
   months: 'Months',
@@ -32,29 +32,31 @@ const BenefitModel = z.object({
 })
 
 export const PromoCodeModel = z.object({
-  promoCodeId: whole,
-  code: optional(z.string()),
+  promoCodeId: wholeNumberSchema,
+  code: optionalSchema(z.string()),
   /** First day of the code's validity, in ISO format like `expirationDate`. */
   startDate: z.string(),
   expirationDate: z.string(),
   status: PromoCodeStatus.or('unknown'),
   benefit: BenefitModel,
   /** The only plan that the code is valid for. */
-  basicSubscription: optional(z.object({ id: whole, basicSubscriptionName: optional(z.string()) })),
+  basicSubscription: optionalSchema(
+    z.object({ id: wholeNumberSchema, basicSubscriptionName: optionalSchema(z.string()) }),
+  ),
   /** The only billing period that the code is valid for, in months. */
-  durationRestriction: optional(whole),
+  durationRestriction: optionalSchema(wholeNumberSchema),
   /** Discount without VAT. */
-  lossValue: optional(z.number()),
+  lossValue: optionalSchema(z.number()),
 })
 export type PromoCodeModel = z.infer<typeof PromoCodeModel>
 
 /** A promotion that a device takes part in, with its promo codes. */
 export const EventParticipationModel = z.object({
-  id: optional(whole),
-  basicCameraSubscriptionId: optional(whole),
+  id: optionalSchema(wholeNumberSchema),
+  basicCameraSubscriptionId: optionalSchema(wholeNumberSchema),
   /** Duration in months. */
-  duration: optional(whole),
-  promoCodes: listOf(PromoCodeModel, 'promo code'),
+  duration: optionalSchema(wholeNumberSchema),
+  promoCodes: listSchema(PromoCodeModel, 'promo code'),
 })
 export type EventParticipationModel = z.infer<typeof EventParticipationModel>
 

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
 import { toIso8601 } from '../../utils/camera_time'
-import { optional } from '../json'
+import { optionalSchema } from '../json_schemas'
 import type { WeatherCurrentModel } from './weather_models'
 
-const number = optional(z.number())
-const text = optional(z.string())
+const number = optionalSchema(z.number())
+const text = optionalSchema(z.string())
 
 /** Weather at the time and place of a map marker. It's stored with the marker, in the units of the weather service. */
 export type MarkerWeatherInfoModel = z.infer<typeof MarkerWeatherInfoModel>

@@ -1,17 +1,17 @@
 import * as z from 'zod/mini'
-import { type CameraTime, fromIso8601 } from '../../utils/camera_time'
-import { listOf, optional } from '../json'
+import { fromIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
+import { listSchema, optionalSchema } from '../json_schemas'
 
 // Responses of the weather service. Units are °F, miles, mph, inches and percent. They are converted to the user's
 // units for display.
 
-const number = optional(z.number())
-const text = optional(z.string())
+const number = optionalSchema(z.number())
+const text = optionalSchema(z.string())
 
 /** A time with the UTC offset of its place. */
 const moment = z.pipe(
   z.string(),
-  z.transform((written, context): CameraTime => {
+  z.transform((written, context): TimeWithUtcOffset => {
     try {
       return fromIso8601(written)
     } catch {
@@ -41,15 +41,15 @@ export const SunMoonModel = z.object({
   moonAge: number,
   /** Illuminated part of the moon in percent. */
   moonIllumination: number,
-  moonOverhead: optional(moment),
+  moonOverhead: optionalSchema(moment),
   /** Name of the moon phase, such as "Waxing Crescent". */
   moonPhase: text,
-  moonUnderfoot: optional(moment),
-  moonrise: optional(moment),
-  moonset: optional(moment),
-  peakActivity: optional(PeakActivityModel),
-  sunrise: optional(moment),
-  sunset: optional(moment),
+  moonUnderfoot: optionalSchema(moment),
+  moonrise: optionalSchema(moment),
+  moonset: optionalSchema(moment),
+  peakActivity: optionalSchema(PeakActivityModel),
+  sunrise: optionalSchema(moment),
+  sunset: optionalSchema(moment),
 })
 
 /** Weather at a place at one time. */
@@ -59,7 +59,7 @@ export const WeatherCurrentModel = z.object({
   cloudCov: number,
   feelsLikeF: number,
   icon: text,
-  location: optional(LocationModel),
+  location: optionalSchema(LocationModel),
   humidity: number,
   precipitationIN: number,
   pressureIN: number,
@@ -72,7 +72,7 @@ export const WeatherCurrentModel = z.object({
   windDirDeg: number,
   windGustMI: number,
   windSpeedMI: number,
-  sunmoon: optional(SunMoonModel),
+  sunmoon: optionalSchema(SunMoonModel),
 })
 
 /** One hour of a forecast. */
@@ -102,7 +102,7 @@ const WeatherPeriodHourlyModel = z.object({
   snowIn: number,
 })
 
-export const WeatherHourlyModel = z.object({ periods: listOf(WeatherPeriodHourlyModel, 'hour of a forecast') })
+export const WeatherHourlyModel = z.object({ periods: listSchema(WeatherPeriodHourlyModel, 'hour of a forecast') })
 
 /** One day of a forecast. */
 export type WeatherPeriodModel = z.infer<typeof WeatherPeriodModel>
@@ -114,11 +114,11 @@ const WeatherPeriodModel = z.object({
   pop: number,
   precipIN: number,
   summary: text,
-  sunmoon: optional(SunMoonModel),
+  sunmoon: optionalSchema(SunMoonModel),
   windDir: text,
   windDirDeg: number,
   windGustMI: number,
   windSpeedMI: number,
 })
 
-export const WeatherDailyModel = z.object({ periods: listOf(WeatherPeriodModel, 'day of a forecast') })
+export const WeatherDailyModel = z.object({ periods: listSchema(WeatherPeriodModel, 'day of a forecast') })

@@ -2,10 +2,15 @@ import { type CSSProperties, type ReactNode, useId, useMemo } from 'react'
 import styles from './bar_chart.module.css'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
-import { barPositions, linePaths, mixColors, splitAtGaps, verticalPositionOf } from './chart_geometry'
+import { barPositions, createChartLineSvgPaths, mixColors, splitAtGaps, verticalPositionOf } from './chart_geometry'
 import { ChartLines } from './chart_lines'
-import type { ChartPlace } from './chart_places'
-import { type AxisLabelFormatter, type AxisRange, amountAxisText, type ChartValues } from './chart_scale'
+import {
+  type AxisLabelFormatter,
+  type AxisRange,
+  type ChartSeriesValues,
+  formatRainOrFeedAxisLabel,
+} from './chart_scale'
+import type { XAxisPoint } from './x_axis_points'
 
 interface BarColors {
   readonly low: string
@@ -17,10 +22,10 @@ interface BarChartProps {
   readonly title: string
   /** Name of the bars' values in the legend. Only needed together with `line`. */
   readonly name?: string
-  readonly places: readonly ChartPlace[]
-  readonly values: ChartValues
+  readonly places: readonly XAxisPoint[]
+  readonly values: ChartSeriesValues
   /** A line over the bars, such as a running total. Uses the bars' range unless it has its own. */
-  readonly line?: { readonly name: string; readonly values: ChartValues; readonly range?: AxisRange }
+  readonly line?: { readonly name: string; readonly values: ChartSeriesValues; readonly range?: AxisRange }
   /** Range of the value axis. It has to start at 0. */
   readonly range: AxisRange
   readonly format: (value: number) => string
@@ -33,12 +38,15 @@ const defaultColors: BarColors = { low: chartColors.main, high: chartColors.seco
 
 /** Bar chart of amounts per period, such as rain, feed or photos. */
 export function BarChart(props: BarChartProps) {
-  const { title, name = '', places, values, line, range, format, unit, axisText = amountAxisText } = props
+  const { title, name = '', places, values, line, range, format, unit, axisText = formatRainOrFeedAxisLabel } = props
   const colors = props.colors ?? defaultColors
   const lineRange = line?.range ?? range
   const positions = useMemo(() => barPositions(places.length), [places.length])
   const lines = useMemo(
-    () => line && [{ color: colors.line, ...linePaths(splitAtGaps(line.values, positions, lineRange), 'straight') }],
+    () =>
+      line && [
+        { color: colors.line, ...createChartLineSvgPaths(splitAtGaps(line.values, positions, lineRange), 'straight') },
+      ],
     [line, positions, lineRange, colors.line],
   )
   const reading = (name: string, color: string, value: number | undefined, within = range) => ({
@@ -76,7 +84,12 @@ export function BarChart(props: BarChartProps) {
 /** Taller bars have a color closer to `high`. There are only a few colors, so that bars can share a gradient. */
 const colorSteps = 10
 
-function Bars(props: { positions: readonly number[]; values: ChartValues; max: number; colors: BarColors }): ReactNode {
+function Bars(props: {
+  positions: readonly number[]
+  values: ChartSeriesValues
+  max: number
+  colors: BarColors
+}): ReactNode {
   const { positions, values, max, colors } = props
   const id = useId()
   const shares = values.map(value => Math.min(1, Math.max(0, max > 0 ? (value ?? 0) / max : 0)))

@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import { ageMs } from '../../kernel/clock'
-import { PageLoader } from '../../kernel/page_loader'
+import { PaginatedDataLoader } from '../../kernel/paginated_data_loader'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
 import { trackerTypeForClock } from '../../utils/period_labels'
-import { PeriodPages } from '../../utils/period_pages'
+import { PeriodPagination } from '../../utils/period_pagination'
 import { type BoundedDateRange, isAfter, phoneToday, type TrackerType } from '../../utils/periods'
 
 const maxAgeMs = 30 * 60_000
@@ -26,8 +26,8 @@ interface CalendarOptions {
 export class CalendarBloc<T> {
   /** Today in the time zone of the shown days. */
   readonly today: () => Temporal.PlainDate
-  readonly #pages: BehaviorSubject<PeriodPages>
-  readonly #loader: PageLoader<BoundedDateRange, T>
+  readonly #pages: BehaviorSubject<PeriodPagination>
+  readonly #loader: PaginatedDataLoader<BoundedDateRange, T>
   #currentPage = 0
   #last: Temporal.PlainDate | undefined
   #loadedAt = Date.now()
@@ -40,11 +40,11 @@ export class CalendarBloc<T> {
   ) {
     this.#last = last
     this.today = today
-    this.#pages = new BehaviorSubject(PeriodPages.latest(type, first, this.#end))
-    this.#loader = new PageLoader((range, signal) => load(range, this.#pages.value.type, signal))
+    this.#pages = new BehaviorSubject(PeriodPagination.latest(type, first, this.#end))
+    this.#loader = new PaginatedDataLoader((range, signal) => load(range, this.#pages.value.type, signal))
   }
 
-  get pages(): ReadonlyValue<PeriodPages> {
+  get pages(): ReadonlyValue<PeriodPagination> {
     return this.#pages
   }
   /** The loaded data, by the key of the page's range. */
@@ -92,19 +92,19 @@ export class CalendarBloc<T> {
   /** Changes the bounds of the calendar, for example to those of a filter. Afterwards, the pager has to show page 0. */
   changeBounds(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
-    this.#goTo(PeriodPages.latest(type, first, this.#end), 0)
+    this.#goTo(PeriodPagination.latest(type, first, this.#end), 0)
   }
 
   /** Changes the length of the periods. Afterwards, the pager has to show page 0. */
   changeType(type: TrackerType): void {
     const pages = this.#pages.value
-    if (type !== pages.type) this.#goTo(PeriodPages.latest(type, pages.bounds.first, this.#end), 0)
+    if (type !== pages.type) this.#goTo(PeriodPagination.latest(type, pages.bounds.first, this.#end), 0)
   }
 
   /** Makes the period of this day the current one. Returns its page, which the pager has to show. */
   selectDate(day: Temporal.PlainDate): number {
     const { type, bounds } = this.#pages.value
-    const pages = PeriodPages.around(day, type, bounds.first, this.#end)
+    const pages = PeriodPagination.around(day, type, bounds.first, this.#end)
     const page = pages.pageOf(day)
     this.#goTo(pages, page)
     return page
@@ -128,7 +128,7 @@ export class CalendarBloc<T> {
     return this.#last ?? this.today()
   }
 
-  #goTo(pages: PeriodPages, page: number): void {
+  #goTo(pages: PeriodPagination, page: number): void {
     this.#clear()
     this.#pages.next(pages)
     void this.load(page)

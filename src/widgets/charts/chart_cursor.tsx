@@ -2,11 +2,11 @@ import { bisectCenter } from 'd3-array'
 import { type CSSProperties, type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
 import styles from './chart_cursor.module.css'
-import type { ChartPlace } from './chart_places'
 import { chartTexts } from './chart_texts'
+import type { XAxisPoint } from './x_axis_points'
 
 /** A formatted value and its position in the chart. */
-export interface ChartReading {
+export interface FormattedChartValue {
   /** Identifies the value if there are several. */
   readonly name: string
   /** Undefined if nothing was measured. */
@@ -18,9 +18,9 @@ export interface ChartReading {
 
 interface ChartCursorProps {
   readonly title: string
-  readonly places: readonly ChartPlace[]
+  readonly places: readonly XAxisPoint[]
   readonly positions: readonly number[]
-  readonly readingsAt: (place: number) => readonly ChartReading[]
+  readonly readingsAt: (place: number) => readonly FormattedChartValue[]
 }
 
 /**
@@ -119,7 +119,7 @@ export function ChartCursor({ title, places, positions, readingsAt }: ChartCurso
   )
 }
 
-function Tip({ title, readings }: { readonly title: string; readonly readings: readonly ChartReading[] }) {
+function Tip({ title, readings }: { readonly title: string; readonly readings: readonly FormattedChartValue[] }) {
   const [main, ...others] = readings
   const measured = others.filter(each => each.text !== undefined)
   return (
@@ -133,7 +133,7 @@ function Tip({ title, readings }: { readonly title: string; readonly readings: r
   )
 }
 
-const describe = ({ name, text }: ChartReading) => `${name} ${text ?? chartTexts.noData}`.trim()
+const describe = ({ name, text }: FormattedChartValue) => `${name} ${text ?? chartTexts.noData}`.trim()
 
 function placeAfterKey(key: string, place: number, last: number): number | undefined {
   const bigStep = Math.max(1, Math.round(last / 10))

@@ -1,12 +1,12 @@
 import type { CSSProperties, ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
-import { ChartCursor, type ChartReading } from './chart_cursor'
+import { ChartCursor, type FormattedChartValue } from './chart_cursor'
 import styles from './chart_frame.module.css'
-import type { ChartPlace } from './chart_places'
 import type { AxisLabelFormatter, AxisRange } from './chart_scale'
-import { ChartTable } from './chart_table'
+import { ScreenReaderChartTable } from './chart_table'
 import { chartTexts } from './chart_texts'
+import type { XAxisPoint } from './x_axis_points'
 
 interface LegendEntry {
   readonly name: string
@@ -16,7 +16,7 @@ interface LegendEntry {
 interface ChartFrameProps {
   /** What the chart shows, for screen readers. */
   readonly title: string
-  readonly places: readonly ChartPlace[]
+  readonly places: readonly XAxisPoint[]
   /** Horizontal positions of the places, in percent. */
   readonly positions: readonly number[]
   readonly range: AxisRange
@@ -25,10 +25,10 @@ interface ChartFrameProps {
   readonly unit: string
   readonly hasData: boolean
   readonly legend?: readonly LegendEntry[] | undefined
-  /** Row of icons above the chart, such as `WindMarks`. */
+  /** Row of icons above the chart, such as `WindDirectionArrows`. */
   readonly marks?: ReactNode
   /** The values at a place. The first one is the most important. */
-  readonly readingsAt: (place: number) => readonly ChartReading[]
+  readonly readingsAt: (place: number) => readonly FormattedChartValue[]
   /** The graph, drawn over the grid. */
   readonly children: ReactNode
 }
@@ -63,7 +63,7 @@ export function ChartFrame(props: ChartFrameProps) {
       </div>
       {hasData && <ValueAxis range={range} axisText={axisText} unit={unit} />}
       <TimeAxis places={places} positions={positions} />
-      {hasData && <ChartTable title={title} places={places} readingsAt={readingsAt} />}
+      {hasData && <ScreenReaderChartTable title={title} places={places} readingsAt={readingsAt} />}
     </figure>
   )
 }

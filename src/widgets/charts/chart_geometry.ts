@@ -1,5 +1,5 @@
 import { area, curveBumpX, curveLinear, line } from 'd3-shape'
-import type { AxisRange, ChartValues } from './chart_scale'
+import type { AxisRange, ChartSeriesValues } from './chart_scale'
 
 // Charts are drawn in percent of their width and height, and stretched to the available space. So the code doesn't have
 // to measure them, even when the phone is rotated. Vertical positions count from the top.
@@ -31,7 +31,7 @@ export function verticalPositionOf(value: number, { min, max }: AxisRange): numb
  * wide as its period.
  */
 export function splitAtGaps(
-  values: ChartValues,
+  values: ChartSeriesValues,
   positions: readonly number[],
   range: AxisRange,
 ): readonly ChartPoint[][] {
@@ -53,16 +53,16 @@ export function splitAtGaps(
   })
 }
 
-export interface LinePaths {
+export interface ChartLineSvgPaths {
   readonly line: string
   /** The area between the line and the axis. */
   readonly area: string
 }
 
-export function linePaths(
+export function createChartLineSvgPaths(
   stretches: readonly (readonly ChartPoint[])[],
   shape: 'smooth' | 'straight' = 'smooth',
-): LinePaths {
+): ChartLineSvgPaths {
   const curve = shape === 'smooth' ? curveBumpX : curveLinear
   const drawLine = line<ChartPoint>(
     spot => spot.x,

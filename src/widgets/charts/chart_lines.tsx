@@ -1,8 +1,8 @@
 import { Fragment, useId } from 'react'
-import type { LinePaths } from './chart_geometry'
+import type { ChartLineSvgPaths } from './chart_geometry'
 import styles from './chart_lines.module.css'
 
-interface DrawnLine extends LinePaths {
+interface DrawnLine extends ChartLineSvgPaths {
   readonly color: string
 }
 

@@ -1,12 +1,12 @@
 import { memo, type ReactNode, useDeferredValue, useEffect } from 'react'
-import { type Loadable, loading, useValue } from '../../kernel/state'
-import { useClock } from '../../kernel/use_clock'
+import { createLoadingState, type Loadable, useValue } from '../../kernel/state'
 import { useOnVisible } from '../../kernel/use_on_visible'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../pager/page_controller'
 import { Pager } from '../pager/pager'
 import { LoadableView } from '../states/loadable_view'
-import { ShaderProgressWidget } from '../states/state_views'
+import { ShaderProgressWidget } from '../states/placeholder_and_loading_views'
 import type { CalendarBloc } from './calendar_bloc'
 import styles from './chart_pages.module.css'
 
@@ -26,7 +26,7 @@ interface ChartPagesProps<T> {
 export function ChartPages<T>({ bloc, controller, charts, failed, children }: ChartPagesProps<T>) {
   const pages = useValue(bloc.pages)
   const results = useValue(bloc.results)
-  const today = useClock(bloc.today)
+  const today = useTimeDependentValue(bloc.today)
   // When the user returns to the app, old data is reloaded, and a new day gets its own page.
   useOnVisible(() => {
     const page = bloc.refresh(controller.page)
@@ -47,7 +47,7 @@ export function ChartPages<T>({ bloc, controller, charts, failed, children }: Ch
   )
 }
 
-const notLoaded = loading()
+const notLoaded = createLoadingState()
 
 type DrawPage = (data: unknown, range: BoundedDateRange) => ReactNode
 

@@ -1,5 +1,5 @@
 import { cumsum, extent } from 'd3-array'
-import type { MeasurementUnit } from '../../models/view_choices'
+import type { MeasurementUnit } from '../../models/display_options'
 import { truncateToPlaces } from '../../utils/units'
 
 // Ranges of chart axes, and the format of their numbers. The bounds are even, so that the middle of the axis has a short
@@ -11,16 +11,16 @@ export interface AxisRange {
 }
 
 /** The values of a chart, one for each position on its horizontal axis. Undefined where nothing was measured. */
-export type ChartValues = readonly (number | undefined)[]
+export type ChartSeriesValues = readonly (number | undefined)[]
 
 /** Returns the sum of all values up to each position. Undefined where the value is undefined. */
-export function runningTotal(values: ChartValues): ChartValues {
+export function runningTotal(values: ChartSeriesValues): ChartSeriesValues {
   const totals = cumsum(values, value => value ?? 0)
   return values.map((value, at) => (value === undefined ? undefined : totals[at]))
 }
 
 /** Axis range for temperatures. `isCoarse` rounds its bounds to tens, for months, whose values differ more. */
-export function temperatureRange(values: ChartValues, isCoarse = false): AxisRange {
+export function getTemperatureAxisRange(values: ChartSeriesValues, isCoarse = false): AxisRange {
   const [low, high] = bounds(values)
   if (isCoarse) return { min: Math.floor((low - 5) / 10) * 10, max: Math.ceil((high + 5) / 10) * 10 }
   const min = Math.floor(low - 5)
@@ -28,12 +28,12 @@ export function temperatureRange(values: ChartValues, isCoarse = false): AxisRan
   return { min: isOdd(min) ? min - 1 : min, max: isOdd(max) ? max + 1 : max }
 }
 
-export function windRange(values: ChartValues, isCoarse = false): AxisRange {
-  const { min, max } = temperatureRange(values, isCoarse)
+export function getWindSpeedAxisRange(values: ChartSeriesValues, isCoarse = false): AxisRange {
+  const { min, max } = getTemperatureAxisRange(values, isCoarse)
   return { min: Math.max(0, min), max }
 }
 
-export function pressureRange(values: ChartValues, unit: MeasurementUnit): AxisRange {
+export function getPressureAxisRange(values: ChartSeriesValues, unit: MeasurementUnit): AxisRange {
   const [low, high] = bounds(values)
   if (unit === 'metric') {
     const toTens = (value: number) => Math.max(0, Math.round(value / 10) * 10)
@@ -47,7 +47,7 @@ export function pressureRange(values: ChartValues, unit: MeasurementUnit): AxisR
 }
 
 /** Axis range for amounts of rain or feed. Starts at 0. */
-export function amountRange(values: ChartValues): AxisRange {
+export function getRainOrFeedAxisRange(values: ChartSeriesValues): AxisRange {
   const high = Math.max(0, bounds(values)[1])
   if (high === 0) return { min: 0, max: 0.2 }
   const scale = high < 1 ? 10 : 1
@@ -56,28 +56,29 @@ export function amountRange(values: ChartValues): AxisRange {
 }
 
 /** Axis range for numbers of photos, which are always whole. */
-export function countRange(values: ChartValues): AxisRange {
+export function getPhotoCountAxisRange(values: ChartSeriesValues): AxisRange {
   const high = Math.max(0, bounds(values)[1]) || 100
   return { min: 0, max: isOdd(high) ? high + 1 : high }
 }
 
-export const percentRange: AxisRange = { min: 0, max: 100 }
+export const percentAxisRange: AxisRange = { min: 0, max: 100 }
 
 export type AxisLabelFormatter = (value: number, range: AxisRange) => string
 
-export const wholeAxisText: AxisLabelFormatter = value => String(Math.trunc(value))
+export const formatWholeNumberAxisLabel: AxisLabelFormatter = value => String(Math.trunc(value))
 
 /** Inches of mercury need decimals, millibars don't: "29.92", "1013". */
-export const pressureAxisText: AxisLabelFormatter = value =>
+export const formatPressureAxisLabel: AxisLabelFormatter = value =>
   value !== 0 && value < 50 ? truncateToPlaces(2, value).toFixed(2) : String(Math.round(value))
 
-export const amountAxisText: AxisLabelFormatter = (value, { max }) => value.toFixed(max <= 1 && value !== 0 ? 1 : 0)
+export const formatRainOrFeedAxisLabel: AxisLabelFormatter = (value, { max }) =>
+  value.toFixed(max <= 1 && value !== 0 ? 1 : 0)
 
 /** Shortens thousands: "999", "1.5k". */
-export const countAxisText: AxisLabelFormatter = value =>
+export const formatPhotoCountAxisLabel: AxisLabelFormatter = value =>
   value < 1000 ? String(value) : `${(value / 1000).toFixed(1)}k`
 
-function bounds(values: ChartValues): [number, number] {
+function bounds(values: ChartSeriesValues): [number, number] {
   const [low = 0, high = 0] = extent(values, value => value)
   return [low, high]
 }

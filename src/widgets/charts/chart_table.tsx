@@ -1,12 +1,12 @@
-import type { ChartReading } from './chart_cursor'
-import type { ChartPlace } from './chart_places'
+import type { FormattedChartValue } from './chart_cursor'
 import styles from './chart_table.module.css'
 import { chartTexts } from './chart_texts'
+import type { XAxisPoint } from './x_axis_points'
 
 interface ChartTableProps {
   readonly title: string
-  readonly places: readonly ChartPlace[]
-  readonly readingsAt: (place: number) => readonly ChartReading[]
+  readonly places: readonly XAxisPoint[]
+  readonly readingsAt: (place: number) => readonly FormattedChartValue[]
   /** Header of the first column. Defaults to "Time". */
   readonly placesAre?: string
 }
@@ -15,8 +15,8 @@ interface ChartTableProps {
 const maxRows = 31
 
 /** The chart as a table for screen readers. If there are many points, it only shows every hour or so. */
-export function ChartTable({ title, places, readingsAt, placesAre = chartTexts.time }: ChartTableProps) {
-  const shown = [...places.keys()].filter(at => at % rowDistance(places.length) === 0)
+export function ScreenReaderChartTable({ title, places, readingsAt, placesAre = chartTexts.time }: ChartTableProps) {
+  const shown = [...places.keys()].filter(at => at % getPointsPerTableRow(places.length) === 0)
   return (
     <div className={styles.hidden}>
       <table>
@@ -50,7 +50,7 @@ export function ChartTable({ title, places, readingsAt, placesAre = chartTexts.t
  * Returns how many points there are per table row, for example 3 if only every third point gets a row. The result
  * divides `count` evenly, so that the rows are at full hours or days.
  */
-export function rowDistance(count: number): number {
+export function getPointsPerTableRow(count: number): number {
   for (let distance = Math.ceil(count / maxRows); distance < count; distance++) {
     if (count % distance === 0) return distance
   }

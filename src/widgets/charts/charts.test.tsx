@@ -1,48 +1,48 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, it } from 'vitest'
-import { splitIntoPeriods } from '../../utils/intervals'
+import { splitIntoPeriods } from '../../utils/chart_time_intervals'
 import { BarChart } from './bar_chart'
-import { linePaths, pointPositions, splitAtGaps, verticalPositionOnCurve } from './chart_geometry'
-import { chartPlaces } from './chart_places'
+import { createChartLineSvgPaths, pointPositions, splitAtGaps, verticalPositionOnCurve } from './chart_geometry'
 import {
   type AxisRange,
-  amountRange,
-  countAxisText,
-  countRange,
-  pressureAxisText,
-  pressureRange,
+  formatPhotoCountAxisLabel,
+  formatPressureAxisLabel,
+  getPhotoCountAxisRange,
+  getPressureAxisRange,
+  getRainOrFeedAxisRange,
+  getTemperatureAxisRange,
+  getWindSpeedAxisRange,
   runningTotal,
-  temperatureRange,
-  windRange,
 } from './chart_scale'
-import { rowDistance } from './chart_table'
+import { getPointsPerTableRow } from './chart_table'
 import { HighLowChart } from './high_low_chart'
 import { LineChart } from './line_chart'
 import { WindRose } from './wind_rose'
+import { createXAxisPoints } from './x_axis_points'
 
 it.each<[string, AxisRange, number, number]>([
-  ['a day’s temperature', temperatureRange([undefined, -3.2, 21.3]), -10, 28],
-  ['a month’s temperature', temperatureRange([-3.2, 21.3], true), -10, 30],
-  ['a light wind', windRange([2, 3]), 0, 8],
-  ['metric pressure', pressureRange([40, 1013.2], 'metric'), 0, 1060],
-  ['imperial pressure', pressureRange([29.6, 30.2], 'imperial'), 29.4, 30.6],
-  ['no rain', amountRange([0, undefined]), 0, 0.2],
-  ['a little rain', amountRange([0.33]), 0, 0.4],
-  ['some rain', amountRange([0.5]), 0, 0.6],
-  ['more rain', amountRange([1.2]), 0, 2],
-  ['rain that is just too much for two inches', amountRange([2.04]), 0, 4],
-  ['much rain', amountRange([2.5]), 0, 4],
-  ['no photos', countRange([0, 0]), 0, 100],
-  ['few photos', countRange([2, 5]), 0, 6],
-  ['nothing at all', temperatureRange([]), -6, 6],
+  ['a day’s temperature', getTemperatureAxisRange([undefined, -3.2, 21.3]), -10, 28],
+  ['a month’s temperature', getTemperatureAxisRange([-3.2, 21.3], true), -10, 30],
+  ['a light wind', getWindSpeedAxisRange([2, 3]), 0, 8],
+  ['metric pressure', getPressureAxisRange([40, 1013.2], 'metric'), 0, 1060],
+  ['imperial pressure', getPressureAxisRange([29.6, 30.2], 'imperial'), 29.4, 30.6],
+  ['no rain', getRainOrFeedAxisRange([0, undefined]), 0, 0.2],
+  ['a little rain', getRainOrFeedAxisRange([0.33]), 0, 0.4],
+  ['some rain', getRainOrFeedAxisRange([0.5]), 0, 0.6],
+  ['more rain', getRainOrFeedAxisRange([1.2]), 0, 2],
+  ['rain that is just too much for two inches', getRainOrFeedAxisRange([2.04]), 0, 4],
+  ['much rain', getRainOrFeedAxisRange([2.5]), 0, 4],
+  ['no photos', getPhotoCountAxisRange([0, 0]), 0, 100],
+  ['few photos', getPhotoCountAxisRange([2, 5]), 0, 6],
+  ['nothing at all', getTemperatureAxisRange([]), -6, 6],
 ])('the axis fits %s', (_, { min, max }, low, high) => {
   expect([min, max]).toEqual([low, high])
 })
 
 it('formats the numbers of an axis as short as possible', () => {
   const range = { min: 0, max: 1 }
-  expect([29.926, 1013.6, 0].map(value => pressureAxisText(value, range))).toEqual(['29.92', '1014', '0'])
-  expect([999, 499.5, 1500].map(value => countAxisText(value, range))).toEqual(['999', '499.5', '1.5k'])
+  expect([29.926, 1013.6, 0].map(value => formatPressureAxisLabel(value, range))).toEqual(['29.92', '1014', '0'])
+  expect([999, 499.5, 1500].map(value => formatPhotoCountAxisLabel(value, range))).toEqual(['999', '499.5', '1.5k'])
   expect(runningTotal([1, undefined, 2])).toEqual([1, undefined, 3])
 })
 
@@ -58,15 +58,15 @@ it('interrupts a line where values are missing, and draws a single value as a sh
       { x: 85.25, y: 100 },
     ],
   ])
-  expect(linePaths(stretches).line).toMatch(/^M3,50C[^M]*M61.75,100C[^M]*$/)
+  expect(createChartLineSvgPaths(stretches).line).toMatch(/^M3,50C[^M]*M61.75,100C[^M]*$/)
   expect(verticalPositionOnCurve(stretches[0] ?? [], 14.75)).toBeCloseTo(25, 1)
 })
 
 it('picks table rows at full hours or days', () => {
-  expect([288, 168, 90, 31, 13, 1].map(rowDistance)).toEqual([12, 6, 3, 1, 1, 1])
+  expect([288, 168, 90, 31, 13, 1].map(getPointsPerTableRow)).toEqual([12, 6, 3, 1, 1, 1])
 })
 
-const week = chartPlaces('week', splitIntoPeriods('week', Temporal.PlainDate.from('2024-05-06'), 'camera'))
+const week = createXAxisPoints('week', splitIntoPeriods('week', Temporal.PlainDate.from('2024-05-06'), 'camera'))
 const same = { min: 20, max: 20 }
 const common = { places: week, format: (value: number) => `${value} °F`, unit: '°F' }
 

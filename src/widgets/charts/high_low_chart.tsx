@@ -4,16 +4,21 @@ import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
 import {
   type ChartPoint,
-  linePaths,
+  createChartLineSvgPaths,
   pointPositions,
   splitAtGaps,
   verticalPositionOf,
   verticalPositionOnCurve,
 } from './chart_geometry'
 import { ChartLines } from './chart_lines'
-import type { ChartPlace } from './chart_places'
-import { type AxisLabelFormatter, type AxisRange, type ChartValues, wholeAxisText } from './chart_scale'
+import {
+  type AxisLabelFormatter,
+  type AxisRange,
+  type ChartSeriesValues,
+  formatWholeNumberAxisLabel,
+} from './chart_scale'
 import { chartTexts } from './chart_texts'
+import type { XAxisPoint } from './x_axis_points'
 
 interface DayExtremes {
   readonly high: number | undefined
@@ -22,9 +27,9 @@ interface DayExtremes {
 
 interface HighLowChartProps {
   readonly title: string
-  readonly places: readonly ChartPlace[]
+  readonly places: readonly XAxisPoint[]
   /** The hourly temperatures. */
-  readonly values: ChartValues
+  readonly values: ChartSeriesValues
   /** High and low of each day. All days have the same number of hourly values. */
   readonly days: readonly DayExtremes[]
   /** High and low of the day before the first one. The lines start at these values. */
@@ -40,7 +45,7 @@ interface HighLowChartProps {
  * their points at the warmest and the coldest hour of each day.
  */
 export function HighLowChart(props: HighLowChartProps) {
-  const { title, places, values, days, dayBefore, range, format, unit, axisText = wholeAxisText } = props
+  const { title, places, values, days, dayBefore, range, format, unit, axisText = formatWholeNumberAxisLabel } = props
   const positions = useMemo(() => pointPositions(places.length), [places.length])
   const hoursPerDay = places.length / days.length
 
@@ -54,9 +59,9 @@ export function HighLowChart(props: HighLowChartProps) {
   )
   const lines = useMemo(
     () => [
-      { color: chartColors.second, ...linePaths(highs) },
-      { color: chartColors.main, ...linePaths(splitAtGaps(values, positions, range)) },
-      { color: chartColors.third, ...linePaths(lows) },
+      { color: chartColors.second, ...createChartLineSvgPaths(highs) },
+      { color: chartColors.main, ...createChartLineSvgPaths(splitAtGaps(values, positions, range)) },
+      { color: chartColors.third, ...createChartLineSvgPaths(lows) },
     ],
     [highs, lows, values, positions, range],
   )
@@ -103,7 +108,7 @@ export function HighLowChart(props: HighLowChartProps) {
 }
 
 function extremeSpots(
-  values: ChartValues,
+  values: ChartSeriesValues,
   positions: readonly number[],
   days: readonly DayExtremes[],
   dayBefore: DayExtremes | undefined,

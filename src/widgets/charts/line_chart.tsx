@@ -1,19 +1,24 @@
 import { type ReactNode, useMemo } from 'react'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
-import { linePaths, pointPositions, splitAtGaps, verticalPositionOf } from './chart_geometry'
+import { createChartLineSvgPaths, pointPositions, splitAtGaps, verticalPositionOf } from './chart_geometry'
 import { ChartLines } from './chart_lines'
-import type { ChartPlace } from './chart_places'
-import { type AxisLabelFormatter, type AxisRange, type ChartValues, wholeAxisText } from './chart_scale'
+import {
+  type AxisLabelFormatter,
+  type AxisRange,
+  type ChartSeriesValues,
+  formatWholeNumberAxisLabel,
+} from './chart_scale'
+import type { XAxisPoint } from './x_axis_points'
 
 interface LineSeries {
   readonly name: string
-  readonly values: ChartValues
+  readonly values: ChartSeriesValues
 }
 
 interface LineChartProps {
   readonly title: string
-  readonly places: readonly ChartPlace[]
+  readonly places: readonly XAxisPoint[]
   /** Up to three lines. The first one is drawn on top, and its value is the most important at the cursor. */
   readonly series: readonly LineSeries[]
   readonly range: AxisRange
@@ -21,7 +26,7 @@ interface LineChartProps {
   readonly format: (value: number, place: number) => string
   readonly unit: string
   readonly axisText?: AxisLabelFormatter
-  /** `WindMarks` or `TrendMarks`. */
+  /** `WindDirectionArrows` or `PressureTrendIcons`. */
   readonly marks?: ReactNode
 }
 
@@ -29,14 +34,14 @@ const colors = [chartColors.main, chartColors.second, chartColors.third]
 
 /** Line chart of values over time, such as temperature, wind and gusts, humidity or air pressure. */
 export function LineChart(props: LineChartProps) {
-  const { title, places, series, range, format, unit, axisText = wholeAxisText, marks } = props
+  const { title, places, series, range, format, unit, axisText = formatWholeNumberAxisLabel, marks } = props
   const positions = useMemo(() => pointPositions(places.length), [places.length])
   const lines = useMemo(
     () =>
       series
         .map(({ values }, at) => ({
           color: colors[at] ?? chartColors.third,
-          ...linePaths(splitAtGaps(values, positions, range)),
+          ...createChartLineSvgPaths(splitAtGaps(values, positions, range)),
         }))
         .reverse(),
     [series, positions, range],

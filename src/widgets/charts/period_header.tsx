@@ -1,9 +1,9 @@
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
-import { useClock } from '../../kernel/use_clock'
-import { periodTitle } from '../../utils/period_labels'
-import { calendarTypeOf, type TrackerType } from '../../utils/periods'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
+import { formatCalendarPeriodWithYear } from '../../utils/period_labels'
+import { convertToCalendarType, type TrackerType } from '../../utils/periods'
 import type { PageController } from '../pager/page_controller'
 import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
@@ -27,7 +27,7 @@ export function PeriodHeader(props: PeriodHeaderProps) {
   const { bloc, controller, onTypeChanged, onDatePicked, onBack, onForward } = props
   const feedback = useInstance(Feedback)
   const pages = useValue(bloc.pages)
-  const today = useClock(bloc.today)
+  const today = useTimeDependentValue(bloc.today)
   const { type } = pages
   const changeType = (chosen: TrackerType) => {
     bloc.changeType(chosen)
@@ -38,7 +38,7 @@ export function PeriodHeader(props: PeriodHeaderProps) {
     const day = await showCustomDatePicker(feedback, {
       bounds: pages.bounds,
       initialDate: pages.range(controller.page).start,
-      calendarType: calendarTypeOf(type),
+      calendarType: convertToCalendarType(type),
       currentDate: today,
     })
     if (day) controller.jumpTo(bloc.selectDate(day))
@@ -49,7 +49,7 @@ export function PeriodHeader(props: PeriodHeaderProps) {
       <TrackerSelectorWidget selected={type} onChanged={changeType} />
       <CalendarDateSelectorWidget
         controller={controller}
-        labelForPage={page => periodTitle(type, pages.range(page), today)}
+        labelForPage={page => formatCalendarPeriodWithYear(type, pages.range(page), today)}
         maxPage={pages.lastPage}
         // Three-month periods overlap: one starts with each month, so an arrow skips three pages.
         pageStep={type === 'quarter' ? 3 : 1}

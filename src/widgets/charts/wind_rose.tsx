@@ -4,7 +4,7 @@ import { type WindDirection, windDirectionValues } from '../../models/gallery/wi
 import { compassTexts } from '../../models/gallery/wind_direction_texts'
 import { chartColors } from './chart_colors'
 import { mixColors } from './chart_geometry'
-import { ChartTable } from './chart_table'
+import { ScreenReaderChartTable } from './chart_table'
 import { chartTexts } from './chart_texts'
 import styles from './wind_rose.module.css'
 
@@ -68,7 +68,7 @@ export function WindRose({ title, counts, colors = defaultColors }: WindRoseProp
           )
         })}
       </svg>
-      <ChartTable
+      <ScreenReaderChartTable
         title={title}
         placesAre={chartTexts.direction}
         places={windDirectionValues.map(direction => ({ label: '', title: compassTexts[direction].long }))}

@@ -4,11 +4,11 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import type { BatteryLevel, SignalStrength } from '../../models/camera/device_status'
 import { Hopper5, HopperPending } from '../icons/assets/status'
-import { batteryStatus } from '../icons/battery_status'
+import { getBatteryIconAndText } from '../icons/battery_status'
 import { Icon } from '../icons/icon'
 import styles from './device_status_icons.module.css'
 import { deviceStatusTexts as texts } from './device_status_texts'
-import { hopperLevel } from './hopper_level'
+import { getHopperIconAndText } from './hopper_level'
 
 interface SignProps {
   readonly mark: { 'data-testid'?: string; 'aria-label'?: string }
@@ -57,7 +57,7 @@ export function SignalStrengthIcon({ camera: { name, signal } }: Pick<DeviceProp
 }
 
 export function MainBatteryIcon({ camera: { name, battery }, events }: DeviceProps) {
-  const { icon, isLow, says } = batteryStatus(battery, events?.includes('lowBattery'))
+  const { icon, isLow, says } = getBatteryIconAndText(battery, events?.includes('lowBattery'))
   const mark = testAttributes('deviceList_main_battery', {
     device: name,
     value: levelMark(battery),
@@ -71,7 +71,7 @@ export function MainBatteryIcon({ camera: { name, battery }, events }: DevicePro
 }
 
 export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events }: DeviceProps) {
-  const { icon, isLow, says } = batteryStatus(feederBattery, events?.includes('feederLowMeterBattery'))
+  const { icon, isLow, says } = getBatteryIconAndText(feederBattery, events?.includes('feederLowMeterBattery'))
   const value = feederBattery ? levelMark(feederBattery) : 'Pending'
   return (
     <StatusIcon
@@ -84,10 +84,10 @@ export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events 
 }
 
 /** Battery level for end-to-end tests. */
-const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : batteryStatus(level).says)
+const levelMark = (level: BatteryLevel) => (level === 'unknown' ? 'No Battery' : getBatteryIconAndText(level).says)
 
 export function HopperLevelIcon({ camera: { name, feedLevel }, events }: DeviceProps) {
-  const level = hopperLevel(feedLevel)
+  const level = getHopperIconAndText(feedLevel)
   const says = level ? texts.hopper(level.value) : texts.hopperUnknown
   const isEmpty = events?.includes('emptyFeedLevel')
   return (

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { hopperLevel } from './hopper_level'
+import { getHopperIconAndText } from './hopper_level'
 
 it.each([
   [0, '5%'],
@@ -8,4 +8,4 @@ it.each([
   [60, '60%'],
   [81, '100%'],
   [undefined, undefined],
-])('shows a feed level of %s as %s', (level, text) => expect(hopperLevel(level)?.value).toBe(text))
+])('shows a feed level of %s as %s', (level, text) => expect(getHopperIconAndText(level)?.value).toBe(text))

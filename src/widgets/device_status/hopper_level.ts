@@ -1,15 +1,15 @@
 import { Hopper5, Hopper10, Hopper20, Hopper40, Hopper60, Hopper80, Hopper100 } from '../icons/assets/status'
-import type { IconShape } from '../icons/icon'
+import type { IconComponent } from '../icons/icon'
 
 interface HopperLevel {
   /** The level as text, for the user and for end-to-end tests. */
   readonly value: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   /** Whether the user should refill the hopper. */
   readonly isLow: boolean
 }
 
-const steps: readonly (readonly [upTo: number, icon: IconShape])[] = [
+const steps: readonly (readonly [upTo: number, icon: IconComponent])[] = [
   [5, Hopper5],
   [10, Hopper10],
   [20, Hopper20],
@@ -19,7 +19,7 @@ const steps: readonly (readonly [upTo: number, icon: IconShape])[] = [
 ]
 
 /** Returns how a hopper's feed level is shown. Undefined until the feeder has reported the level. */
-export function hopperLevel(feedLevel: number | undefined): HopperLevel | undefined {
+export function getHopperIconAndText(feedLevel: number | undefined): HopperLevel | undefined {
   if (feedLevel === undefined) return undefined
   const [upTo, icon] = steps.find(([step]) => feedLevel <= step) ?? [100, Hopper100]
   return { value: `${upTo}%`, icon, isLow: feedLevel <= 20 }

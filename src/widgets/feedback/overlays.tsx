@@ -3,11 +3,11 @@ import { Drawer } from '@base-ui/react/drawer'
 import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { ErrorBoundary } from '../../kernel/error_boundary'
-import { Feedback, type Overlay } from '../../kernel/feedback'
-import { PageScope, useInstance, useRouter } from '../../kernel/page_context'
+import { type DialogOrSheet, Feedback } from '../../kernel/feedback'
+import { PageScopeProvider, useInstance, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
+import { DialogAccessibleNameContext } from '../frames/dialog_accessible_name'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
-import { DialogNameContext } from '../frames/dialog_name'
 import styles from './overlays.module.css'
 
 /**
@@ -22,19 +22,19 @@ export default function Overlays() {
   const missing = overlays.filter(overlay => !drawn.includes(overlay))
   if (missing.length > 0) setDrawn([...drawn, ...missing])
   return drawn.map(overlay => (
-    <PageScope key={overlay.id} page={overlay.page}>
+    <PageScopeProvider key={overlay.id} page={overlay.page}>
       <OverlayFrame
         overlay={overlay}
         isOver={!overlays.includes(overlay)}
         isCovered={overlay.page !== undefined && overlay.page !== topPage}
         onGone={() => setDrawn(current => current.filter(other => other !== overlay))}
       />
-    </PageScope>
+    </PageScopeProvider>
   ))
 }
 
 interface FrameProps {
-  readonly overlay: Overlay
+  readonly overlay: DialogOrSheet
   readonly isOver: boolean
   readonly isCovered: boolean
   readonly onGone: () => void
@@ -59,9 +59,9 @@ function OverlayFrame({ overlay, isOver, isCovered, onGone }: FrameProps) {
     >
       <ErrorBoundary where={kind} failed={() => <BrokenDialog close={close} />}>
         <Suspense>
-          <DialogNameContext value={setName}>
+          <DialogAccessibleNameContext value={setName}>
             <Content argument={argument} close={close} />
-          </DialogNameContext>
+          </DialogAccessibleNameContext>
         </Suspense>
       </ErrorBoundary>
     </Frame>

@@ -1,4 +1,4 @@
-import { defineTexts, plural } from '../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const feederTexts = defineTexts({
   line: {
@@ -29,6 +29,6 @@ export const feederTexts = defineTexts({
   unknown: 'not known yet',
   nothing: 'no program is on',
   noFeeding: 'no feeding',
-  done: (count: number) => plural(count, 'program has fed', 'programs have fed'),
-  open: (count: number) => plural(count, 'program still feeds', 'programs still feed'),
+  done: (count: number) => pluralizeWithCount(count, 'program has fed', 'programs have fed'),
+  open: (count: number) => pluralizeWithCount(count, 'program still feeds', 'programs still feed'),
 })

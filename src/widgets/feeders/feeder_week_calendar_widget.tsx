@@ -5,7 +5,7 @@ import { Icon } from '../icons/icon'
 import { FeederCalendarDayWidget } from './feeder_day'
 import { feederTexts as texts } from './feeder_texts'
 import styles from './feeder_week_calendar_widget.module.css'
-import { useFeederToday, useFeedingDots } from './use_feeding_dots'
+import { useFeedingCalendarDots, useTodayInFeederTimeZone } from './use_feeding_calendar_dots'
 
 interface WeekProps {
   readonly camera: AppCameraModel
@@ -15,8 +15,8 @@ interface WeekProps {
 
 /** The current week of a feeder, day by day. */
 export function FeederWeekCalendarWidget({ camera, onOpen }: WeekProps) {
-  const today = useFeederToday(camera)
-  const dotsOf = useFeedingDots(camera, today)
+  const today = useTodayInFeederTimeZone(camera)
+  const dotsOf = useFeedingCalendarDots(camera, today)
   return (
     <div className={styles.week}>
       <ul

@@ -4,9 +4,9 @@ import type { DialogProps } from '../../kernel/feedback'
 import { findCountries, type PhoneCountry } from '../../utils/phone_countries'
 import { EditorDialog } from '../frames/editor_dialog'
 import styles from './country_dialog.module.css'
+import { CountryFlag } from './country_flag'
 import { fieldTexts as texts } from './field_texts'
-import { Flag } from './flag'
-import { RadioRow } from './option_row'
+import { RadioRow } from './radio_and_check_rows'
 import { TextField } from './text_field'
 
 interface Countries {
@@ -43,7 +43,7 @@ export function CountryDialog({ argument, close }: DialogProps<Countries, PhoneC
             name={name}
             label={country.name}
             second={country.dialCode}
-            lead={<Flag country={country.code} />}
+            lead={<CountryFlag country={country.code} />}
             isOn={country.code === chosen}
             onChoose={() => setChosen(country.code)}
           />

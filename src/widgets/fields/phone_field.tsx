@@ -9,18 +9,18 @@ import { phoneTimeZone } from '../../utils/phone_time_zone'
 import { countryOfTimeZone } from '../../utils/time_zone_countries'
 import { Icon } from '../icons/icon'
 import { CountryDialog } from './country_dialog'
+import { CountryFlag } from './country_flag'
 import { fieldTexts as texts } from './field_texts'
-import { Flag } from './flag'
 import styles from './phone_field.module.css'
 import {
   defaultPhoneCountry,
   dialCodeOf,
   digitsOf,
   formatPhoneInput,
-  type PhoneEntry,
-  type PhoneProblem,
+  getPhoneNumberError,
+  type PhoneFieldValue,
+  type PhoneNumberError,
   parseStoredPhone,
-  phoneProblem,
   toStoredPhone,
 } from './phone_number'
 import { TextField } from './text_field'
@@ -29,7 +29,7 @@ interface PhoneFieldProps {
   /** The stored number, which the field shows at first. */
   readonly initialNumber?: string | undefined
   /** Gets the international number ("+14155552671") or an empty string, and what is wrong with it. */
-  readonly onNumber: (number: string, problem: PhoneProblem | undefined) => void
+  readonly onNumber: (number: string, problem: PhoneNumberError | undefined) => void
   /** Whether the field may stay empty. */
   readonly isOptional?: boolean
   /** Whether the user has tried to submit the form. Then a missing number is reported, too. */
@@ -50,16 +50,16 @@ export function PhoneField({
   const input = useRef<HTMLInputElement>(null)
   const caret = useRef<number>(undefined)
   const [wasBlurred, setWasBlurred] = useState(false)
-  const [entry, setEntry] = useState<PhoneEntry>(
+  const [entry, setEntry] = useState<PhoneFieldValue>(
     () => parseStoredPhone(initialNumber) ?? formatPhoneInput(initialNumber, initialCountry()),
   )
-  const problem = phoneProblem(entry)
+  const problem = getPhoneNumberError(entry)
   const showsProblem =
     (wasBlurred || wasSubmitted) && problem !== undefined && !(isOptional && problem === 'validatorNonEmpty')
 
-  const show = (next: PhoneEntry) => {
+  const show = (next: PhoneFieldValue) => {
     setEntry(next)
-    onNumber(toStoredPhone(next), phoneProblem(next))
+    onNumber(toStoredPhone(next), getPhoneNumberError(next))
   }
   const type = (typed: string) => {
     const at = input.current?.selectionStart ?? typed.length
@@ -94,7 +94,7 @@ export function PhoneField({
         onClick={() => void chooseCountry()}
         {...testAttributes('phone_number_country_selector', { label: texts.country(nameOf(entry.country)) })}
       >
-        <Flag country={entry.country} />
+        <CountryFlag country={entry.country} />
         <Icon of={ChevronDown} />
       </button>
       <div className={styles.number}>

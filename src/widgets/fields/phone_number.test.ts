@@ -3,10 +3,10 @@ import examples from 'libphonenumber-js/mobile/examples'
 import { expect, it } from 'vitest'
 import {
   digitsOf,
-  formatNational,
+  formatNationalPhoneNumber,
   formatPhoneInput,
+  getPhoneNumberError,
   parseStoredPhone,
-  phoneProblem,
   toStoredPhone,
 } from './phone_number'
 
@@ -34,16 +34,16 @@ it('detects the country of an international number', () => {
 })
 
 it('distinguishes an empty number from an invalid one', () => {
-  expect(phoneProblem({ country: 'US', text: '' })).toBe('validatorNonEmpty')
-  expect(phoneProblem({ country: 'US', text: '(415) 555-26' })).toBe('validatorNonValidPhone')
-  expect(phoneProblem({ country: 'US', text: '(415) 555-2671' })).toBeUndefined()
+  expect(getPhoneNumberError({ country: 'US', text: '' })).toBe('validatorNonEmpty')
+  expect(getPhoneNumberError({ country: 'US', text: '(415) 555-26' })).toBe('validatorNonValidPhone')
+  expect(getPhoneNumberError({ country: 'US', text: '(415) 555-2671' })).toBeUndefined()
 })
 
 it('keeps all digits in every country when a number is formatted repeatedly', () => {
   for (const country of getCountries()) {
     const digits = String(getExampleNumber(country, examples)?.nationalNumber ?? '')
-    const once = formatNational(digits, country)
+    const once = formatNationalPhoneNumber(digits, country)
     expect([country, digitsOf(once)]).toEqual([country, digits])
-    expect(formatNational(digitsOf(once), country)).toBe(once)
+    expect(formatNationalPhoneNumber(digitsOf(once), country)).toBe(once)
   }
 })

@@ -10,12 +10,12 @@ import {
 import type { UserRegion } from '../../kernel/app_config'
 
 /** Content of a phone number field: the country, and the number in the country's format. */
-export interface PhoneEntry {
+export interface PhoneFieldValue {
   readonly country: CountryCode
   readonly text: string
 }
 
-export type PhoneProblem = 'validatorNonEmpty' | 'validatorNonValidPhone'
+export type PhoneNumberError = 'validatorNonEmpty' | 'validatorNonValidPhone'
 
 const european =
   'AL AD AT BY BE BA BG HR CY CZ DK EE FI FR DE GR HU IS IE IT XK LV LI LT LU MT MD MC ME NL MK NO PL PT RO RU SM RS SK SI ES SE CH TR UA GB VA'.split(
@@ -34,23 +34,23 @@ export const dialCodeOf = (country: CountryCode): string => `+${getCountryCallin
  * Formats the text of the field after an edit. Text that starts with "+", for example from an address book, determines the
  * country. It isn't formatted until the number is complete.
  */
-export function formatPhoneInput(text: string, country: CountryCode): PhoneEntry {
+export function formatPhoneInput(text: string, country: CountryCode): PhoneFieldValue {
   const digits = digitsOf(text)
-  if (!text.trimStart().startsWith('+')) return { country, text: formatNational(digits, country) }
+  if (!text.trimStart().startsWith('+')) return { country, text: formatNationalPhoneNumber(digits, country) }
   return parseStoredPhone(`+${digits}`) ?? { country, text: `+${digits}` }
 }
 
 /** Parses a stored number. Undefined if it isn't valid. */
-export function parseStoredPhone(international: string): PhoneEntry | undefined {
+export function parseStoredPhone(international: string): PhoneFieldValue | undefined {
   const number = parsePhoneNumberFromString(international)
   if (!number?.isValid()) return undefined
   const country =
     number.country ?? getCountries().find(code => getCountryCallingCode(code) === number.countryCallingCode)
-  return country && { country, text: formatNational(number.nationalNumber, country) }
+  return country && { country, text: formatNationalPhoneNumber(number.nationalNumber, country) }
 }
 
 /** Returns the number to store: "+14155552671", or an empty string if there is none. */
-export function toStoredPhone({ country, text }: PhoneEntry): string {
+export function toStoredPhone({ country, text }: PhoneFieldValue): string {
   const digits = digitsOf(text)
   if (digits === '') return ''
   if (text.startsWith('+')) return `+${digits}`
@@ -58,7 +58,7 @@ export function toStoredPhone({ country, text }: PhoneEntry): string {
   return number?.isValid() ? number.number : dialCodeOf(country) + digits
 }
 
-export function phoneProblem({ country, text }: PhoneEntry): PhoneProblem | undefined {
+export function getPhoneNumberError({ country, text }: PhoneFieldValue): PhoneNumberError | undefined {
   if (digitsOf(text) === '') return 'validatorNonEmpty'
   const isValid = !text.startsWith('+') && parsePhoneNumberFromString(digitsOf(text), country)?.isValid()
   return isValid ? undefined : 'validatorNonValidPhone'
@@ -67,7 +67,7 @@ export function phoneProblem({ country, text }: PhoneEntry): PhoneProblem | unde
 export const digitsOf = (text: string): string => text.replace(/\D/g, '')
 
 /** Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country. */
-export function formatNational(digits: string, country: CountryCode): string {
+export function formatNationalPhoneNumber(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)
   // A leading zero is always the trunk prefix. In countries with another prefix, the same digits may be part of the
   // number itself, so they are only removed if the number is too long.

@@ -1,9 +1,14 @@
 import { expect, it, vi } from 'vitest'
-import { rangeProperties, selectionProperties, tagProperties, trackFilterRow } from './filter_analytics'
+import {
+  getChoiceFilterAnalyticsProperties,
+  getRangeFilterAnalyticsProperties,
+  getTagFilterAnalyticsProperties,
+  trackFilterRowInteraction,
+} from './filter_analytics'
 
 const tendencies = { type: 'PressureTendency', onMap: 'Pressure', all: ['rising', 'falling'] }
-const rising = selectionProperties(tendencies, ['rising'])
-const warm = rangeProperties('temperature', 20, 50.5, '°F')
+const rising = getChoiceFilterAnalyticsProperties(tendencies, ['rising'])
+const warm = getRangeFilterAnalyticsProperties('temperature', 20, 50.5, '°F')
 
 it.each([
   [['gallery', 'camera', ''], {}, 'Gallery_Device Filter', {}],
@@ -11,13 +16,13 @@ it.each([
   [['cameraMap', 'date', 'save'], {}, undefined, {}],
   [
     ['gallery', 'tagsPage', 'Save'],
-    tagProperties(['Deer']),
+    getTagFilterAnalyticsProperties(['Deer']),
     'Gallery_Filters_Tags_Save',
     { 'Selected Tags': ['Deer'] },
   ],
   [
     ['cameraMap', 'tagsPage', 'Save'],
-    tagProperties([]),
+    getTagFilterAnalyticsProperties([]),
     'Heat Map_Filters_Tags_Selection_Save',
     { 'Tags Selected': 'All' },
   ],
@@ -42,6 +47,6 @@ it.each([
   ],
 ] as const)('reports %j', ([source, row, step], selection, event, properties) => {
   const track = vi.fn()
-  trackFilterRow({ track }, source, row, step, selection)
+  trackFilterRowInteraction({ track }, source, row, step, selection)
   expect(track.mock.calls).toEqual(event ? [[event, properties]] : [])
 })

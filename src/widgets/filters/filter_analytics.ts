@@ -4,7 +4,7 @@ import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 /** The part of the app in which the user changes a filter. */
 export type FilterSource = 'gallery' | 'tracker' | 'cameraMap'
 
-export type FilterRowName =
+export type FilterRowKey =
   | 'camera'
   | 'group'
   | 'tags'
@@ -27,7 +27,7 @@ interface RowNames extends Readonly<Record<FilterSource, string | undefined>> {
 }
 
 /** Names of the rows in analytics events. */
-const rows: Readonly<Record<FilterRowName, RowNames>> = {
+const rows: Readonly<Record<FilterRowKey, RowNames>> = {
   camera: {
     gallery: 'Gallery_Filters_Device',
     tracker: 'Map Filter_Device',
@@ -102,10 +102,10 @@ export interface FilterRowProperties {
  * Tracks what the user did with a row of the filter page. `step` is empty if they opened it, else it says how they left its
  * editor.
  */
-export function trackFilterRow(
+export function trackFilterRowInteraction(
   analytics: Pick<AnalyticsUseCase, 'track'>,
   source: FilterSource,
-  row: FilterRowName,
+  row: FilterRowKey,
   step: string,
   { chosen, onMap = {} }: FilterRowProperties = {},
 ): void {
@@ -120,19 +120,19 @@ export function trackFilterRow(
 }
 
 /** Format of selected values in events of the heat map. */
-export const formatSelection = (chosen: readonly string[]): string =>
+export const formatFilterValuesForAnalytics = (chosen: readonly string[]): string =>
   chosen.length > 0 ? `[${chosen.join(', ')}]` : 'All'
 
-export const tagProperties = (tags: readonly string[]): FilterRowProperties => ({
+export const getTagFilterAnalyticsProperties = (tags: readonly string[]): FilterRowProperties => ({
   chosen: tags,
-  onMap: { 'Tags Selected': formatSelection(tags) },
+  onMap: { 'Tags Selected': formatFilterValuesForAnalytics(tags) },
 })
 
 /**
  * Event properties for selected values. Events of the gallery say for each possible value whether it is selected.
  * Events of the heat map only list the selected values.
  */
-export function selectionProperties<T extends string>(
+export function getChoiceFilterAnalyticsProperties<T extends string>(
   { type, onMap, all }: { readonly type: string; readonly onMap: string; readonly all: readonly T[] },
   chosen: readonly T[],
   nameOf: (member: T) => string = String,
@@ -140,12 +140,12 @@ export function selectionProperties<T extends string>(
   const names = chosen.length === all.length ? [] : chosen.map(nameOf)
   return {
     chosen: Object.fromEntries(all.map(member => [`${type}.${member}`, chosen.includes(member)])),
-    onMap: { [onMap]: formatSelection(names) },
+    onMap: { [onMap]: formatFilterValuesForAnalytics(names) },
   }
 }
 
 /** Event properties for a range in the user's unit. Whole numbers get a decimal: "20.0 - 50.5". */
-export function rangeProperties(
+export function getRangeFilterAnalyticsProperties(
   row: 'temperature' | 'wind' | 'pressure',
   from: number,
   to: number,

@@ -3,22 +3,22 @@ import type { CSSProperties } from 'react'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
+import type { ActiveFilterCondition, ChipIconProps } from './active_filter_conditions'
 import styles from './filter_chip.module.css'
-import type { ChipIcon, FilterRestriction } from './filter_restrictions'
 import { filterTexts as texts } from './filter_texts'
 
-interface FilterChipProps extends Pick<FilterRestriction, 'label' | 'icon' | 'marks' | 'tag'> {
+interface FilterChipProps extends Pick<ActiveFilterCondition, 'label' | 'icon' | 'marks' | 'tag'> {
   readonly onRemove: () => void
 }
 
-interface OpenerChipProps extends Pick<FilterRestriction, 'label' | 'icon'> {
+interface OpenerChipProps extends Pick<ActiveFilterCondition, 'label' | 'icon'> {
   /** Test ID of the chip. */
   readonly mark?: string
   readonly onOpen: () => void
 }
 
 /** Chip for a setting that always has a value. A tap opens the other choices. */
-export function OpenerChip({ label, icon, mark = 'opener_chip', onOpen }: OpenerChipProps) {
+export function DropdownChip({ label, icon, mark = 'opener_chip', onOpen }: OpenerChipProps) {
   return (
     <button
       type="button"
@@ -51,7 +51,7 @@ export function FilterChip({ label, icon, marks, tag, onRemove }: FilterChipProp
   )
 }
 
-export function ChipIcons({ marks }: { readonly marks: readonly ChipIcon[] }) {
+export function ChipIcons({ marks }: { readonly marks: readonly ChipIconProps[] }) {
   return marks.map(({ icon, text: word, turn }) => (
     <span key={`${word}${turn}${icon.displayName}`} className={styles.mark}>
       {word}
@@ -62,7 +62,7 @@ export function ChipIcons({ marks }: { readonly marks: readonly ChipIcon[] }) {
   ))
 }
 
-interface ChoiceChipProps extends Pick<FilterRestriction, 'label' | 'marks'> {
+interface ChoiceChipProps extends Pick<ActiveFilterCondition, 'label' | 'marks'> {
   readonly isOn: boolean
   readonly onChange: (isOn: boolean) => void
 }

@@ -4,16 +4,16 @@ import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useInstance } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
-import { useClock } from '../../kernel/use_clock'
 import { useOnVisible } from '../../kernel/use_on_visible'
-import { useChoice } from '../../storage/choices'
-import { measurementUnit } from '../../storage/view_choices'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
+import { measurementUnit } from '../../storage/display_preferences'
+import { useStoredPreference } from '../../storage/preference_store'
 import { phoneToday } from '../../utils/periods'
 import { Button, IconButton } from '../touch/button'
+import { getActiveFilterConditions } from './active_filter_conditions'
 import { type FilterSource, trackFilterRemoval } from './filter_analytics'
 import { FilterChip } from './filter_chip'
 import styles from './filter_chip.module.css'
-import { listFilterRestrictions } from './filter_restrictions'
 import { filterTexts as texts } from './filter_texts'
 
 interface FilterChipsProps {
@@ -27,9 +27,9 @@ interface FilterChipsProps {
 export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsProps) {
   const { filter, preset } = useValue(filters.appliedFilter)
   const analytics = useInstance(AnalyticsUseCase)
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   // Renders the chips again at midnight, when labels such as "Today" change.
-  useClock(phoneToday)
+  useTimeDependentValue(phoneToday)
   useOnVisible(() => void filters.clearOutdatedPreset(), preset)
   const clear = () => filters.clearFilters()
   if (preset) {
@@ -39,7 +39,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
       </fieldset>
     )
   }
-  const parts = listFilterRestrictions(filter, unit, filters.defaultFilter)
+  const parts = getActiveFilterConditions(filter, unit, filters.defaultFilter)
   if (parts.length === 0) return null
   return (
     <div className={styles.bar}>

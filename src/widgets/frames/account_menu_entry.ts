@@ -1,6 +1,6 @@
 import type { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { Get } from '../../kernel/scope'
-import type { IconShape } from '../icons/icon'
+import type { GetInstance } from '../../kernel/dependency_injection'
+import type { IconComponent } from '../icons/icon'
 
 /** Order of the entries on the account page, in three groups: payments; cameras and people; the app and help. */
 export const accountMenuOrder = [
@@ -16,13 +16,13 @@ export const accountMenuOrder = [
 export interface AccountMenuEntry {
   readonly place: (typeof accountMenuOrder)[number][number]
   readonly name: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   /** Analytics event for a tap on the entry. */
   readonly event?: string
   readonly testId: string
   /** Whether the entry is shown, checked again whenever feature flags arrive. Without it, the entry is always shown. */
-  readonly isOffered?: (flags: Gatekeeper, get: Get) => boolean
+  readonly isOffered?: (flags: Gatekeeper, get: GetInstance) => boolean
   /** Hook that returns a note for the entry, if there is one. */
   readonly useNote?: () => string | undefined
-  readonly open: (get: Get) => void
+  readonly open: (get: GetInstance) => void
 }

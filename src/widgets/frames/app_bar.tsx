@@ -3,7 +3,7 @@ import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { useRouter } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { Icon, type IconShape } from '../icons/icon'
+import { Icon, type IconComponent } from '../icons/icon'
 import { Button, IconButton } from '../touch/button'
 import styles from './app_bar.module.css'
 
@@ -58,7 +58,7 @@ function fitTitle(bar: HTMLElement | null): void {
 }
 
 interface BarActionProps {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly label: string
   readonly onTap: () => void
   readonly isDisabled?: boolean
@@ -66,7 +66,7 @@ interface BarActionProps {
 }
 
 /** Action in the top bar. Its label is hidden if the title needs the space. */
-export function BarAction({ icon, label, onTap, isDisabled = false, testId }: BarActionProps) {
+export function AppBarButton({ icon, label, onTap, isDisabled = false, testId }: BarActionProps) {
   return (
     <Button className={styles.action} aria-label={label} disabled={isDisabled} data-testid={testId} onClick={onTap}>
       <Icon of={icon} />

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
+import { dialogAndSheetTexts } from './dialog_and_sheet_texts'
 import { DialogTextButton, PlainDialog } from './dialog_frames'
-import { frameTexts } from './frame_texts'
 
 interface EditorDialogProps {
   readonly title: string
@@ -21,7 +21,7 @@ export function EditorDialog({ title, place, canSave = true, onSave, onCancel, c
       actions={
         <>
           <DialogTextButton label={commonTexts.actionCancel} onPressed={onCancel} />
-          <DialogTextButton label={frameTexts.actionSave} isDisabled={!canSave} onPressed={onSave} />
+          <DialogTextButton label={dialogAndSheetTexts.actionSave} isDisabled={!canSave} onPressed={onSave} />
         </>
       }
     >

@@ -8,10 +8,10 @@ import {
   useState,
 } from 'react'
 import { HorizontalDotsIndicatorWidget } from '../pager/horizontal_dots_indicator_widget'
-import { useDialogName } from './dialog_name'
+import { useDialogAccessibleName } from './dialog_accessible_name'
+import { dialogAndSheetTexts as texts } from './dialog_and_sheet_texts'
 import styles from './flexible_bottom_sheet.module.css'
-import { frameTexts as texts } from './frame_texts'
-import { SheetMoveContext, type SheetPlace } from './sheet_header'
+import { type BottomSheetSnapPoint, MoveBottomSheetContext } from './sheet_header'
 
 interface FlexibleBottomSheetPage {
   readonly content: (isFullScreen: boolean) => ReactNode
@@ -36,7 +36,7 @@ interface FlexibleBottomSheetProps {
   readonly footer?: (isFullScreen: boolean) => ReactNode
   readonly onPageChanged?: (index: number) => void
   readonly onClosed?: () => void
-  readonly ref?: Ref<{ readonly moveTo: (place: SheetPlace) => void }>
+  readonly ref?: Ref<{ readonly moveTo: (place: BottomSheetSnapPoint) => void }>
 }
 
 const fullScreenPercent = 99
@@ -56,9 +56,9 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
   const [index, setIndex] = useState(initialPageIndex)
   const [isFullScreen, setIsFullScreen] = useState(false)
   const page = pages[index]
-  useDialogName(label)
+  useDialogAccessibleName(label)
 
-  const moveTo = (place: SheetPlace) => {
+  const moveTo = (place: BottomSheetSnapPoint) => {
     const list = scroller.current
     const top = { closed: 0, resting: restMarker.current?.offsetTop ?? 0, full: list?.clientHeight ?? 0 }[place]
     const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
@@ -94,7 +94,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
   if (!page) return null
   const { initialSize = 0.65, height } = page
   return (
-    <SheetMoveContext value={page.isFixed ? undefined : moveTo}>
+    <MoveBottomSheetContext value={page.isFixed ? undefined : moveTo}>
       <div
         ref={scroller}
         className={styles.scroller}
@@ -128,7 +128,7 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
           )}
         </section>
       </div>
-    </SheetMoveContext>
+    </MoveBottomSheetContext>
   )
 }
 

@@ -1,7 +1,7 @@
 import type { ComponentType, RefObject } from 'react'
 import type { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { Get } from '../../kernel/scope'
-import type { IconShape } from '../icons/icon'
+import type { GetInstance } from '../../kernel/dependency_injection'
+import type { IconComponent } from '../icons/icon'
 
 /** Order of the tabs, from left to right. */
 export const homeTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
@@ -15,15 +15,15 @@ export interface HomeTab {
   readonly path: string
   readonly testId: string
   readonly label: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   /** Analytics event for opening the tab. */
   readonly event?: string
   /** Whether the tab is shown, checked again whenever feature flags arrive. Without it, the tab is always shown. */
   readonly isOffered?: (flags: Gatekeeper) => boolean
   /** Opens the page. It may show a dialog first. */
-  readonly open: (get: Get) => void
+  readonly open: (get: GetInstance) => void
   /** Called when the user taps the tab that is already open. Without it, the page scrolls to the top. */
-  readonly onTapWhileOpen?: (get: Get) => void
+  readonly onTapWhileOpen?: (get: GetInstance) => void
   /** Hook that returns what the dot on the icon means, or undefined for no dot. */
   readonly useDot?: (isOpen: boolean) => string | undefined
   /** Explanation that is shown while the tab is open. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Icon, type IconShape } from '../icons/icon'
+import { Icon, type IconComponent } from '../icons/icon'
 import styles from './instruction_content.module.css'
 
 /**
@@ -9,6 +9,6 @@ export function InstructionContent({ children }: { readonly children: ReactNode 
   return <div className={styles.body}>{children}</div>
 }
 
-export function InstructionIcon({ of }: { readonly of: IconShape }) {
+export function InstructionIcon({ of }: { readonly of: IconComponent }) {
   return <Icon of={of} size={72} className={styles.image} />
 }

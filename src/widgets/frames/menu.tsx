@@ -16,7 +16,7 @@ interface MenuProps {
   readonly isBlocked?: boolean
   /** `glass` is for menus over photos and maps. It dims everything else. */
   readonly look?: 'plain' | 'glass'
-  /** `MenuItem`s, `MenuLink`s and `MenuNote`s. */
+  /** `MenuItem`s, `MenuLink`s and `MenuInfoRow`s. */
   readonly children: ReactNode
 }
 
@@ -106,7 +106,7 @@ export function MenuTitle({ label }: { readonly label: string }) {
 }
 
 /** Information between the items of a menu. It can't be tapped. */
-export function MenuNote(props: ItemProps) {
+export function MenuInfoRow(props: ItemProps) {
   return (
     <div className={`${styles.item} ${styles.note}`}>
       <Lines {...props} />

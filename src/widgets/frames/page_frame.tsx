@@ -9,7 +9,7 @@ interface PageFrameProps {
   /** Whether the title is a name given by a user. Names aren't capitalized. */
   readonly isName?: boolean
   readonly hasBack?: boolean
-  /** `BarAction`s, `IconButton`s or a `Menu`. */
+  /** `AppBarButton`s, `IconButton`s or a `Menu`. */
   readonly actions?: ReactNode
   /** Shown between the top bar and the content, such as a `ModeBanner`. */
   readonly banner?: ReactNode

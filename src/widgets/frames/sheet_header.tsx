@@ -1,11 +1,11 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import { frameTexts as texts } from './frame_texts'
+import { dialogAndSheetTexts as texts } from './dialog_and_sheet_texts'
 import styles from './sheet_header.module.css'
 
-export type SheetPlace = 'closed' | 'resting' | 'full'
+export type BottomSheetSnapPoint = 'closed' | 'resting' | 'full'
 
 /** Moves the surrounding sheet. Undefined if it can't be moved. */
-export const SheetMoveContext = createContext<((place: SheetPlace) => void) | undefined>(undefined)
+export const MoveBottomSheetContext = createContext<((place: BottomSheetSnapPoint) => void) | undefined>(undefined)
 
 interface SheetHeaderProps {
   readonly isFullScreen: boolean
@@ -14,7 +14,7 @@ interface SheetHeaderProps {
 
 /** Handle of a draggable sheet, with further content below. A tap on the handle moves the sheet, too. */
 export function SheetHeader({ isFullScreen, children }: SheetHeaderProps) {
-  const moveTo = useContext(SheetMoveContext)
+  const moveTo = useContext(MoveBottomSheetContext)
   return (
     <header>
       {moveTo ? (

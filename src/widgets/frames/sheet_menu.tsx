@@ -1,8 +1,8 @@
 import { Check } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 import text from '../../theme/text.module.css'
-import { Icon, type IconShape } from '../icons/icon'
-import { useDialogName } from './dialog_name'
+import { Icon, type IconComponent } from '../icons/icon'
+import { useDialogAccessibleName } from './dialog_accessible_name'
 import styles from './sheet_menu.module.css'
 
 interface SheetMenuProps {
@@ -15,7 +15,7 @@ interface SheetMenuProps {
 /** Menu that fills a sheet. The arrow keys move from item to item. */
 export function SheetMenu({ label, children }: SheetMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
-  useDialogName(label)
+  useDialogAccessibleName(label)
   useEffect(() => {
     const items = itemsOf(menu.current)
     const chosen = items.find(item => item.ariaChecked === 'true') ?? items[0]
@@ -37,7 +37,7 @@ export function SheetMenu({ label, children }: SheetMenuProps) {
 }
 
 interface SheetMenuItemProps {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly label: string
   /** Whether this item is the selected one, in a menu of options. */
   readonly isChosen?: boolean

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from 'react'
 import text from '../../theme/text.module.css'
-import { frameTexts as texts } from './frame_texts'
+import { dialogAndSheetTexts as texts } from './dialog_and_sheet_texts'
 import byKeys from './keyboard_only.module.css'
 
 /**

@@ -1,7 +1,7 @@
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
+import { dialogAndSheetTexts as texts } from './dialog_and_sheet_texts'
 import { DialogTextButton, PlainDialog } from './dialog_frames'
-import { frameTexts as texts } from './frame_texts'
 
 /** Asks what to do with unsaved changes when the user leaves a page. Resolves to undefined if they stay. */
 export function UnsavedDialog({ close }: DialogProps<void, 'save' | 'leave'>) {

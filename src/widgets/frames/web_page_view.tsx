@@ -2,8 +2,8 @@ import { FileText } from 'lucide-react'
 import { useState } from 'react'
 import { fetchWithIdleTimeout } from '../../cloud/idle_timeout_fetch'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { useLoaded } from '../../kernel/use_loaded'
-import { LoadingView, PlaceholderWidget, tryAgain } from '../states/state_views'
+import { useAsyncData } from '../../kernel/use_async_data'
+import { createTryAgainAction, LoadingView, PlaceholderWidget } from '../states/placeholder_and_loading_views'
 import styles from './web_page_view.module.css'
 
 interface WebPageViewProps {
@@ -19,7 +19,7 @@ export function WebPageView({ url, title, failed }: WebPageViewProps) {
    * An iframe doesn't report whether its page could be loaded. So a separate request checks the URL before the iframe
    * is shown.
    */
-  const [{ status }, load] = useLoaded(async signal => {
+  const [{ status }, load] = useAsyncData(async signal => {
     try {
       await fetchWithIdleTimeout(url, { mode: 'no-cors' }, async () => {}, { about: url, isReadOnly: true, signal })
     } catch (error) {
@@ -29,7 +29,7 @@ export function WebPageView({ url, title, failed }: WebPageViewProps) {
   })
   const [isShown, setIsShown] = useState(false)
   if (status === 'failed') {
-    return <PlaceholderWidget title={failed} image={FileText} action={tryAgain(() => void load())} />
+    return <PlaceholderWidget title={failed} image={FileText} action={createTryAgainAction(() => void load())} />
   }
   return (
     <div className={styles.place}>

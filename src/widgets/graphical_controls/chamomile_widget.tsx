@@ -1,9 +1,9 @@
 import { Camera } from 'lucide-react'
 import { type PointerEvent, useRef, useState } from 'react'
-import { firstZoneDegrees, zoneAt, zoneDegrees } from './chamomile_rules'
+import { cameraZoneWidthDegrees, findCameraZoneIndexAtPoint, firstCameraZoneStartDegrees } from './chamomile_rules'
 import styles from './chamomile_widget.module.css'
 import { offsetFromCenter, pointAtAngle, ringSegmentPath } from './geometry'
-import { compassPoints, graphicalControlTexts } from './graphical_control_texts'
+import { compassPoints, zoneAndCompassTexts } from './zone_and_compass_texts'
 
 interface FlowerProps {
   /** One per zone: three in front of the camera, or six all around it. */
@@ -37,7 +37,7 @@ export function ChamomileWidget(props: FlowerProps) {
   const press = (event: PointerEvent) => {
     if (event.pointerId !== pointerId.current) return
     // Finds the zone before the state is updated: in an updater function, `event.currentTarget` would already be null.
-    const zone = zoneAt(offsetFromCenter(event), labels.length)
+    const zone = findCameraZoneIndexAtPoint(offsetFromCenter(event), labels.length)
     if (zone !== undefined) setPressed(zone)
   }
   const onPointerDown = (event: PointerEvent) => {
@@ -88,17 +88,17 @@ export function ChamomileWidget(props: FlowerProps) {
   )
 }
 
-const middleOf = (zone: number): number => firstZoneDegrees + (zone + 0.5) * zoneDegrees
+const middleOf = (zone: number): number => firstCameraZoneStartDegrees + (zone + 0.5) * cameraZoneWidthDegrees
 
 function Petal({ label, zone, look }: { readonly label: string; readonly zone: number; readonly look: string }) {
-  const from = firstZoneDegrees + zone * zoneDegrees
+  const from = firstCameraZoneStartDegrees + zone * cameraZoneWidthDegrees
   const at = pointAtAngle(middleOf(zone), (0.95 * (outer + middle)) / 2)
   // Rotates each label to fit its zone, but never upside down.
-  const turned = ((zone % 3) - 1) * zoneDegrees
+  const turned = ((zone % 3) - 1) * cameraZoneWidthDegrees
   return (
     <g className={styles.petal} data-look={look}>
-      <path d={ringSegmentPath(from, from + zoneDegrees, inner, middle)} className={styles.foot} />
-      <path d={ringSegmentPath(from, from + zoneDegrees, middle, outer)} className={styles.leaf} />
+      <path d={ringSegmentPath(from, from + cameraZoneWidthDegrees, inner, middle)} className={styles.foot} />
+      <path d={ringSegmentPath(from, from + cameraZoneWidthDegrees, middle, outer)} className={styles.leaf} />
       <text transform={`translate(${at.x} ${at.y}) rotate(${turned})`}>{label}</text>
     </g>
   )
@@ -156,7 +156,7 @@ function ZoneButton({ label, zone, isActive, onPress }: ZoneButtonProps) {
       type="button"
       className={styles.button}
       style={{ left: share(x), top: share(y) }}
-      aria-label={graphicalControlTexts.zone(label)}
+      aria-label={zoneAndCompassTexts.zone(label)}
       aria-pressed={isActive}
       onClick={event => event.detail === 0 && onPress()}
     />

@@ -62,7 +62,7 @@ export function roundedPolygonPath(points: readonly Point[]): string {
 }
 
 /** For `clip-path`: the upper right half of a box, cut along its diagonal. */
-export const cornerTriangle = 'polygon(0 0, 100% 0, 100% 100%)'
+export const upperRightTriangleClipPath = 'polygon(0 0, 100% 0, 100% 100%)'
 
 const distance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y)
 const round = (value: number): number => Math.round(value * 100) / 100

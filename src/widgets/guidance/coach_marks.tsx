@@ -6,7 +6,7 @@ import { useBackHandler } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { IconButton } from '../touch/button'
 import styles from './coach_marks.module.css'
-import { watchVisiblePosition } from './watch_visible_position'
+import { watchVisibleElementPosition } from './watch_visible_element_position'
 
 export interface CoachMark {
   readonly control: RefObject<HTMLElement | null>
@@ -46,7 +46,7 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
 
   useEffect(() => {
     if (!control) return
-    const subscription = watchVisiblePosition(() => control.current).subscribe(setPlace)
+    const subscription = watchVisibleElementPosition(() => control.current).subscribe(setPlace)
     return () => {
       subscription.unsubscribe()
       setPlace(undefined)

@@ -1,12 +1,12 @@
 import { createLucideIcon, type LucideIconNode } from 'lucide-react'
-import type { IconShape } from './icon'
+import type { IconComponent } from './icon'
 
 // Icons that are missing in the icon set, in its style: 24 by 24, with lines of 2, filled for levels only.
 
 const filled = { fill: 'currentColor', stroke: 'none' }
 
 /* @__NO_SIDE_EFFECTS__ */
-function battery(share: number): IconShape {
+function battery(share: number): IconComponent {
   const level: LucideIconNode = ['rect', { x: 5, y: 9, width: 12 * share, height: 6, rx: 0.5, key: 'level', ...filled }]
   return createLucideIcon(`battery-${share * 100}`, [
     ['rect', { x: 2, y: 6, width: 18, height: 12, rx: 2, key: 'case' }],
@@ -22,7 +22,7 @@ export const Battery25 = battery(0.25)
 
 /** `lit` is the outline of the illuminated part, as seen from the northern hemisphere. */
 /* @__NO_SIDE_EFFECTS__ */
-function moon(name: string, lit: string): IconShape {
+function moon(name: string, lit: string): IconComponent {
   return createLucideIcon(name, [
     ['circle', { cx: 12, cy: 12, r: 9, key: 'rim' }],
     ['path', { d: lit, key: 'lit', ...filled }],

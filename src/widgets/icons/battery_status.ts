@@ -1,8 +1,8 @@
 import { defineTexts } from '../../kernel/texts'
-import { batteryPercent, isBatteryLow } from '../../models/camera/battery'
+import { batteryPercentByLevel, isBatteryLow } from '../../models/camera/battery'
 import type { BatteryLevel } from '../../models/camera/device_status'
 import { Battery5, Battery25, Battery55, Battery75, Battery100, BatteryNo } from './assets/status'
-import type { IconShape } from './icon'
+import type { IconComponent } from './icon'
 
 const texts = defineTexts({
   level: (percent: number) => `${percent}%`,
@@ -10,7 +10,7 @@ const texts = defineTexts({
   unknown: 'unknown',
 })
 
-const icons: Readonly<Record<BatteryLevel, IconShape>> = {
+const icons: Readonly<Record<BatteryLevel, IconComponent>> = {
   level75: Battery100,
   level55: Battery75,
   level45: Battery55,
@@ -21,7 +21,7 @@ const icons: Readonly<Record<BatteryLevel, IconShape>> = {
 }
 
 interface BatterySign {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly isLow: boolean
   /** Level as text, used after the battery's name: "75%", "low", "unknown". */
   readonly says: string
@@ -31,9 +31,9 @@ interface BatterySign {
  * Icon and text for the level of a battery. `isReportedLow`: whether the device has reported a low battery, which overrides
  * `level`.
  */
-export function batteryStatus(level: BatteryLevel = 'unknown', isReportedLow = false): BatterySign {
+export function getBatteryIconAndText(level: BatteryLevel = 'unknown', isReportedLow = false): BatterySign {
   if (isReportedLow) return { icon: Battery5, isLow: true, says: texts.low }
-  const percent = batteryPercent[level]
+  const percent = batteryPercentByLevel[level]
   const says = percent === undefined ? texts.unknown : texts.level(percent)
   return { icon: icons[level], isLow: isBatteryLow(level), says }
 }

@@ -1,12 +1,12 @@
 import { createLucideIcon, type LucideIconNode } from 'lucide-react'
-import type { IconShape } from './icon'
+import type { IconComponent } from './icon'
 
 /**
  * Creates an icon in the style of the icon set: 24 by 24, with lines of 2. `filled` is an additional filled shape, only
  * used to show a level. Pages only load the icons that they use.
  */
 /* @__NO_SIDE_EFFECTS__ */
-export function createIcon(name: string, lines: string, filled?: string): IconShape {
+export function createIcon(name: string, lines: string, filled?: string): IconComponent {
   const nodes: LucideIconNode[] = [['path', { d: lines, key: 'lines' }]]
   if (filled) nodes.push(['path', { d: filled, key: 'filled', fill: 'currentColor', stroke: 'none' }])
   return createLucideIcon(name, nodes)

@@ -48,12 +48,12 @@ function sdCard(percent: number) {
   return createIcon(`sd-card-${percent}`, card, `M8 ${19 - height}h8v${height}h-8z`)
 }
 
-export const SdCard10 = sdCard(10)
-export const SdCard25 = sdCard(25)
-export const SdCard50 = sdCard(50)
-export const SdCard75 = sdCard(75)
-export const SdCard90 = sdCard(90)
-export const SdCard100 = sdCard(100)
+export const SdCard10PercentFull = sdCard(10)
+export const SdCard25PercentFull = sdCard(25)
+export const SdCard50PercentFull = sdCard(50)
+export const SdCard75PercentFull = sdCard(75)
+export const SdCard90PercentFull = sdCard(90)
+export const SdCard100PercentFull = sdCard(100)
 export const SdCardPending = createIcon('sd-card-pending', `${card}M9 14h.01M12 14h.01M15 14h.01`)
 export const SdCardErase = createIcon('sd-card-erase', `${card}M9.5 11.5l5 5M14.5 11.5l-5 5`)
 /** SD card on which new photos overwrite the oldest ones. */

@@ -1,10 +1,10 @@
 import { Heart } from 'lucide-react'
-import type { IconShape } from './icon'
+import type { IconComponent } from './icon'
 
 // Filled icons, for things that are on.
 
 /* @__NO_SIDE_EFFECTS__ */
-function filled(Shape: IconShape): IconShape {
+function filled(Shape: IconComponent): IconComponent {
   return props => <Shape {...props} fill="currentColor" />
 }
 

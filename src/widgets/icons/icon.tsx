@@ -6,10 +6,10 @@ import type { ComponentType } from 'react'
  * icon, look in `assets/`: `map/ruler_icon.svg` is `RulerIcon` in `assets/map.ts`. Pages only load the icons that they
  * import.
  */
-export type IconShape = ComponentType<LucideProps>
+export type IconComponent = ComponentType<LucideProps>
 
 interface IconProps {
-  readonly of: IconShape
+  readonly of: IconComponent
   readonly size?: number
   /** Whether the icon is filled. Used for things that are on, for levels, and for the play button. */
   readonly isFilled?: boolean

@@ -5,7 +5,7 @@ import { createIcon } from './create_icon'
 const frame = 'M4 5h16a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2'
 const letterH = 'M6 9v6M10 9v6M6 12h4'
 export const Hd = createIcon('hd', `${frame}${letterH}M14 9v6h1a3 3 0 0 0 0-6z`)
-export const Hq = createIcon('hq', `${frame}${letterH}M14 12a2 3 0 1 0 4 0a2 3 0 1 0-4 0M16.5 14l1.5 1.5`)
+export const HighQuality = createIcon('hq', `${frame}${letterH}M14 12a2 3 0 1 0 4 0a2 3 0 1 0-4 0M16.5 14l1.5 1.5`)
 export const FourK = createIcon('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
 
 /** Field of view of a camera. */
@@ -22,5 +22,8 @@ const horizon = 'M2 18h20M6 22h12'
 const crescent = 'M15.5 14A5 5 0 1 1 10 6.5A4.5 4.5 0 0 0 15.5 14'
 export const Moonrise = createIcon('moonrise', `${horizon}${crescent}M19 10V4M16.5 6.5L19 4l2.5 2.5`)
 export const Moonset = createIcon('moonset', `${horizon}${crescent}M19 4v6M16.5 7.5L19 10l2.5-2.5`)
-export const Calm = createIcon('calm', 'M3 9h18M3 15h18')
-export const DryGround = createIcon('dry-ground', 'M3 3h18v18H3zM3 10l6 2l3-9M9 12l2 9M9 12l6 3l6-4M15 15l1 6')
+export const CalmWind = createIcon('calm', 'M3 9h18M3 15h18')
+export const DroughtCrackedGround = createIcon(
+  'dry-ground',
+  'M3 3h18v18H3zM3 10l6 2l3-9M9 12l2 9M9 12l6 3l6-4M15 15l1 6',
+)

@@ -16,7 +16,7 @@ import { paymentTexts as texts } from './payment_texts'
  * Returns the unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and when
  * the connection is restored.
  */
-export function useDebt() {
+export function useUnpaidDebt() {
   const debts = useInstance(Debts)
   const load = () => void debts.load()
   useOnVisible(load)
@@ -70,7 +70,7 @@ export function PayDebtButtons({
   onPaid,
   formatAmount = formatMoney,
 }: PayDebtProps) {
-  const { data: debt } = useDebt()
+  const { data: debt } = useUnpaidDebt()
   const pay = useDebtPayment()
   if (!debt) return null
   const card = selectedCard ?? debt.card

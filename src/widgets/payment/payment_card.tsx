@@ -1,6 +1,6 @@
 import { CircleAlert, CreditCard } from 'lucide-react'
 import { testAttributes } from '../../kernel/test_attributes'
-import { type CardModel, cardName, expiryText } from '../../models/plans/card_model'
+import { type CardModel, expiryText, getPaymentCardName } from '../../models/plans/card_model'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import { IconButton } from '../touch/button'
@@ -34,7 +34,7 @@ export function PaymentCard({ card, missing = texts.noCard, onExpiry, keys }: Pa
       <Icon of={CreditCard} data-testid={keys?.icon} />
       <span>
         <span className={text.bodyLarge} {...(card && mark('digits', `•••• ${card.maskedNumber.slice(-4)}`))}>
-          {card ? <span {...mark('type', card.type)}>{cardName(card)}</span> : missing}
+          {card ? <span {...mark('type', card.type)}>{getPaymentCardName(card)}</span> : missing}
         </span>
         {card && (
           <span

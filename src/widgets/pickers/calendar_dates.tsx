@@ -6,7 +6,7 @@ import styles from './calendar_dates.module.css'
 import type { CalendarGrid } from './calendar_grid'
 import { type CalendarCell, clampDate, selectionTypeOf } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
-import { Weekdays } from './weekdays'
+import { WeekdayInitialsRow } from './weekday_initials_row'
 
 interface DatesProps {
   readonly grid: CalendarGrid
@@ -43,7 +43,7 @@ export function CalendarDates({ grid, controller, range, today, todayLook, onPic
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: each date is a button; they only share their handlers
     <div ref={dates} onKeyDown={onKeyDown} onClick={onClick}>
-      {grid.unit === 'day' && <Weekdays />}
+      {grid.unit === 'day' && <WeekdayInitialsRow />}
       <Pager controller={controller} count={grid.count}>
         {page => (
           <Page

@@ -8,7 +8,7 @@ import {
   firstOfMonth,
   monthsBetween,
 } from '../../utils/periods'
-import { type CalendarCell, calendarDaysOf, calendarMonthsOf, showsDays } from './calendar_rules'
+import { type CalendarCell, getCalendarCellsOfMonth, getCalendarCellsOfYear, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 /** Layout of a calendar whose pages show the days of a month or the months of a year. */
@@ -45,7 +45,7 @@ function gridOfDays(bounds: DayBounds): CalendarGrid {
     pageOf: date => monthsBetween(start, date),
     firstOf,
     titleOf: page => monthAndYear(firstOf(page)),
-    cellsOf: page => calendarDaysOf(firstOf(page), weekStart),
+    cellsOf: page => getCalendarCellsOfMonth(firstOf(page), weekStart),
     cellOf: date => `${date}`,
     textOf: cell => `${Number(cell.slice(-2))}`,
     labelOf: (cell, column) => {
@@ -66,7 +66,7 @@ function gridOfMonths({ first, last }: DayBounds): CalendarGrid {
     pageOf: date => date.year - first.year,
     firstOf: page => new Temporal.PlainDate(first.year + page, 1, 1),
     titleOf: page => `${first.year + page}`,
-    cellsOf: (page, range) => calendarMonthsOf(first.year + page, range),
+    cellsOf: (page, range) => getCalendarCellsOfYear(first.year + page, range),
     cellOf: date => `${firstOfMonth(date)}`,
     textOf: monthOf,
     labelOf: cell => `${monthOf(cell)} ${cell.slice(0, 4)}`,

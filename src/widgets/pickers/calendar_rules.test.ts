@@ -1,6 +1,12 @@
 import { describe, expect, it } from 'vitest'
 import type { CalendarType } from '../../utils/periods'
-import { calendarDaysOf, calendarMonthsOf, pickedDate, selectedRange, selectionTypeOf } from './calendar_rules'
+import {
+  getCalendarCellsOfMonth,
+  getCalendarCellsOfYear,
+  getPeriodStartForTappedDate,
+  selectedRange,
+  selectionTypeOf,
+} from './calendar_rules'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 const bounds = (first: string, last: string) => ({ first: date(first), last: date(last) })
@@ -64,13 +70,13 @@ describe('selecting a period', () => {
       picked: '2024-03-01',
     },
   ])('$type: $name', ({ type, from, to, tapped, picked }) => {
-    expect(`${pickedDate(type, bounds(from, to), date(`2024-${tapped}`))}`).toBe(picked)
+    expect(`${getPeriodStartForTappedDate(type, bounds(from, to), date(`2024-${tapped}`))}`).toBe(picked)
   })
 
   it('starts the last week on Monday if it may extend to Sunday', () => {
     const upToFriday = bounds('2024-01-01', '2024-05-03')
-    expect(`${pickedDate('week', upToFriday, date('2024-05-02'), true)}`).toBe('2024-04-29')
-    expect(`${pickedDate('week', upToFriday, date('2024-04-28'), true)}`).toBe('2024-04-27')
+    expect(`${getPeriodStartForTappedDate('week', upToFriday, date('2024-05-02'), true)}`).toBe('2024-04-29')
+    expect(`${getPeriodStartForTappedDate('week', upToFriday, date('2024-04-28'), true)}`).toBe('2024-04-27')
   })
 })
 
@@ -78,8 +84,8 @@ describe('the calendar pages', () => {
   const count = (cells: readonly unknown[]) => [cells.length, cells.filter(cell => !cell).length]
 
   it('start with blanks for the days of the previous month', () => {
-    expect(count(calendarDaysOf(date('2024-04-01'), 1))).toEqual([30, 0])
-    expect(count(calendarDaysOf(date('2024-04-01'), 7))).toEqual([31, 1])
+    expect(count(getCalendarCellsOfMonth(date('2024-04-01'), 1))).toEqual([30, 0])
+    expect(count(getCalendarCellsOfMonth(date('2024-04-01'), 7))).toEqual([31, 1])
   })
 
   it.each([
@@ -89,7 +95,10 @@ describe('the calendar pages', () => {
     { name: 'until the year ends', selected: '2024-11-01', last: '2024-12-31', here: [12, 0], next: [12, 0] },
   ])('show all of three selected months: $name', ({ selected, last, here, next }) => {
     const range = selectedRange('quarter', bounds('2000-01-01', last), date(selected))
-    expect([count(calendarMonthsOf(2024, range)), count(calendarMonthsOf(2025, range))]).toEqual([here, next])
+    expect([count(getCalendarCellsOfYear(2024, range)), count(getCalendarCellsOfYear(2025, range))]).toEqual([
+      here,
+      next,
+    ])
   })
 
   it('distinguish the ends of the selection from its middle', () => {

@@ -3,17 +3,17 @@ import {
   BoundedDateRange,
   type CalendarType,
   type DayBounds,
-  earliest,
   firstOfMonth,
+  getEarlierDate,
+  getLaterDate,
   isAfter,
-  latest,
   startOfWeek,
 } from '../../utils/periods'
 
 export const showsDays = (type: CalendarType): boolean => type === 'day' || type === 'week'
 
 export function clampDate(date: Temporal.PlainDate, { first, last }: DayBounds): Temporal.PlainDate {
-  return latest(earliest(date, last), first)
+  return getLaterDate(getEarlierDate(date, last), first)
 }
 
 /**
@@ -21,7 +21,7 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: DayBounds):
  * Near the end of the calendar, a period starts earlier than usual, so that it still has its full length. With
  * `extendToWeekEnd`, a week may extend to the Sunday after the last date.
  */
-export function pickedDate(
+export function getPeriodStartForTappedDate(
   type: CalendarType,
   bounds: DayBounds,
   tapped: Temporal.PlainDate,
@@ -29,17 +29,17 @@ export function pickedDate(
 ): Temporal.PlainDate {
   if (type === 'quarter') {
     const lastStart = firstOfMonth(bounds.last).subtract({ months: 2 })
-    return latest(earliest(firstOfMonth(tapped), lastStart), firstOfMonth(bounds.first))
+    return getLaterDate(getEarlierDate(firstOfMonth(tapped), lastStart), firstOfMonth(bounds.first))
   }
   if (type !== 'week') return tapped
   const monday = startOfWeek(tapped)
   const isInLastWeek = isAfter(tapped.add({ days: 6 }), bounds.last) && monday.equals(startOfWeek(bounds.last))
-  if (extendToWeekEnd && isInLastWeek) return latest(monday, bounds.first)
+  if (extendToWeekEnd && isInLastWeek) return getLaterDate(monday, bounds.first)
   return BoundedDateRange.forPeriod('week', tapped, bounds).start
 }
 
 export function selectedRange(type: CalendarType, bounds: DayBounds, selected: Temporal.PlainDate): BoundedDateRange {
-  return BoundedDateRange.forPeriod(type, pickedDate(type, bounds, selected), bounds)
+  return BoundedDateRange.forPeriod(type, getPeriodStartForTappedDate(type, bounds, selected), bounds)
 }
 
 /**
@@ -65,7 +65,7 @@ export function selectionTypeOf(
 type Cells = readonly (CalendarCell | undefined)[]
 
 /** The days of a month, after a blank for each day of its first week that belongs to the previous month. */
-export function calendarDaysOf(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
+export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
   const start = `${month}`.slice(0, -2)
   const days = Array.from({ length: month.daysInMonth }, (_, index) => start + twoDigits(index + 1))
   return [...blanks((month.dayOfWeek - firstDayOfWeek + 7) % 7), ...days]
@@ -75,7 +75,7 @@ export function calendarDaysOf(month: Temporal.PlainDate, firstDayOfWeek: number
  * The months of a year. If three selected months extend over New Year, both years show all three of them, in the columns of
  * the year in which they start.
  */
-export function calendarMonthsOf(year: number, range: BoundedDateRange | undefined): Cells {
+export function getCalendarCellsOfYear(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)
   if (!range || range.start.year === range.end.year) return all
   const monthsAfter = range.end.month

@@ -1,12 +1,19 @@
 import { memo, type PointerEvent, useId, useMemo, useRef, useState } from 'react'
 import { twoDigits } from '../../utils/date_formats'
 import styles from './clock_dial.module.css'
-import { clockHandOf, type DialLabel, type DialMode, dialHourText, dialLabelsOf, timeAt } from './dial_rules'
+import {
+  type ClockDialMode,
+  type DialLabel,
+  dialHourText,
+  dialLabelsOf,
+  getClockHandPosition,
+  getTimeAtDialPosition,
+} from './clock_dial_rules'
 import { pickerTexts } from './picker_texts'
 
 interface DialProps {
   readonly time: Temporal.PlainTime
-  readonly mode: DialMode
+  readonly mode: ClockDialMode
   readonly use12HourFormat: boolean
   readonly onChange: (time: Temporal.PlainTime) => void
   /** Called when the user lifts the finger, which completes the selection of the hour or minute. */
@@ -19,7 +26,7 @@ const tapTolerancePx = 8
 
 /** Clock face whose hand follows the finger. Keyboards and screen readers use a slider in the same place. */
 export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: DialProps) {
-  const place = clockHandOf(time, mode, use12HourFormat)
+  const place = getClockHandPosition(time, mode, use12HourFormat)
   const { reach } = place
   const turn = useShortestRotation(place.turn)
   const clip = useId()
@@ -29,7 +36,13 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
   const point = ({ clientX, clientY, currentTarget }: PointerEvent, touch: 'tap' | 'drag') => {
     const { left, top, width } = currentTarget.getBoundingClientRect()
     const share = (at: number) => (at / width) * 2 - 1
-    const chosen = timeAt({ x: share(clientX - left), y: share(clientY - top) }, mode, touch, use12HourFormat, time)
+    const chosen = getTimeAtDialPosition(
+      { x: share(clientX - left), y: share(clientY - top) },
+      mode,
+      touch,
+      use12HourFormat,
+      time,
+    )
     if (!chosen.equals(time)) onChange(chosen)
   }
   const onPointerDown = (event: PointerEvent) => {

@@ -8,7 +8,7 @@ import { nearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'
 import { CalendarDates } from './calendar_dates'
 import { calendarGrid } from './calendar_grid'
-import { clampDate, pickedDate, selectedRange, showsDays } from './calendar_rules'
+import { clampDate, getPeriodStartForTappedDate, selectedRange, showsDays } from './calendar_rules'
 import styles from './custom_calendar_date_picker.module.css'
 import { pickerTexts } from './picker_texts'
 
@@ -57,7 +57,8 @@ function Calendar(props: CalendarProps) {
     if (selectedPage !== undefined) controller.turnTo(selectedPage)
   }, [controller, selectedPage])
 
-  const pick = (date: Temporal.PlainDate) => onDateChanged(pickedDate(calendarType, bounds, date, extendToWeekEnd))
+  const pick = (date: Temporal.PlainDate) =>
+    onDateChanged(getPeriodStartForTappedDate(calendarType, bounds, date, extendToWeekEnd))
   const pickYear = (year: number) => {
     setChoosingYear(false)
     const month = grid.firstOf(page).with({ year })

@@ -1,12 +1,12 @@
 /** The numbers on a wheel, including both ends. */
-export interface WheelRange {
+export interface PickerWheelRange {
   readonly first: number
   readonly last: number
 }
 
 /** Range of a duration in seconds, for a picker with a wheel of minutes and one of seconds. */
 export class DurationRange {
-  readonly minutes: WheelRange
+  readonly minutes: PickerWheelRange
 
   constructor(
     private readonly minSeconds: number,
@@ -19,7 +19,7 @@ export class DurationRange {
    * The seconds that can be selected together with a minute: usually 0 to 59, but fewer in the first and the last
    * minute of the range.
    */
-  secondsOf(minute: number): WheelRange {
+  secondsOf(minute: number): PickerWheelRange {
     return {
       first: minute === this.minutes.first ? this.minSeconds % 60 : 0,
       last: minute === Math.floor(this.maxSeconds / 60) ? this.maxSeconds % 60 : 59,

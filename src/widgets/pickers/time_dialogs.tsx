@@ -8,7 +8,7 @@ import { pickerTexts } from './picker_texts'
 import styles from './time_dialogs.module.css'
 import { MinutesAndSecondsPicker, TimeOfDayPickerWidget } from './time_pickers'
 
-export interface TimeOfDayArgument {
+export interface TimeOfDayDialogOptions {
   readonly title: string
   readonly initialTime?: Temporal.PlainTime | undefined
   /** Defaults to "Next". */
@@ -22,7 +22,7 @@ export interface TimeOfDayArgument {
 export function TimeOfDayDialogPicker({
   argument,
   close,
-}: DialogProps<TimeOfDayArgument, Temporal.PlainTime | 'default'>) {
+}: DialogProps<TimeOfDayDialogOptions, Temporal.PlainTime | 'default'>) {
   const { title, initialTime = new Temporal.PlainTime(), confirmLabel = pickerTexts.actionNext, validate } = argument
   const [time, setTime] = useState(initialTime)
   const fault = validate?.(time)

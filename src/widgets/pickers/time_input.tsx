@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
 import { twoDigits } from '../../utils/date_formats'
-import { type DialMode, dialHourText, parseTypedTime } from './dial_rules'
+import { type ClockDialMode, dialHourText, parseTypedTime } from './clock_dial_rules'
 import { pickerTexts } from './picker_texts'
 import styles from './time_picker_dialog.module.css'
 
@@ -18,9 +18,9 @@ interface TypedTimeProps {
 export function TimeInput({ time, use12HourFormat, onChange, onValid, showsError }: TypedTimeProps) {
   const [typed, setTyped] = useState({ hour: dialHourText(time, use12HourFormat), minute: twoDigits(time.minute) })
   const minuteField = useRef<HTMLInputElement>(null)
-  const read = (mode: DialMode, value: string) => parseTypedTime(value, mode, use12HourFormat, time)
+  const read = (mode: ClockDialMode, value: string) => parseTypedTime(value, mode, use12HourFormat, time)
 
-  const type = (mode: DialMode, value: string) => {
+  const type = (mode: ClockDialMode, value: string) => {
     const now = { ...typed, [mode]: value }
     setTyped(now)
     onValid(read('hour', now.hour) !== undefined && read('minute', now.minute) !== undefined)
@@ -29,7 +29,7 @@ export function TimeInput({ time, use12HourFormat, onChange, onValid, showsError
     onChange(chosen)
     if (mode === 'hour' && value.length === 2) minuteField.current?.select()
   }
-  const field = (mode: DialMode) => (
+  const field = (mode: ClockDialMode) => (
     <label className={`${styles.typed} ${text.bodySmall}`}>
       <input
         ref={mode === 'minute' ? minuteField : undefined}

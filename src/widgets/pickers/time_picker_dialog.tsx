@@ -8,7 +8,7 @@ import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
 import { DialogTextButton } from '../frames/dialog_frames'
 import { IconButton } from '../touch/button'
 import { ClockDial } from './clock_dial'
-import { type DialMode, dialHourText } from './dial_rules'
+import { type ClockDialMode, dialHourText } from './clock_dial_rules'
 import frame from './picker_dialog.module.css'
 import { pickerTexts } from './picker_texts'
 import { TimeInput } from './time_input'
@@ -30,7 +30,7 @@ type Entry = 'dial' | 'input'
 export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOptions, Temporal.PlainTime>) {
   const { helpText, initialTime, use12HourFormat = usesTwelveHours(), panel, onEntryChange } = argument
   const [time, setTime] = useState(initialTime)
-  const [mode, setMode] = useState<DialMode>('hour')
+  const [mode, setMode] = useState<ClockDialMode>('hour')
   const [entry, setEntry] = useState<Entry>('dial')
   const [isValid, setValid] = useState(true)
   const [isChecked, setChecked] = useState(false)
@@ -100,10 +100,10 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
 }
 
 interface FieldProps {
-  readonly mode: DialMode
-  readonly shown: DialMode
+  readonly mode: ClockDialMode
+  readonly shown: ClockDialMode
   readonly value: string
-  readonly onShow: (mode: DialMode) => void
+  readonly onShow: (mode: ClockDialMode) => void
 }
 
 function Field({ mode, shown, value, onShow }: FieldProps) {

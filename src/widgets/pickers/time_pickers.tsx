@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
-import { DurationRange, type WheelRange } from './duration_range'
+import { DurationRange, type PickerWheelRange } from './duration_range'
 import { pickerTexts } from './picker_texts'
-import { Wheel, WheelSeparator, Wheels } from './wheel'
+import { PickerWheel, PickerWheelSeparator, PickerWheels } from './picker_wheel'
 
 const upTo60 = Array.from({ length: 61 }, (_, number) => twoDigits(number))
 const hours = upTo60.slice(0, 24)
@@ -21,38 +21,38 @@ interface TimeOfDayProps {
 export function TimeOfDayPickerWidget({ time, onChange, use12HourFormat = usesTwelveHours() }: TimeOfDayProps) {
   const half = time.hour < 12 ? 0 : 1
   return (
-    <Wheels>
+    <PickerWheels>
       {use12HourFormat ? (
-        <Wheel
+        <PickerWheel
           label={pickerTexts.hour}
           items={hoursOfHalf}
           index={(time.hour + 11) % 12}
           onChange={index => onChange(time.with({ hour: ((index + 1) % 12) + 12 * half }))}
         />
       ) : (
-        <Wheel
+        <PickerWheel
           label={pickerTexts.hour}
           items={hours}
           index={time.hour}
           onChange={hour => onChange(time.with({ hour }))}
         />
       )}
-      <WheelSeparator>:</WheelSeparator>
-      <Wheel
+      <PickerWheelSeparator>:</PickerWheelSeparator>
+      <PickerWheel
         label={pickerTexts.minute}
         items={minutes}
         index={time.minute}
         onChange={minute => onChange(time.with({ minute }))}
       />
       {use12HourFormat && (
-        <Wheel
+        <PickerWheel
           label={pickerTexts.halfOfDay}
           items={halves}
           index={half}
           onChange={chosen => onChange(time.with({ hour: (time.hour % 12) + 12 * chosen }))}
         />
       )}
-    </Wheels>
+    </PickerWheels>
   )
 }
 
@@ -72,24 +72,24 @@ export function MinutesAndSecondsPicker({ seconds, minSeconds, maxSeconds, onCha
   const ofMinute = range.secondsOf(minute)
   const secondItems = useItems(ofMinute)
   return (
-    <Wheels>
-      <Wheel
+    <PickerWheels>
+      <PickerWheel
         label={pickerTexts.minutes}
         items={useItems(range.minutes)}
         index={minute - range.minutes.first}
         onChange={index => onChange(range.fit(range.minutes.first + index, second))}
       />
-      <WheelSeparator>:</WheelSeparator>
-      <Wheel
+      <PickerWheelSeparator>:</PickerWheelSeparator>
+      <PickerWheel
         label={pickerTexts.seconds}
         items={secondItems}
         index={second - ofMinute.first}
         onChange={index => onChange(range.fit(minute, ofMinute.first + index))}
       />
-    </Wheels>
+    </PickerWheels>
   )
 }
 
-function useItems({ first, last }: WheelRange): readonly string[] {
+function useItems({ first, last }: PickerWheelRange): readonly string[] {
   return useMemo(() => upTo60.slice(first, last + 1), [first, last])
 }

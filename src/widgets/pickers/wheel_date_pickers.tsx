@@ -4,7 +4,7 @@ import type { DialogProps } from '../../kernel/feedback'
 import { monthNames } from '../../utils/format_texts'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { pickerTexts } from './picker_texts'
-import { Wheel, Wheels } from './wheel'
+import { PickerWheel, PickerWheels } from './picker_wheel'
 
 interface MonthAndYearProps {
   readonly date: Temporal.PlainDate
@@ -26,15 +26,15 @@ export function CustomWheelDatePicker({ date, minDate, maxDate, onChange }: Mont
     onChange(date.with({ year, month: Math.min(Math.max(date.month, first), last) }))
   }
   return (
-    <Wheels>
-      <Wheel
+    <PickerWheels>
+      <PickerWheel
         label={pickerTexts.month}
         items={months}
         index={date.month - firstMonth}
         onChange={index => onChange(date.with({ month: firstMonth + index }))}
       />
-      <Wheel label={pickerTexts.year} items={years} index={date.year - minDate.year} onChange={turnYear} />
-    </Wheels>
+      <PickerWheel label={pickerTexts.year} items={years} index={date.year - minDate.year} onChange={turnYear} />
+    </PickerWheels>
   )
 }
 
@@ -71,20 +71,20 @@ interface MonthAndDayProps {
 export function MonthAndDayPicker({ date, onChange }: MonthAndDayProps) {
   const days = useMemo(() => numbers(1, date.daysInMonth), [date.daysInMonth])
   return (
-    <Wheels>
-      <Wheel
+    <PickerWheels>
+      <PickerWheel
         label={pickerTexts.month}
         items={monthNames}
         index={date.month - 1}
         onChange={index => onChange(date.with({ month: index + 1 }))}
       />
-      <Wheel
+      <PickerWheel
         label={pickerTexts.day}
         items={days}
         index={date.day - 1}
         onChange={index => onChange(date.with({ day: index + 1 }))}
       />
-    </Wheels>
+    </PickerWheels>
   )
 }
 

@@ -1,15 +1,15 @@
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { ChoiceDialog, type ChoiceDialogOptions } from '../frames/choice_dialog'
-import { type EditableProps, EditRow } from './edit_row'
+import { type EditableSettingProps, EditableSettingRow } from './editable_setting_row'
 
 type Options<T> = Omit<ChoiceDialogOptions<T>, 'title' | 'value' | 'footer'>
 
 /** Setting with a list of values, of which one is selected. */
-export function ChoiceRow<T extends {}>(props: EditableProps<T> & Options<T>) {
+export function ChoiceRow<T extends {}>(props: EditableSettingProps<T> & Options<T>) {
   const feedback = useInstance(Feedback)
   return (
-    <EditRow
+    <EditableSettingRow
       {...props}
       edit={(value, panel) =>
         feedback.dialog(ChoiceDialog<T>, { ...props, title: props.name, value, footer: panel?.view }, lasting)

@@ -1,4 +1,4 @@
-import { Icon, type IconShape } from '../icons/icon'
+import { Icon, type IconComponent } from '../icons/icon'
 import { SettingRow } from './setting_row'
 
 interface LinkRowProps {
@@ -6,7 +6,7 @@ interface LinkRowProps {
   readonly value?: string | undefined
   readonly hint?: string | undefined
   readonly isProblem?: boolean
-  readonly icon?: IconShape
+  readonly icon?: IconComponent
   readonly onOpen: () => void
   readonly testId?: string
 }

@@ -2,11 +2,11 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { EditorDialog } from '../frames/editor_dialog'
-import { Wheel, Wheels } from '../pickers/wheel'
-import { type EditableProps, EditRow } from './edit_row'
+import { PickerWheel, PickerWheels } from '../pickers/picker_wheel'
+import { type EditableSettingProps, EditableSettingRow } from './editable_setting_row'
 import { type NumberRange, nearestValidNumber, validNumbersOf } from './number_range'
 
-interface NumberRowProps extends EditableProps<number>, NumberRange {
+interface NumberRowProps extends EditableSettingProps<number>, NumberRange {
   readonly description?: ReactNode
   readonly unit: string
   readonly longUnit?: string
@@ -18,7 +18,7 @@ export function NumberRow(props: NumberRowProps) {
   const feedback = useInstance(Feedback)
   const values = validNumbersOf(props)
   return (
-    <EditRow
+    <EditableSettingRow
       {...props}
       textOf={value => `${value} ${unit}`}
       edit={(start = min, panel) => {
@@ -45,15 +45,15 @@ function NumberDialog({ argument, close }: DialogProps<Numbers, number>) {
   return (
     <EditorDialog title={name} onCancel={() => close()} onSave={() => close(chosen)}>
       {description}
-      <Wheels>
-        <Wheel
+      <PickerWheels>
+        <PickerWheel
           label={name}
           testId="settings_range_picker"
           items={items}
           index={values.indexOf(chosen)}
           onChange={index => setChosen(values[index] ?? chosen)}
         />
-      </Wheels>
+      </PickerWheels>
       {footer?.(chosen)}
     </EditorDialog>
   )

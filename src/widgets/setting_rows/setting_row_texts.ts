@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const settingTexts = defineTexts({
+export const settingRowTexts = defineTexts({
   notSaved: 'Your change wasn’t saved. Try again.',
   notSavedOffline: 'You’re offline. Your change wasn’t saved.',
   on: 'On',

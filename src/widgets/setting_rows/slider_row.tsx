@@ -6,12 +6,12 @@ import text from '../../theme/text.module.css'
 import { TickSlider } from '../fields/tick_slider'
 import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
-import { type EditableProps, EditRow } from './edit_row'
+import { type EditableSettingProps, EditableSettingRow } from './editable_setting_row'
 import { type NumberRange, nearestValidNumber, validNumbersOf } from './number_range'
-import { settingTexts as texts } from './setting_row_texts'
+import { settingRowTexts as texts } from './setting_row_texts'
 import styles from './slider_row.module.css'
 
-interface SliderRowProps extends EditableProps<number>, NumberRange {
+interface SliderRowProps extends EditableSettingProps<number>, NumberRange {
   readonly description?: ReactNode
   readonly textOf: (value: number) => string
   /** Returns a longer text of a value, for the editor. */
@@ -26,7 +26,7 @@ export function SliderRow(props: SliderRowProps) {
   const feedback = useInstance(Feedback)
   const values = validNumbersOf(props)
   return (
-    <EditRow
+    <EditableSettingRow
       {...props}
       edit={(start = min, panel) => {
         const scale = { name, values, value: nearestValidNumber(values, start), description, textOf: longTextOf, ends }

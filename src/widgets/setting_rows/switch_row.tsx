@@ -7,13 +7,13 @@ import { Switch } from '../fields/switch'
 import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
 import { Spinner } from '../touch/spinner'
-import type { EditorPanel } from './edit_row'
+import type { SettingEditorExtraPanel } from './editable_setting_row'
 import { SettingErrorMessage } from './setting_row'
 import styles from './setting_row.module.css'
-import { settingTexts as texts } from './setting_row_texts'
-import { type ChangeProps, useOptimisticChange } from './use_optimistic_change'
+import { settingRowTexts as texts } from './setting_row_texts'
+import { type SettingChangeHandlers, useOptimisticChange } from './use_optimistic_change'
 
-interface SwitchRowProps extends ChangeProps<boolean> {
+interface SwitchRowProps extends SettingChangeHandlers<boolean> {
   readonly name: string
   readonly isOn: boolean
   readonly hint?: string | undefined
@@ -24,7 +24,7 @@ interface SwitchRowProps extends ChangeProps<boolean> {
    */
   readonly confirm?: (() => Promise<boolean | undefined>) | undefined
   /** Additional content of the setting. If given, the row has a button that opens it in an editor. */
-  readonly panel?: (() => EditorPanel<boolean> | undefined) | undefined
+  readonly panel?: (() => SettingEditorExtraPanel<boolean> | undefined) | undefined
   readonly testId?: string | undefined
 }
 
@@ -89,7 +89,7 @@ export function SwitchRow(props: SwitchRowProps) {
 interface SwitchEditor {
   readonly name: string
   readonly isOn: boolean
-  readonly panel: EditorPanel<boolean>
+  readonly panel: SettingEditorExtraPanel<boolean>
 }
 
 function SwitchDialog({ argument: { name, isOn, panel }, close }: DialogProps<SwitchEditor, boolean>) {

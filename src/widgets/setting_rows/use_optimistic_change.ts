@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { reportError } from '../../kernel/error_reporting'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback, unknownOutcomeMessage } from '../../kernel/feedback'
-import { reportError } from '../../kernel/internal_errors'
 import { useInstance, useIsOnTop } from '../../kernel/page_context'
-import { settingTexts as texts } from './setting_row_texts'
+import { settingRowTexts as texts } from './setting_row_texts'
 
-export interface ChangeProps<T> {
+export interface SettingChangeHandlers<T> {
   /** Saves the new value. Must resolve once the row's `value` has changed, and reject if it stays the same. */
   readonly onChange: (value: T) => Promise<unknown>
   /** Returns an error message for a failed change. By default, the row says that the change wasn't saved. */
@@ -30,7 +30,7 @@ interface Change<T> {
  */
 export function useOptimisticChange<T>(
   value: T,
-  { onChange, explain, explainLate }: ChangeProps<NonNullable<T>>,
+  { onChange, explain, explainLate }: SettingChangeHandlers<NonNullable<T>>,
 ): Change<T> {
   const { networkStatus } = useInstance(ConnectivityUseCase)
   const feedback = useInstance(Feedback)

@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type FindConverted, maxSharedItems, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
+import { type ConvertedVideoFinder, maxSharedItems, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -18,7 +18,7 @@ type Colors = Parameters<ShareFilesUseCase['prepare']>[1]
 export function useShareMedia(): (
   items: readonly GalleryItemModel[],
   colors?: Colors,
-  converted?: FindConverted,
+  converted?: ConvertedVideoFinder,
 ) => Promise<boolean> {
   const useCase = useInstance(ShareFilesUseCase)
   const sheet = useInstance(ShareSheet)

@@ -1,7 +1,7 @@
 import { vibrateBriefly } from '../../platform/haptics'
-import { dropPositionOf, type SortableEntry, type SortDrag, targetIndexOf } from './sort_positions'
+import { dropPositionOf, type ListItemDragState, type SortableEntry, targetIndexOf } from './sort_positions'
 
-export interface SortHost {
+export interface SortGestureOptions {
   /** Contains the entries, each with a `data-sort-key`. */
   readonly list: HTMLElement
   readonly scroller: HTMLElement
@@ -12,15 +12,15 @@ export interface SortHost {
    * can't be moved.
    */
   getMovableEntries(key: string): readonly SortableEntry[] | undefined
-  show(sorting: SortDrag): void
+  show(sorting: ListItemDragState): void
   /**
    * Called when the dropped entry has finished its animation. The entry still has the attribute `data-held`. `moved` is
    * undefined if the entry is back in its old place.
    */
-  end(moved: SortResult | undefined): void
+  end(moved: MovedListItemPosition | undefined): void
 }
 
-export interface SortResult {
+export interface MovedListItemPosition {
   readonly key: string
   /** Key of the entry that now follows the moved one. Undefined if the moved entry is the last one. */
   readonly before: string | undefined
@@ -46,7 +46,7 @@ interface Held {
   readonly reach: readonly [top: number, bottom: number]
   readonly view: DOMRect
   y: number
-  sorting: SortDrag
+  sorting: ListItemDragState
 }
 
 /**
@@ -63,7 +63,7 @@ export class SortGesture {
   #ignoresClick = false
   #scrolledAtMs = Number.NEGATIVE_INFINITY
 
-  constructor(private readonly host: SortHost) {
+  constructor(private readonly host: SortGestureOptions) {
     const { list, scroller } = host
     const { signal } = this.#listeners
     const onScroll = () => {
@@ -213,7 +213,7 @@ export class SortGesture {
   }
 
   /** Animates the dropped entry to its new place. The order of the list changes after the animation. */
-  #settle(element: HTMLElement, sorting: SortDrag): void {
+  #settle(element: HTMLElement, sorting: ListItemDragState): void {
     const { entries, from, to } = sorting
     const moved = entries[from]
     const landing = dropPositionOf(sorting)

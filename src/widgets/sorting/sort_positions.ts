@@ -6,7 +6,7 @@ export interface SortableEntry {
 }
 
 /** A drag in progress: the entry at index `from` is over the place of the entry at index `to`. */
-export interface SortDrag {
+export interface ListItemDragState {
   readonly entries: readonly SortableEntry[]
   readonly from: number
   readonly to: number
@@ -26,7 +26,7 @@ export function targetIndexOf(entries: readonly SortableEntry[], from: number, m
 }
 
 /** Returns how far an entry has to move to make room for the dragged one, in pixels. */
-export function shiftOf({ entries, from, to }: SortDrag, key: string): number {
+export function getListItemShiftPx({ entries, from, to }: ListItemDragState, key: string): number {
   const dragged = entries[from]
   const at = entries.findIndex(entry => entry.key === key)
   if (!dragged || at < 0) return 0
@@ -35,7 +35,7 @@ export function shiftOf({ entries, from, to }: SortDrag, key: string): number {
 }
 
 /** Returns the position of the dragged entry if it is dropped now. */
-export function dropPositionOf({ entries, from, to }: SortDrag): SortableEntry | undefined {
+export function dropPositionOf({ entries, from, to }: ListItemDragState): SortableEntry | undefined {
   const [dragged, target] = [entries[from], entries[to]]
   if (!dragged || !target) return undefined
   return { ...dragged, start: to > from ? target.start + target.size - dragged.size : target.start }

@@ -3,12 +3,12 @@ import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
 import { IconButton } from '../touch/button'
-import { MoveSheet } from './move_sheet'
+import { MoveListItemSheet } from './move_list_item_sheet'
 import { ScreenReaderMessage } from './screen_reader_message'
-import { type SortableEntry, shiftOf } from './sort_positions'
+import { getListItemShiftPx, type SortableEntry } from './sort_positions'
 import styles from './sortable_rows.module.css'
 import { sortingTexts as texts } from './sorting_texts'
-import { useSorting } from './use_sorting'
+import { useDragToReorder } from './use_drag_to_reorder'
 
 interface SortableRowsProps<T> {
   readonly scroller: RefObject<HTMLElement | null>
@@ -30,7 +30,7 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
   const list = useRef<HTMLUListElement>(null)
   const [announcement, setAnnouncement] = useState('')
   const placeOf = (key: string) => items.findIndex(item => keyOf(item) === key)
-  const sorting = useSorting({
+  const sorting = useDragToReorder({
     list,
     scroller,
     startedBy: 'handle',
@@ -43,7 +43,7 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
 
   const offerMoves = async (item: T) => {
     const at = items.indexOf(item)
-    const place = await feedback.sheet(MoveSheet, { name: nameOf(item), at, count: items.length })
+    const place = await feedback.sheet(MoveListItemSheet, { name: nameOf(item), at, count: items.length })
     if (place === undefined) return
     onMove(at, place > at ? place + 1 : place)
     setAnnouncement(texts.place(nameOf(item), place + 1, items.length))
@@ -53,7 +53,7 @@ export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, childr
       <ul ref={list} className={styles.rows} data-sorting={sorting !== undefined}>
         {items.map(item => {
           const key = keyOf(item)
-          const shift = sorting && shiftOf(sorting, key)
+          const shift = sorting && getListItemShiftPx(sorting, key)
           return (
             <li key={key} className={styles.row} data-sort-key={key} style={shift ? { translate: `0 ${shift}px` } : {}}>
               <IconButton

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import styles from './animated_image_widget.module.css'
-import { slideshowRounds, useSlideshow } from './use_slideshow'
+import { slideshowRepeatCount, useSlideshow } from './use_slideshow'
 
 interface AnimatedImageProps {
   readonly count: number
@@ -14,7 +14,7 @@ interface AnimatedImageProps {
  * stays visible until it has loaded. For users who prefer reduced motion, only the first image is shown.
  */
 export function AnimatedImageWidget({ count, image, isEndless = false }: AnimatedImageProps) {
-  const turn = useSlideshow(count, isEndless ? Number.POSITIVE_INFINITY : slideshowRounds * count + 1)
+  const turn = useSlideshow(count, isEndless ? Number.POSITIVE_INFINITY : slideshowRepeatCount * count + 1)
   const shown = Math.max(0, turn - 1) % count
   return (
     <div className={styles.frame}>

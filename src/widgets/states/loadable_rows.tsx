@@ -1,16 +1,16 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { Loadable } from '../../kernel/state'
-import type { IconShape } from '../icons/icon'
+import type { IconComponent } from '../icons/icon'
 import { LoadableView } from './loadable_view'
+import { PlaceholderWidget } from './placeholder_and_loading_views'
 import { RowsSkeleton } from './rows_skeleton'
-import { PlaceholderWidget } from './state_views'
 
 interface LoadableRowsProps<T> {
   readonly value: Loadable<readonly T[]>
   /** Title of the error: "Your groups didn’t load". */
   readonly failed: string
   /** Icon for the error and for the state without rows. */
-  readonly image: IconShape
+  readonly image: IconComponent
   /** Shown while the rows load. Only needed for rows that are much higher than usual. */
   readonly skeleton?: ReactNode
   readonly onRetry: () => void

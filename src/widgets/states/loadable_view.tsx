@@ -2,11 +2,11 @@ import type { ReactNode } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { Loadable } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import type { IconShape } from '../icons/icon'
+import type { IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
 import styles from './loadable_view.module.css'
-import { stateTexts as texts } from './state_texts'
-import { PlaceholderWidget, tryAgain, useIsOffline } from './state_views'
+import { outdatedDataTexts as texts } from './outdated_data_texts'
+import { createTryAgainAction, PlaceholderWidget, useIsOffline } from './placeholder_and_loading_views'
 import { useRetryWhenOnline } from './use_retry_when_online'
 
 interface LoadableViewProps<T> {
@@ -15,7 +15,7 @@ interface LoadableViewProps<T> {
   readonly skeleton: ReactNode
   /** Title of the error: "Your cards didn’t load". */
   readonly failed: string
-  readonly failedIcon?: IconShape
+  readonly failedIcon?: IconComponent
   readonly onRetry: () => void
   readonly children: (data: T) => ReactNode
 }
@@ -36,7 +36,7 @@ export function LoadableView<T>(props: LoadableViewProps<T>) {
     )
   }
   if (status === 'failed') {
-    const action = tryAgain(onRetry)
+    const action = createTryAgainAction(onRetry)
     return <PlaceholderWidget title={failed} image={failedIcon} action={action} />
   }
   return (

@@ -1,11 +1,11 @@
 import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { OnDemandRequestState } from '../../domain/devices/on_demand_bloc'
+import type { PhotoOrVideoRequestState } from '../../domain/devices/on_demand_bloc'
 import type { OnDemandState } from '../../models/camera/on_demand'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
+import { onDemandRequestTexts as texts } from './on_demand_request_texts'
 import styles from './on_demand_widget.module.css'
-import { onDemandWidgetTexts as texts } from './on_demand_widget_texts'
 
 interface Step {
   readonly sign: ReactNode
@@ -27,9 +27,9 @@ const steps: Partial<Record<OnDemandState, Step>> = {
 }
 
 /** Progress of the latest request for a new photo or video from a camera. Undefined if there is nothing to show. */
-export function onDemandStep(
+export function getOnDemandRequestProgress(
   state: OnDemandState | undefined,
-  moment: OnDemandRequestState | undefined,
+  moment: PhotoOrVideoRequestState | undefined,
 ): Step | undefined {
   if (moment === 'sending') return { sign: ring, text: texts.sending }
   if (moment === 'timedOut') {

@@ -1,5 +1,5 @@
+import { ShaderProgressWidget } from './placeholder_and_loading_views'
 import styles from './rows_skeleton.module.css'
-import { ShaderProgressWidget } from './state_views'
 
 const rows = [1, 2, 3, 4, 5, 6]
 

@@ -1,5 +1,5 @@
+import { ShaderProgressWidget } from './placeholder_and_loading_views'
 import styles from './skeletons.module.css'
-import { ShaderProgressWidget } from './state_views'
 
 /** Skeleton of the inbox. */
 export function MessageCenterLoadingWidget() {

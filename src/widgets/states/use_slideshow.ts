@@ -21,13 +21,13 @@ const turns = defer(() => {
 }).pipe(share())
 
 /** How many times a slideshow shows all its images before it stops. */
-export const slideshowRounds = 3
+export const slideshowRepeatCount = 3
 
 /**
  * Counts the seconds for images that are shown alternately, until all have been shown a few times. Stays at 0 for users who
  * prefer reduced motion.
  */
-export function useSlideshow(count: number, most = slideshowRounds * count): number {
+export function useSlideshow(count: number, most = slideshowRepeatCount * count): number {
   const [turn, setTurn] = useState(0)
   const isOver = count < 2 || turn >= most
   useEffect(() => {

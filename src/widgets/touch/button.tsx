@@ -1,5 +1,5 @@
 import type { ComponentPropsWithRef } from 'react'
-import { Icon, type IconShape } from '../icons/icon'
+import { Icon, type IconComponent } from '../icons/icon'
 import styles from './button.module.css'
 import { Spinner } from './spinner'
 
@@ -8,7 +8,7 @@ interface ButtonProps extends ComponentPropsWithRef<'button'> {
   readonly look?: 'filled' | 'outlined' | 'text'
   /** `danger` is for actions that delete something. */
   readonly tone?: 'usual' | 'danger'
-  readonly icon?: IconShape | undefined
+  readonly icon?: IconComponent | undefined
   /** Whether the action is in progress. The button then shows a spinner and ignores taps. */
   readonly isWorking?: boolean
   /** Whether the button ignores taps for a while. Unlike a `disabled` button, it keeps the focus. */
@@ -50,7 +50,7 @@ export function Button(props: ButtonProps) {
 }
 
 interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'children'> {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly isFilled?: boolean
   /** What the button does, for screen readers. */
   readonly 'aria-label': string

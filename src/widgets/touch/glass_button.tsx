@@ -1,11 +1,11 @@
-import { Icon, type IconShape } from '../icons/icon'
+import { Icon, type IconComponent } from '../icons/icon'
 import styles from './glass_button.module.css'
 
 interface GlassButtonProps {
   readonly label: string
   /** If undefined, the button is disabled. */
   readonly onTap?: (() => void) | undefined
-  readonly icon?: IconShape
+  readonly icon?: IconComponent
   /** `tinted` is like `frosted`, but without the blur, which is slow on old phones if the background moves. */
   readonly look?: 'outline' | 'frosted' | 'tinted'
 }

@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'rea
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useInstance } from '../../kernel/page_context'
-import { pause } from '../../utils/pause'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { Icon } from '../icons/icon'
 import { dragTolerancePx, followDrag } from './follow_drag'
 import styles from './pull_to_refresh.module.css'
@@ -50,7 +50,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
         feedback.clearMessage()
         // Stops waiting after a while, so that the user can pull again on a dead connection before the request has timed
         // out.
-        void Promise.race([refresh(), pause(maxRefreshMs)]).finally(() => setIsRefreshing(false))
+        void Promise.race([refresh(), waitMilliseconds(maxRefreshMs)]).finally(() => setIsRefreshing(false))
       },
     })
   }, [scroller, isRefreshing, feedback])

@@ -1,26 +1,26 @@
 import { describe, expect, it } from 'vitest'
 import {
-  adaptZoomToFrame,
-  fitInto,
+  adaptZoomToViewport,
+  defaultImageZoom,
+  getLargestFittingSize,
+  getZoomAfterDoubleTap,
+  getZoomAfterPinchEnd,
+  getZoomDuringPinch,
+  type ImageViewport,
   limitZoom,
-  notZoomed,
-  settleZoom,
-  type ZoomFrame,
-  zoomAfterDoubleTap,
-  zoomAfterPinch,
 } from './zoom'
 
-const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ZoomFrame => {
+const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ImageViewport => {
   const visible = { width, height }
-  return { visible, image: fitInto(ratio, visible), top, bottom: 0 }
+  return { visible, image: getLargestFittingSize(ratio, visible), top, bottom: 0 }
 }
 const portrait = frameOf(400, 800)
 
-describe('fitInto', () => {
+describe('getLargestFittingSize', () => {
   it.each([
     [16 / 9, { width: 400, height: 800 }, { width: 400, height: 225 }],
     [16 / 9, { width: 900, height: 450 }, { width: 800, height: 450 }],
-  ])('%d in %o', (ratio, visible, picture) => expect(fitInto(ratio, visible)).toEqual(picture))
+  ])('%d in %o', (ratio, visible, picture) => expect(getLargestFittingSize(ratio, visible)).toEqual(picture))
 })
 
 describe('double tap', () => {
@@ -41,20 +41,20 @@ describe('double tap', () => {
       { x: 400, y: 800 },
       { x: -1200, y: -1250, scale: 4 },
     ],
-  ])('at %o', (tapped, near) => expect(zoomAfterDoubleTap(notZoomed, tapped, 4, portrait)).toEqual(near))
+  ])('at %o', (tapped, near) => expect(getZoomAfterDoubleTap(defaultImageZoom, tapped, 4, portrait)).toEqual(near))
 
   it('returns to the whole image from any zoom level', () => {
-    expect(zoomAfterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(notZoomed)
+    expect(getZoomAfterDoubleTap({ x: -30, y: -70, scale: 1.4 }, { x: 9, y: 9 }, 4, portrait)).toEqual(defaultImageZoom)
   })
 })
 
 describe('keepInside', () => {
   it('centers a small image on the screen, even if a bar covers the top', () => {
-    expect(limitZoom({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(notZoomed)
+    expect(limitZoom({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(defaultImageZoom)
   })
 
   it('keeps a whole image in its place, even if a bar covers a part of it', () => {
-    expect(limitZoom(notZoomed, frameOf(1280, 800, 16 / 9, 56))).toEqual(notZoomed)
+    expect(limitZoom(defaultImageZoom, frameOf(1280, 800, 16 / 9, 56))).toEqual(defaultImageZoom)
   })
 
   it('lets a zoomed image move down until its upper edge reaches the bar', () => {
@@ -67,7 +67,7 @@ describe('keepInside', () => {
 describe('pinch', () => {
   it('keeps the point between the fingers between them', () => {
     const from = { x: 200, y: 400, spread: 100 }
-    const zoom = zoomAfterPinch(notZoomed, from, { x: 220, y: 380, spread: 200 }, 4)
+    const zoom = getZoomDuringPinch(defaultImageZoom, from, { x: 220, y: 380, spread: 200 }, 4)
     expect(zoom).toEqual({ x: 220 - 400, y: 380 - 800, scale: 2 })
   })
 
@@ -76,19 +76,19 @@ describe('pinch', () => {
     ['too small', 0.5, 1],
   ])('exceeds the limit only a little, and returns to it: %s', (_, spread, end) => {
     const middle = { x: 200, y: 400 }
-    const zoom = zoomAfterPinch(notZoomed, { ...middle, spread: 1 }, { ...middle, spread }, 4)
+    const zoom = getZoomDuringPinch(defaultImageZoom, { ...middle, spread: 1 }, { ...middle, spread }, 4)
     expect(Math.abs(zoom.scale - end)).toBeLessThan(Math.abs(spread - end))
-    expect(settleZoom(zoom, middle, 4, portrait).scale).toBeCloseTo(end)
+    expect(getZoomAfterPinchEnd(zoom, middle, 4, portrait).scale).toBeCloseTo(end)
   })
 })
 
 describe('inNewFrame', () => {
   it('keeps the center of the image in the center when the phone is rotated', () => {
     const centered = { x: -200, y: -400, scale: 2 }
-    expect(adaptZoomToFrame(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
+    expect(adaptZoomToViewport(centered, portrait, frameOf(800, 400))).toEqual({ x: -400, y: -200, scale: 2 })
   })
   it('still shows the whole image if it wasn’t zoomed', () => {
-    expect(adaptZoomToFrame(notZoomed, portrait, frameOf(800, 400))).toEqual(notZoomed)
-    expect(adaptZoomToFrame(notZoomed, portrait, frameOf(400, 800, 4 / 3))).toEqual(notZoomed)
+    expect(adaptZoomToViewport(defaultImageZoom, portrait, frameOf(800, 400))).toEqual(defaultImageZoom)
+    expect(adaptZoomToViewport(defaultImageZoom, portrait, frameOf(400, 800, 4 / 3))).toEqual(defaultImageZoom)
   })
 })

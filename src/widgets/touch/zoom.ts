@@ -16,7 +16,7 @@ export interface ImageZoom extends TouchPoint {
 }
 
 /** The area in which an image is visible. */
-export interface ZoomFrame {
+export interface ImageViewport {
   readonly visible: Size
   /** Size of the image when it isn't zoomed. It is centered in the frame. */
   readonly image: Size
@@ -25,7 +25,7 @@ export interface ZoomFrame {
   readonly bottom: number
 }
 
-export const notZoomed: ImageZoom = { x: 0, y: 0, scale: 1 }
+export const defaultImageZoom: ImageZoom = { x: 0, y: 0, scale: 1 }
 
 /** Scales that differ by less than this count as the same, since the difference isn't visible. */
 const sameScale = 0.01
@@ -33,7 +33,7 @@ const sameScale = 0.01
 export const isZoomed = ({ scale }: ImageZoom): boolean => scale > 1 + sameScale
 
 /** Returns the largest size that fits. `ratio` is width divided by height. */
-export function fitInto(ratio: number, { width, height }: Size): Size {
+export function getLargestFittingSize(ratio: number, { width, height }: Size): Size {
   return width / height > ratio ? { width: ratio * height, height } : { width, height: width / ratio }
 }
 
@@ -41,8 +41,8 @@ export function fitInto(ratio: number, { width, height }: Size): Size {
  * Limits the position of an image: if it is large enough to fill the frame, there is no gap beside it, else it is centered.
  * An image that isn't zoomed keeps its place in the page, even if a bar covers a part of it.
  */
-export function limitZoom({ x, y, scale }: ImageZoom, { visible, image, top, bottom }: ZoomFrame): ImageZoom {
-  if (scale === 1) return notZoomed
+export function limitZoom({ x, y, scale }: ImageZoom, { visible, image, top, bottom }: ImageViewport): ImageZoom {
+  if (scale === 1) return defaultImageZoom
   return {
     x: keepAxisInside(x, scale, visible.width, image.width, 0, 0),
     y: keepAxisInside(y, scale, visible.height, image.height, top, bottom),
@@ -65,8 +65,13 @@ function keepAxisInside(at: number, scale: number, visibleSize: number, imageSiz
 }
 
 /** Zooms in as far as possible, with the tapped point in the center, or returns to the whole image. */
-export function zoomAfterDoubleTap(zoom: ImageZoom, tapped: TouchPoint, maxScale: number, frame: ZoomFrame): ImageZoom {
-  if (isZoomed(zoom)) return limitZoom(notZoomed, frame)
+export function getZoomAfterDoubleTap(
+  zoom: ImageZoom,
+  tapped: TouchPoint,
+  maxScale: number,
+  frame: ImageViewport,
+): ImageZoom {
+  if (isZoomed(zoom)) return limitZoom(defaultImageZoom, frame)
   const { width, height } = frame.visible
   const zoomed = { x: width / 2 - tapped.x * maxScale, y: height / 2 - tapped.y * maxScale, scale: maxScale }
   return limitZoom(zoomed, frame)
@@ -78,7 +83,7 @@ export interface Pinch extends TouchPoint {
 }
 
 /** Returns the zoom during a pinch. The image follows the fingers, but can exceed its limits only a little. */
-export function zoomAfterPinch(begun: ImageZoom, from: Pinch, to: Pinch, maxScale: number): ImageZoom {
+export function getZoomDuringPinch(begun: ImageZoom, from: Pinch, to: Pinch, maxScale: number): ImageZoom {
   const scale = resist((begun.scale * to.spread) / from.spread, maxScale)
   const factor = scale / begun.scale
   return { x: to.x - (from.x - begun.x) * factor, y: to.y - (from.y - begun.y) * factor, scale }
@@ -90,18 +95,23 @@ function resist(scale: number, maxScale: number): number {
 }
 
 /** Returns the zoom within the limits after the fingers have been lifted. The point `around` stays in its place. */
-export function settleZoom(zoom: ImageZoom, around: TouchPoint, maxScale: number, frame: ZoomFrame): ImageZoom {
+export function getZoomAfterPinchEnd(
+  zoom: ImageZoom,
+  around: TouchPoint,
+  maxScale: number,
+  frame: ImageViewport,
+): ImageZoom {
   const scale = Math.min(Math.max(zoom.scale, 1), maxScale)
   const factor = scale / zoom.scale
   const x = around.x - (around.x - zoom.x) * factor
   const y = around.y - (around.y - zoom.y) * factor
-  return limitZoom(scale < 1 + sameScale ? notZoomed : { x, y, scale }, frame)
+  return limitZoom(scale < 1 + sameScale ? defaultImageZoom : { x, y, scale }, frame)
 }
 
 /**
  * Shows the same part of the image in another frame, after the phone was rotated or the image has turned out to be wider.
  */
-export function adaptZoomToFrame({ x, y, scale }: ImageZoom, before: ZoomFrame, now: ZoomFrame): ImageZoom {
+export function adaptZoomToViewport({ x, y, scale }: ImageZoom, before: ImageViewport, now: ImageViewport): ImageZoom {
   const growth = now.image.width / before.image.width
   const move = (at: number, side: 'width' | 'height') => {
     const previousSize = before.visible[side]

@@ -15,7 +15,7 @@ import styles from './hour_strip.module.css'
 import { dayAndMonth } from './weather_formats'
 import { weatherTexts as texts } from './weather_texts'
 
-export interface StripHour {
+export interface HourStripItem {
   readonly key: number
   /** The day to which the hour belongs in the row of days above the strip. */
   readonly date: Temporal.PlainDate
@@ -27,7 +27,7 @@ export interface StripHour {
 
 interface HourStripProps {
   readonly label: string
-  readonly hours: readonly StripHour[]
+  readonly hours: readonly HourStripItem[]
   readonly selected: number
   readonly onSelect: (index: number) => void
   /** Prefix of the test IDs of the days. */

@@ -1,9 +1,9 @@
 import { AppConfig } from '../../kernel/app_config'
-import type { MeasurementUnit } from '../../models/view_choices'
+import type { MeasurementUnit } from '../../models/display_options'
 import type { LocationModel } from '../../models/weather/weather_models'
-import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_time'
+import { fromMillisecondsSinceEpoch, localDateTime, type TimeWithUtcOffset } from '../../utils/camera_time'
 import { formatShortTimeOfDay, shortMonthName, twoDigits, usesTwelveHours } from '../../utils/date_formats'
-import { formatTexts, weekdayNames } from '../../utils/format_texts'
+import { dateAndMeasurementTexts, weekdayNames } from '../../utils/format_texts'
 import { phoneToday } from '../../utils/periods'
 import { withNonBreakingSpaces } from '../../utils/text'
 import { type MeasurementFormatter, TemperatureFormatter } from '../../utils/units'
@@ -21,28 +21,30 @@ export const percentText = (value: number | undefined): string =>
   value === undefined ? texts.unknown : `${Math.round(value)}%`
 
 /** Time of day in the local time zone of the place: "6:54 am". */
-export const timeText = (time: CameraTime | undefined): string =>
+export const timeText = (time: TimeWithUtcOffset | undefined): string =>
   time ? formatShortTimeOfDay(localDateTime(time)) : texts.unknown
 
 /** Whether the time zone of this time has another offset than the phone's. */
-export const isInOtherTimeZone = ({ epochMs, offsetMs }: CameraTime): boolean =>
+export const isInOtherTimeZone = ({ epochMs, offsetMs }: TimeWithUtcOffset): boolean =>
   offsetMs !== fromMillisecondsSinceEpoch(epochMs).offsetMs
 
 /** Formats an hour as "3 pm" or "15:00", depending on the phone's language. */
 export function hourText({ hour }: { readonly hour: number }): string {
   if (!usesTwelveHours()) return `${twoDigits(hour)}:00`
-  return `${hour % 12 || 12} ${hour < 12 ? formatTexts.am : formatTexts.pm}`
+  return `${hour % 12 || 12} ${hour < 12 ? dateAndMeasurementTexts.am : dateAndMeasurementTexts.pm}`
 }
 
 /** Date in the time zone of the place, which can differ from the date on the phone. */
-export const localDateOf = (time: CameraTime): Temporal.PlainDate => Temporal.PlainDate.from(localDateTime(time))
+export const getDateAtWeatherLocation = (time: TimeWithUtcOffset): Temporal.PlainDate =>
+  Temporal.PlainDate.from(localDateTime(time))
 
 /** Today in the time zone of the given time. */
-export const todayAt = ({ offsetMs }: CameraTime): Temporal.PlainDate => localDateOf({ epochMs: Date.now(), offsetMs })
+export const getTodayAtWeatherLocation = ({ offsetMs }: TimeWithUtcOffset): Temporal.PlainDate =>
+  getDateAtWeatherLocation({ epochMs: Date.now(), offsetMs })
 
 /** Formats a date: "Today", "Tomorrow", "Tuesday, Nov 3". */
 export function dayText(date: Temporal.PlainDate, today = phoneToday()): string {
-  if (date.equals(today)) return formatTexts.today
+  if (date.equals(today)) return dateAndMeasurementTexts.today
   if (date.equals(today.add({ days: 1 }))) return texts.weatherTomorrow
   return dateText(date)
 }

@@ -1,6 +1,6 @@
 import { CloudMoon, CloudMoonRain, Moon } from 'lucide-react'
 import { MoonPhase } from '../../models/gallery/gallery_item_model'
-import type { CameraTime } from '../../utils/camera_time'
+import type { TimeWithUtcOffset } from '../../utils/camera_time'
 import {
   Clear,
   Cloudy,
@@ -16,9 +16,9 @@ import {
   Sunny,
   Tstorm,
 } from '../icons/assets/weather'
-import type { IconShape } from '../icons/icon'
+import type { IconComponent } from '../icons/icon'
 
-const skies: Readonly<Record<string, IconShape>> = {
+const skies: Readonly<Record<string, IconComponent>> = {
   clear: Clear,
   cloudy: Cloudy,
   flurries: Flurries,
@@ -35,7 +35,7 @@ const skies: Readonly<Record<string, IconShape>> = {
 }
 
 /** Icons for the night. They replace the icons that contain a sun. */
-const nightSkies: Readonly<Record<string, IconShape>> = {
+const nightSkies: Readonly<Record<string, IconComponent>> = {
   clear: Moon,
   sunny: Moon,
   pcloudy: CloudMoon,
@@ -43,14 +43,14 @@ const nightSkies: Readonly<Record<string, IconShape>> = {
 }
 
 /** Returns the icon for an image name from the weather server or a weather station, such as "mcloudy.png". */
-export function weatherIconOf(name = '', isNight = false): IconShape | undefined {
+export function weatherIconOf(name = '', isNight = false): IconComponent | undefined {
   const [sky = ''] = name.toLowerCase().split('.')
   return (isNight ? nightSkies[sky] : undefined) ?? skies[sky]
 }
 
 interface Sun {
-  readonly sunrise?: Pick<CameraTime, 'epochMs'> | undefined
-  readonly sunset?: Pick<CameraTime, 'epochMs'> | undefined
+  readonly sunrise?: Pick<TimeWithUtcOffset, 'epochMs'> | undefined
+  readonly sunset?: Pick<TimeWithUtcOffset, 'epochMs'> | undefined
 }
 
 const dayMs = 86_400_000
@@ -66,4 +66,4 @@ export function isNightAt(epochMs: number, { sunrise, sunset }: Sun = {}): boole
 }
 
 /** Parses "Waxing Crescent" or "WaxingCrescent". */
-export const moonPhaseOf = (text = ''): MoonPhase | undefined => MoonPhase.fromWire(text.replaceAll(' ', ''))
+export const parseMoonPhase = (text = ''): MoonPhase | undefined => MoonPhase.fromWire(text.replaceAll(' ', ''))

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
-import { homeScoped } from '../../../kernel/scope'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { SettingsStatus } from '../../../models/camera/device_settings'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { parseSettings, type StatusSettingsModel, settingsMembers, settingsToJson } from './settings_model'
+import { deviceSettingKeys, parseSettings, type StatusSettingsModel, settingsToJson } from './settings_model'
 
 const StoredSettings = z.object({
   settings: z.record(z.string(), z.unknown()),
@@ -14,7 +14,7 @@ const StoredSettings = z.object({
 
 /** The last known settings of each device, for use without a connection. */
 export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSettings>> {
-  static readonly provided = homeScoped(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
+  static readonly provided = provideInHomeScope(get => new DeviceSettingsDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'DeviceSettingsDb', StoredSettings)
@@ -23,7 +23,7 @@ export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSe
   async find(id: string): Promise<StatusSettingsModel | undefined> {
     const stored = await this.getById(id)
     if (!stored) return undefined
-    const onTheWay = settingsMembers.filter(member => stored.onTheWay.includes(member))
+    const onTheWay = deviceSettingKeys.filter(member => stored.onTheWay.includes(member))
     return { ...stored, settings: parseSettings(stored.settings), onTheWay }
   }
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { MulticamUseCase } from './multicam_use_case'
@@ -23,7 +23,7 @@ const falseTriggers = { lite: 'lite', smart: 'smart' }
 let requestedIds: unknown
 
 const cloud = {
-  async send({ body, responseSchema }: Operation<unknown>) {
+  async send({ body, responseSchema }: ApiCall<unknown>) {
     requestedIds = body
     const deviceSettings = Object.entries(falseTriggers).map(([id, falseTrigger]) => ({
       physicalDeviceIdentifier: id,

@@ -1,12 +1,17 @@
+import { getSettingsOfDevices } from '../../../cloud/api_calls/device_settings'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getSettingsOfDevices } from '../../../cloud/operations/device_settings'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { homeScoped } from '../../../kernel/scope'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
-import { type ImportObstacle, importObstacle, type Settings, toSettingDevice } from './settings'
+import {
+  createDeviceWithSettings,
+  findSettingImportObstacle,
+  type SettingImportObstacle,
+  type Settings,
+} from './settings'
 import type { SettingsModel } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
@@ -19,10 +24,10 @@ export interface CameraSettingsModel {
 /** A camera to which a setting can't be copied, with the reason. */
 export interface ExcludedCamera {
   readonly camera: AppCameraModel
-  readonly reason: ImportObstacle | 'notAllowed' | 'noPlan' | 'unknownSettings'
+  readonly reason: SettingImportObstacle | 'notAllowed' | 'noPlan' | 'unknownSettings'
 }
 
-export interface CopyTargets {
+export interface SettingCopyTargets {
   /** Cameras to which the source camera's value can be copied. */
   readonly matching: readonly CameraSettingsModel[]
   readonly excluded: readonly ExcludedCamera[]
@@ -32,7 +37,7 @@ const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
 
 /** Finds the cameras from which and to which settings can be copied. */
 export class MulticamUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new MulticamUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(Gatekeeper)),
   )
 
@@ -69,10 +74,14 @@ export class MulticamUseCase {
   }
 
   /** Returns to which of the user's other cameras a setting can be copied, and for the rest, why not. */
-  copyTargets(setting: Settings, source: CameraSettingsModel, candidates: readonly CameraSettingsModel[]): CopyTargets {
-    const device = toSettingDevice(source.camera, source.settings)
+  copyTargets(
+    setting: Settings,
+    source: CameraSettingsModel,
+    candidates: readonly CameraSettingsModel[],
+  ): SettingCopyTargets {
+    const device = createDeviceWithSettings(source.camera, source.settings)
     const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>
-      importObstacle(setting, device, toSettingDevice(camera, settings))
+      findSettingImportObstacle(setting, device, createDeviceWithSettings(camera, settings))
     const reasonOf = (camera: AppCameraModel): ExcludedCamera['reason'] | undefined => {
       if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
       if (!camera.hasSubscription) return 'noPlan'

@@ -1,13 +1,13 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
 import { CameraModel } from '../../../models/camera/camera_model'
 import { fromCameraModel } from '../../../models/camera/from_camera_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoLeaks } from '../../../testing/expect_no_leaks'
-import { localCamerasIn } from '../../../testing/local_cameras_in'
-import { DeviceRecordUseCase } from '../device_record_use_case'
+import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
+import { DeviceDetailsUseCase } from '../device_details_use_case'
 import { SettingsChanges } from './settings_changes'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 
@@ -30,7 +30,7 @@ let changeTimes: number[]
 
 const recordOf = (id: string) => ({ deviceId: id === 'gate' ? 1 : 2, physicalDeviceIdentifier: id, deviceModel: '527' })
 const cloud = {
-  async send({ method, path, body, responseSchema }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: ApiCall<unknown>) {
     if (failure) throw failure
     const feeder = Object.entries(serverRecords).find(([id]) =>
       path.includes(`calibration/${recordOf(id).deviceId}`),
@@ -51,7 +51,7 @@ const cloud = {
 
 /** Starts the app with the device records that are currently on the server. */
 function start() {
-  const local = untilTestEnds(localCamerasIn(boxes))
+  const local = untilTestEnds(createTestLocalCamerasUseCase(boxes))
   const devices = Object.entries(serverRecords).map(([id, record]) => CameraModel.parse({ ...recordOf(id), ...record }))
   const load = () =>
     local.cameras
@@ -60,7 +60,7 @@ function start() {
         fromCameraModel(devices.find(device => device.physicalDeviceIdentifier === id) as CameraModel),
       )
   load()
-  const records = new DeviceRecordUseCase(cloud as never, local)
+  const records = new DeviceDetailsUseCase(cloud as never, local)
   const stored = new SettingsChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(new SettingsChanges({} as never, records, stored, new BehaviorSubject(true), feedback))

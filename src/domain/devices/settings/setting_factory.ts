@@ -1,9 +1,9 @@
 import type { Model } from '../../../models/camera/camera_type'
 import { supportsOnDemand } from '../../../models/camera/device_kind'
-import { deviceModelOf, type SettingFamily } from '../../../models/camera/device_models'
+import { type DeviceModelGroup, getDeviceModelProperties } from '../../../models/camera/device_models'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { compareVersions } from '../../../utils/versions'
-import type { SettingsMember, SettingsModel, SettingValue, UploadResolution } from './settings_model'
+import type { DeviceSettingKey, SettingsModel, SettingValue, UploadResolution } from './settings_model'
 
 interface UploadResolutionRule {
   readonly resolution: UploadResolution
@@ -13,7 +13,7 @@ interface UploadResolutionRule {
   readonly isDefault?: true
 }
 
-type Choices = { readonly [Member in SettingsMember]?: readonly SettingValue<Member>[] }
+type Choices = { readonly [Member in DeviceSettingKey]?: readonly SettingValue<Member>[] }
 
 /** The possible settings of a kind of device. */
 export interface SettingFactory {
@@ -119,8 +119,8 @@ const camera360 = {
   photoDelay: { min: 2, max: 3599 },
 } as const
 
-/** The possible settings for each kind of device. `deviceModelOf(model).settings` is a model's kind. */
-const factories: Readonly<Record<SettingFamily, Omit<SettingFactory, 'hasZoneDetection'>>> = {
+/** The possible settings for each kind of device. `getDeviceModelProperties(model).settings` is a model's kind. */
+const factories: Readonly<Record<DeviceModelGroup, Omit<SettingFactory, 'hasZoneDetection'>>> = {
   camera,
   first: {
     ...documentedCamera,
@@ -205,7 +205,7 @@ const factoryCache = new Map<Model, SettingFactory>()
 export function settingFactoryOf(model: Model): SettingFactory {
   const cached = factoryCache.get(model)
   if (cached) return cached
-  const { settings = 'camera', detectionFrom } = deviceModelOf(model)
+  const { settings = 'camera', detectionFrom } = getDeviceModelProperties(model)
   const family = factories[settings]
   const factory = {
     ...family,
@@ -225,7 +225,7 @@ export function settingFactoryOf(model: Model): SettingFactory {
  * Whether the settings are those of a device of the vendor's second brand. Only these devices have the setting
  * `immediate`.
  */
-export const isOfSecondBrand = ({ immediate }: SettingsModel): boolean => immediate !== undefined
+export const isSisterBrandDevice = ({ immediate }: SettingsModel): boolean => immediate !== undefined
 
 /** The settings of a new device, without those that depend on its firmware. */
 export const defaultSettingsOf = ({ defaults, uploadResolutionRules }: SettingFactory): SettingsModel => ({

@@ -1,4 +1,4 @@
-import { defineTexts, plural } from '../../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
 // Names of settings and their values in the user interface.
 
@@ -33,10 +33,10 @@ export const settingNames = defineTexts({
   detectionZones: 'Detection zones',
 })
 
-export const settingStateTexts = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
+export const onOffHighLowTexts = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
 
 /** Values of settings with a fixed list. */
-export const settingValues = defineTexts({
+export const settingValueNames = defineTexts({
   uploadFrequency: {
     instant: 'Right away',
     instantGroup: 'Right away, in groups',
@@ -102,10 +102,10 @@ export const settingValues = defineTexts({
   },
 })
 
-export const settingAmountTexts = defineTexts({
+export const settingUnitTexts = defineTexts({
   megapixels: (count: string) => `${count} MP`,
-  photos: (count: number) => plural(count, 'photo', 'photos'),
-  seconds: (count: number) => plural(count, 'second', 'seconds'),
+  photos: (count: number) => pluralizeWithCount(count, 'photo', 'photos'),
+  seconds: (count: number) => pluralizeWithCount(count, 'second', 'seconds'),
 })
 
 /** Names of the mobile network operators. */

@@ -1,13 +1,13 @@
 import type { Model } from '../../../models/camera/camera_type'
-import { deviceModelOf } from '../../../models/camera/device_models'
-import type { SettingDevice } from './settings'
+import { getDeviceModelProperties } from '../../../models/camera/device_models'
+import type { DeviceWithSettings } from './settings'
 import { type PhotoResolution, Sensitivity, type SettingsModel } from './settings_model'
 
 const largePhotos: readonly (PhotoResolution | undefined)[] = ['photo24mp', 'photo26mp', 'photo30mp', 'photo36mp']
 const longestBurstOfLargePhotos = 3
 
 /** The possible numbers of photos in a burst, given the photo resolution. */
-export function photoBurstOptions({ model, factory, settings }: SettingDevice): readonly number[] {
+export function photoBurstOptions({ model, factory, settings }: DeviceWithSettings): readonly number[] {
   const { photoBurst = [] } = factory.choices
   return isBurstLimited(model, settings.photoResolution)
     ? photoBurst.filter(count => count <= longestBurstOfLargePhotos)
@@ -15,7 +15,7 @@ export function photoBurstOptions({ model, factory, settings }: SettingDevice): 
 }
 
 function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefined): boolean {
-  const { burst } = deviceModelOf(model)
+  const { burst } = getDeviceModelProperties(model)
   if (burst === 'neverCut') return false
   return largePhotos.includes(photoResolution) || (burst === 'cutAt38Mp' && photoResolution === 'photo38mp')
 }
@@ -24,7 +24,10 @@ function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefin
  * Adds changes of other settings that a change requires. For example, `buckSpot` can't be combined with the false
  * trigger value `lite`, so if `lite` is selected, turning on `buckSpot` also selects `smart`.
  */
-export function withRequiredChanges(change: SettingsModel, { model, settings, factory }: SettingDevice): SettingsModel {
+export function addDependentSettingChanges(
+  change: SettingsModel,
+  { model, settings, factory }: DeviceWithSettings,
+): SettingsModel {
   if (change.buckSpot && settings.falseTrigger === 'lite') return { ...change, falseTrigger: 'smart' }
   if (change.falseTrigger === 'lite' && settings.buckSpot) return { ...change, buckSpot: false }
   const isTooLong =
@@ -36,7 +39,7 @@ export function withRequiredChanges(change: SettingsModel, { model, settings, fa
  * The sensitivity levels that the user can choose. If the model's levels aren't known, the current value shows which
  * ones to offer: either `low` and `high`, or numbers.
  */
-export function sensitivityOptions({ factory, settings }: SettingDevice): readonly Sensitivity[] {
+export function sensitivityOptions({ factory, settings }: DeviceWithSettings): readonly Sensitivity[] {
   const ends: readonly Sensitivity[] = ['low', 'high']
   const isOneOfTwo = settings.sensitivity === undefined || ends.includes(settings.sensitivity)
   const levels = Sensitivity.members.filter(each => each !== 'undefined' && !ends.includes(each))

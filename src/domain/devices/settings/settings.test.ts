@@ -2,18 +2,24 @@ import { describe, expect, it } from 'vitest'
 import type { Model } from '../../../models/camera/camera_type'
 import { ListValuesModel, mergeSettingValues } from '../../../models/camera/device_settings'
 import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './setting_factory'
-import { photoBurstOptions, withRequiredChanges } from './setting_options'
-import { canImportSetting, copyCompatibleSettings, isSettingShown, type SettingDevice, type Settings } from './settings'
+import { addDependentSettingChanges, photoBurstOptions } from './setting_options'
 import {
+  canImportSetting,
+  copyCompatibleSettings,
+  type DeviceWithSettings,
+  isSettingShown,
+  type Settings,
+} from './settings'
+import {
+  createSettingsUpdateRequest,
   type SettingsModel,
   settingsFromJson,
-  settingsRequest,
   settingsToJson,
   statusSettingsFromValues,
 } from './settings_model'
-import { settingsOfDevice, validateSettings } from './settings_validation'
+import { sanitizeDeviceSettings, settingsOfDevice } from './settings_validation'
 
-const device = (model: Model, settings: SettingsModel = {}, firmware?: string): SettingDevice => ({
+const device = (model: Model, settings: SettingsModel = {}, firmware?: string): DeviceWithSettings => ({
   model,
   firmware,
   factory: settingFactoryOf(model),
@@ -56,14 +62,17 @@ describe('settings from the server', () => {
     const odd = { cornType: 'straw', falseTrigger: 'sometimes', photoBurst: 'three', timeLapseStart: 'noon' }
     const settings = settingsFromJson({ ...json, ...odd, transmit: false, videoResolution: '640x360', debugLog: true })
     expect(settings).toMatchObject({ timeLapseDelay: 125, falseTrigger: 'undefined', transmit: false })
-    expect(settingsRequest(settings, {})).toEqual(json)
+    expect(createSettingsUpdateRequest(settings, {})).toEqual(json)
   })
 })
 
 it('formats the storage and updates the firmware only if the user requests it', () => {
   const settings = { sdFormatRequired: true, firmwareUploadRequired: false, dvrMode: true }
-  expect(settingsRequest(settings, { dvrMode: false })).toEqual({ dvrMode: false })
-  expect(settingsRequest(settings, { sdFormatRequired: true })).toEqual({ sdFormatRequired: true, dvrMode: true })
+  expect(createSettingsUpdateRequest(settings, { dvrMode: false })).toEqual({ dvrMode: false })
+  expect(createSettingsUpdateRequest(settings, { sdFormatRequired: true })).toEqual({
+    sdFormatRequired: true,
+    dvrMode: true,
+  })
 })
 
 describe('corrects in reported settings', () => {
@@ -81,11 +90,11 @@ describe('corrects in reported settings', () => {
     ['a setting that the kind doesn’t have', 0, { sensitivity: 'level5' }, { sensitivity: undefined }],
     ['zones that don’t exist', 402, { activeZones: [1, 7] }, { activeZones: [1, 2, 3, 4, 5, 6] }],
   ])('%s', (_, model, settings, expected) => {
-    expect(validateSettings(reported(settings), model, undefined).settings).toMatchObject(expected)
+    expect(sanitizeDeviceSettings(reported(settings), model, undefined).settings).toMatchObject(expected)
   })
 
   it('selects all cells of zones that a camera doesn’t report', () => {
-    const { detectionZones } = validateSettings(reported({ detectionZones: [[1]] }), 509, undefined).settings
+    const { detectionZones } = sanitizeDeviceSettings(reported({ detectionZones: [[1]] }), 509, undefined).settings
     expect(detectionZones?.map(cells => cells.length)).toEqual([1, 16, 16, 16, 16, 16])
   })
 })
@@ -100,7 +109,7 @@ it.each([
   expect(defaultUploadResolution(factory, firmware)).toBe(byDefault)
 })
 
-it.each<[boolean, Settings, SettingDevice]>([
+it.each<[boolean, Settings, DeviceWithSettings]>([
   [false, 'zoneDetection', device(503, {}, '31.028.113')],
   [true, 'zoneDetection', device(503, {}, '30.028.114')],
   [false, 'zoneDetection', device(503)],
@@ -121,7 +130,7 @@ it.each<[boolean, Settings, SettingDevice]>([
 })
 
 describe('a model without published details', () => {
-  const reportedDevice = (model: Model, json: object): SettingDevice => {
+  const reportedDevice = (model: Model, json: object): DeviceWithSettings => {
     const { deviceSettings } = ListValuesModel.parse({ deviceSettings: [group('Applied', 1, json)] })
     const { settings } = settingsOfDevice({ model, firmware: undefined }, mergeSettingValues(deviceSettings))
     return { model, firmware: undefined, factory: settingFactoryOf(model), settings }
@@ -132,7 +141,7 @@ describe('a model without published details', () => {
     ...(['photoDelay', 'reduceBlur', 'batteryType', 'informationBar', 'dvrMode', 'timeFormat', 'operating'] as const),
     ...(['pgvUploadFrequency', 'active', 'temperatureUnits', 'onDemand'] as const),
   ]
-  const shownOf = (device: SettingDevice) => all.filter(setting => isSettingShown(setting, device))
+  const shownOf = (device: DeviceWithSettings) => all.filter(setting => isSettingShown(setting, device))
 
   it.each<Model>([300, 528, 409, 709])('has only the reported settings, with the reported values: %s', model => {
     const device = reportedDevice(model, camera)
@@ -164,14 +173,14 @@ describe('a model without published details', () => {
 
 describe('settings that exclude each other', () => {
   const large = { photoResolution: 'photo30mp' } as const
-  it.each<[SettingDevice, SettingsModel, SettingsModel]>([
+  it.each<[DeviceWithSettings, SettingsModel, SettingsModel]>([
     [device(9, { photoBurst: 5 }), large, { ...large, photoBurst: 1 }],
     [device(9, { photoBurst: 2 }), large, large],
     [device(503, { falseTrigger: 'lite' }), { buckSpot: true }, { buckSpot: true, falseTrigger: 'smart' }],
     [device(503, { buckSpot: true }), { falseTrigger: 'lite' }, { falseTrigger: 'lite', buckSpot: false }],
     [device(503, { falseTrigger: 'smart' }), { buckSpot: true }, { buckSpot: true }],
   ])('%#', (of, change, whole) => {
-    expect(withRequiredChanges(change, of)).toEqual(whole)
+    expect(addDependentSettingChanges(change, of)).toEqual(whole)
   })
 
   it('allow long bursts of large photos for one model', () => {

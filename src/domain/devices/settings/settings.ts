@@ -1,13 +1,13 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
-import { deviceTypeOf, firmwareDetects } from '../../../models/camera/device_kind'
-import { deviceModelOf } from '../../../models/camera/device_models'
+import { deviceTypeOf, hasAnimalDetectionFirmware } from '../../../models/camera/device_kind'
+import { getDeviceModelProperties } from '../../../models/camera/device_models'
 import { sameValue } from '../../../utils/same_value'
 import { allowedUploadResolutions, detectionZoneCount, type SettingFactory, settingFactoryOf } from './setting_factory'
-import type { CaptureMode, SettingsMember, SettingsModel } from './settings_model'
+import type { CaptureMode, DeviceSettingKey, SettingsModel } from './settings_model'
 
 /** The data that determines which settings a device has, and which values they can have. */
-export interface SettingDevice {
+export interface DeviceWithSettings {
   readonly model: Model
   readonly firmware: string | undefined
   readonly factory: SettingFactory
@@ -17,19 +17,19 @@ export interface SettingDevice {
 /** The data of a device that is needed to change its settings. */
 export type ConfigurableDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
 
-export const toSettingDevice = (
+export const createDeviceWithSettings = (
   { model, firmware }: Pick<ConfigurableDevice, 'model' | 'firmware'>,
   settings: SettingsModel,
-): SettingDevice => ({ model, firmware, settings, factory: settingFactoryOf(model) })
+): DeviceWithSettings => ({ model, firmware, settings, factory: settingFactoryOf(model) })
 
 interface Rule {
   /** The capture modes in which the setting has an effect. Undefined if it has an effect in all modes. */
   readonly modes?: readonly CaptureMode[]
-  readonly isAvailable: (device: SettingDevice) => boolean
+  readonly isAvailable: (device: DeviceWithSettings) => boolean
   /** The possible values. A setting can only be copied between devices for which this result is equal. */
-  readonly possibleValuesOf: (device: SettingDevice) => unknown
+  readonly possibleValuesOf: (device: DeviceWithSettings) => unknown
   /** The fields that store the setting, which are copied together. */
-  readonly members: readonly SettingsMember[]
+  readonly members: readonly DeviceSettingKey[]
 }
 
 const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
@@ -39,20 +39,20 @@ const isReported = (value: unknown) => value !== undefined && value !== 'undefin
  * report.
  */
 const hasMember =
-  (member: SettingsMember) =>
-  ({ factory: { choices, defaults, isUndocumented }, settings }: SettingDevice): boolean =>
+  (member: DeviceSettingKey) =>
+  ({ factory: { choices, defaults, isUndocumented }, settings }: DeviceWithSettings): boolean =>
     isReported(settings[member]) || (!isUndocumented && (isReported(choices[member]) || isReported(defaults[member])))
 
 /** The possible values of a setting, sorted so that two devices can be compared: the order only matters for display. */
-const listOf = (member: SettingsMember) => (device: SettingDevice) => sorted(device.factory.choices[member])
+const listOf = (member: DeviceSettingKey) => (device: DeviceWithSettings) => sorted(device.factory.choices[member])
 const sorted = (list: readonly unknown[] | undefined) => list?.map(String).toSorted()
 
-const listSetting = (member: SettingsMember): Rule => ({
+const listSetting = (member: DeviceSettingKey): Rule => ({
   isAvailable: hasMember(member),
   possibleValuesOf: listOf(member),
   members: [member],
 })
-const plainSetting = (...members: readonly [SettingsMember, ...SettingsMember[]]): Rule => ({
+const plainSetting = (...members: readonly [DeviceSettingKey, ...DeviceSettingKey[]]): Rule => ({
   isAvailable: device => members.every(member => hasMember(member)(device)),
   possibleValuesOf: ({ factory }) => isReported(factory.defaults[members[0]]),
   members,
@@ -71,9 +71,10 @@ const hardwareDependent = (rule: Rule): Rule => ({
     return device.model === 'other' ? Symbol('unknown') : device.model
   },
 })
-const hardwareListSetting = (member: SettingsMember) => hardwareDependent(listSetting(member))
+const hardwareListSetting = (member: DeviceSettingKey) => hardwareDependent(listSetting(member))
 
-const isSending = ({ settings, factory }: SettingDevice) => (settings.transmit ?? factory.defaults.transmit) !== false
+const isSending = ({ settings, factory }: DeviceWithSettings) =>
+  (settings.transmit ?? factory.defaults.transmit) !== false
 const whileSending = (rule: Rule): Rule => ({
   ...rule,
   isAvailable: device => isSending(device) && rule.isAvailable(device),
@@ -88,7 +89,8 @@ const burstSetting = (rule: Rule): Rule => ({
     (device.settings.captureMode !== 'timeLapse' || detectionZoneCount(device.factory) === 1),
 })
 
-const recognizesAnimals = ({ model, firmware }: SettingDevice): boolean => firmwareDetects(model, firmware)
+const recognizesAnimals = ({ model, firmware }: DeviceWithSettings): boolean =>
+  hasAnimalDetectionFirmware(model, firmware)
 
 const photos: readonly CaptureMode[] = ['image', 'timeLapse', 'panoramic360', 'panoramic180', 'focusShot', 'undefined']
 
@@ -128,7 +130,8 @@ const rules = {
   timeLapse: inModes(['timeLapse'], plainSetting('timeLapseDelay', 'timeLapseStart', 'timeLapseStop')),
   videoLength: inModes(['video'], {
     ...hardwareListSetting('videoLength'),
-    isAvailable: device => (deviceModelOf(device.model).hasVideoLength ?? true) && hasMember('videoLength')(device),
+    isAvailable: device =>
+      (getDeviceModelProperties(device.model).hasVideoLength ?? true) && hasMember('videoLength')(device),
   }),
   videoAudio: inModes(['video'], plainSetting('videoAudio')),
   sensitivity: hardwareListSetting('sensitivity'),
@@ -170,30 +173,30 @@ export type Settings = keyof typeof rules
 const ruleOf = (setting: Settings): Rule => rules[setting]
 
 /** Whether the device has the setting at all. */
-const hasSetting = (setting: Settings, device: SettingDevice): boolean => ruleOf(setting).isAvailable(device)
+const hasSetting = (setting: Settings, device: DeviceWithSettings): boolean => ruleOf(setting).isAvailable(device)
 
 /** Whether the setting exists and has an effect in the current capture mode. */
-export function isSettingShown(setting: Settings, device: SettingDevice): boolean {
+export function isSettingShown(setting: Settings, device: DeviceWithSettings): boolean {
   const { modes } = ruleOf(setting)
   const mode = device.settings.captureMode
   return (!modes || (mode !== undefined && modes.includes(mode))) && hasSetting(setting, device)
 }
 
 /** Why a setting can't be copied: one of the devices doesn't have it, or their possible values differ. */
-export type ImportObstacle = 'noSetting' | 'otherValues'
+export type SettingImportObstacle = 'noSetting' | 'otherValues'
 
-export function importObstacle(
+export function findSettingImportObstacle(
   setting: Settings,
-  source: SettingDevice,
-  target: SettingDevice,
-): ImportObstacle | undefined {
+  source: DeviceWithSettings,
+  target: DeviceWithSettings,
+): SettingImportObstacle | undefined {
   if (!hasSetting(setting, source) || !hasSetting(setting, target)) return 'noSetting'
   const { possibleValuesOf } = ruleOf(setting)
   return sameValue(possibleValuesOf(source), possibleValuesOf(target)) ? undefined : 'otherValues'
 }
 
-export const canImportSetting = (setting: Settings, source: SettingDevice, target: SettingDevice): boolean =>
-  importObstacle(setting, source, target) === undefined
+export const canImportSetting = (setting: Settings, source: DeviceWithSettings, target: DeviceWithSettings): boolean =>
+  findSettingImportObstacle(setting, source, target) === undefined
 
 /**
  * Settings that are never copied, because they are specific to each device. For example, another device may use other
@@ -206,11 +209,11 @@ const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage
  * given, leaves out settings whose value in the target differs from `initial`, since somebody has already changed them.
  */
 export function copyCompatibleSettings(
-  source: SettingDevice,
-  target: SettingDevice,
+  source: DeviceWithSettings,
+  target: DeviceWithSettings,
   initial?: SettingsModel,
 ): SettingsModel {
-  const isUnchanged = (member: SettingsMember) => !initial || sameValue(target.settings[member], initial[member])
+  const isUnchanged = (member: DeviceSettingKey) => !initial || sameValue(target.settings[member], initial[member])
   const copied = (Object.keys(rules) as Settings[])
     .filter(setting => !neverImported.includes(setting) && canImportSetting(setting, source, target))
     .filter(setting => ruleOf(setting).members.every(isUnchanged))

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoLeaks } from '../../../testing/expect_no_leaks'
@@ -49,7 +49,7 @@ function apply(sent: Readonly<Record<string, Sent>>): void {
   }
 }
 const cloud = {
-  async send({ method, path, body, responseSchema }: Operation<unknown>) {
+  async send({ method, path, body, responseSchema }: ApiCall<unknown>) {
     const [id = ''] = /[^/]+(?=\/settings)/.exec(path) ?? []
     if (method !== 'PUT' && failures.asking) throw failures.asking
     if (method === 'GET') return responseSchema?.parse({ deviceSettings: groups(id) })

@@ -1,19 +1,28 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
-import { homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
-import { Network } from '../../../platform/network'
-import { withTimeLimit } from '../../../utils/with_time_limit'
-import { type DeviceRecordChange, DeviceRecordUseCase } from '../device_record_use_case'
-import { withRequiredChanges } from './setting_options'
-import { type ConfigurableDevice, toSettingDevice } from './settings'
-import { type PendingChange, type PendingRecordChange, SettingsChangesDbProvider } from './settings_changes_db_provider'
+import { NetworkStatus } from '../../../platform/network'
+import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
+import { type DeviceDetailsChange, DeviceDetailsUseCase } from '../device_details_use_case'
+import { addDependentSettingChanges } from './setting_options'
+import { type ConfigurableDevice, createDeviceWithSettings } from './settings'
+import {
+  type PendingDeviceRecordChange,
+  type PendingSettingsChange,
+  SettingsChangesDbProvider,
+} from './settings_changes_db_provider'
 import { settingsChangesTexts as texts } from './settings_changes_texts'
-import { changedMembers, isOneTimeAction, type SettingsMember, type SettingsModel } from './settings_model'
+import {
+  type DeviceSettingKey,
+  getChangedSettingKeys,
+  hasOneTimeDeviceAction,
+  type SettingsModel,
+} from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
 
 /** The state of a change when the user can continue: accepted, partly refused, or still being sent. */
@@ -34,18 +43,18 @@ const flushTimeoutMs = 5000
  * contains only the changed fields. It's stored on the phone until the server has it, so it survives a restart.
  */
 export class SettingsChanges {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new SettingsChanges(
         get(SettingsUseCase),
-        get(DeviceRecordUseCase),
+        get(DeviceDetailsUseCase),
         get(SettingsChangesDbProvider),
-        get(Network).isUp,
+        get(NetworkStatus).isUp,
         get(Feedback),
       ),
   )
 
-  readonly #pending = new BehaviorSubject<readonly PendingChange[]>([])
+  readonly #pending = new BehaviorSubject<readonly PendingSettingsChange[]>([])
   readonly #isStored = new BehaviorSubject(true)
   readonly #opened = new Disposables()
   /**
@@ -60,7 +69,7 @@ export class SettingsChanges {
 
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached'>,
-    private readonly records: Pick<DeviceRecordUseCase, 'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'>,
+    private readonly records: Pick<DeviceDetailsUseCase, 'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'>,
     private readonly store: SettingsChangesDbProvider,
     private readonly isUp: ReadonlyValue<boolean>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
@@ -72,7 +81,7 @@ export class SettingsChanges {
   }
 
   /** The changes that the server doesn't have yet, oldest first. */
-  get pending(): ReadonlyValue<readonly PendingChange[]> {
+  get pending(): ReadonlyValue<readonly PendingSettingsChange[]> {
     return this.#pending
   }
 
@@ -92,7 +101,7 @@ export class SettingsChanges {
   save(
     device: ConfigurableDevice,
     change: SettingsModel,
-    { canWait = !isOneTimeAction(change) } = {},
+    { canWait = !hasOneTimeDeviceAction(change) } = {},
   ): Promise<ChangeResult> {
     return this.#add({ devices: [device], change, isCopy: false }, canWait)
   }
@@ -101,11 +110,11 @@ export class SettingsChanges {
    * Like `save`, but for several devices. Resolves even if some of them refuse the change: the result contains their IDs.
    */
   copy(devices: readonly ConfigurableDevice[], change: SettingsModel): Promise<ChangeResult> {
-    return this.#add({ devices, change, isCopy: true }, !isOneTimeAction(change))
+    return this.#add({ devices, change, isCopy: true }, !hasOneTimeDeviceAction(change))
   }
 
   /** Changes a device's record. Resolves and rejects like `save`. */
-  async saveRecord(device: ConfigurableDevice, change: DeviceRecordChange): Promise<ChangeResult> {
+  async saveRecord(device: ConfigurableDevice, change: DeviceDetailsChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
     return result
@@ -115,7 +124,7 @@ export class SettingsChanges {
    * Like `saveRecord`, but for several devices. Resolves even if some of them refuse the change: the result contains their
    * IDs.
    */
-  copyRecord(devices: readonly ConfigurableDevice[], change: DeviceRecordChange): Promise<ChangeResult> {
+  copyRecord(devices: readonly ConfigurableDevice[], change: DeviceDetailsChange): Promise<ChangeResult> {
     const recordChanges = this.#pending.value.filter(({ record }) => record)
     const seenOf = (id: string) => [
       this.records.getShown(id),
@@ -126,13 +135,13 @@ export class SettingsChanges {
   }
 
   /** The values of a device's record that are still being sent in the background. */
-  unsentRecordChange(id: string): DeviceRecordChange {
+  unsentRecordChange(id: string): DeviceDetailsChange {
     return Object.assign({}, ...this.#inBackground.map(({ record }) => record?.seen[id] && record.change))
   }
 
   /** Tries once more to send the pending changes, for a few seconds at most. Call this before signing out. */
   async flush(): Promise<void> {
-    if (this.#pending.value.length > 0) await withTimeLimit(this.#sendBackgroundChanges(), flushTimeoutMs)
+    if (this.#pending.value.length > 0) await waitForResultOrTimeout(this.#sendBackgroundChanges(), flushTimeoutMs)
   }
 
   /**
@@ -142,11 +151,11 @@ export class SettingsChanges {
   withPendingChanges(
     device: ConfigurableDevice,
     settings: SettingsModel,
-  ): { settings: SettingsModel; unsent: readonly SettingsMember[] } {
+  ): { settings: SettingsModel; unsent: readonly DeviceSettingKey[] } {
     const unsent = this.#pendingFor(device).filter(({ isInBackground }) => isInBackground)
     return {
       settings: this.#settingsAfterEachChange(device, settings).at(-1) ?? settings,
-      unsent: unsent.flatMap(({ change }) => changedMembers(change)),
+      unsent: unsent.flatMap(({ change }) => getChangedSettingKeys(change)),
     }
   }
 
@@ -158,9 +167,9 @@ export class SettingsChanges {
    * The pending changes of a device. Leaves out one-time actions, such as formatting the memory card, which aren't
    * shown until the server has them.
    */
-  #pendingFor({ id }: ConfigurableDevice): readonly PendingChange[] {
+  #pendingFor({ id }: ConfigurableDevice): readonly PendingSettingsChange[] {
     return this.#pending.value.filter(
-      ({ change, devices }) => !isOneTimeAction(change) && devices.some(device => device.id === id),
+      ({ change, devices }) => !hasOneTimeDeviceAction(change) && devices.some(device => device.id === id),
     )
   }
 
@@ -172,7 +181,7 @@ export class SettingsChanges {
     const steps = [settings]
     let latest = settings
     for (const { change } of this.#pendingFor(device)) {
-      latest = { ...latest, ...withRequiredChanges(change, toSettingDevice(device, latest)) }
+      latest = { ...latest, ...addDependentSettingChanges(change, createDeviceWithSettings(device, latest)) }
       steps.push(latest)
     }
     return steps
@@ -182,8 +191,8 @@ export class SettingsChanges {
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
    * values later, somebody else has changed them.
    */
-  #seenValues(devices: readonly ConfigurableDevice[], change: SettingsModel): PendingChange['seen'] {
-    const members = changedMembers(change)
+  #seenValues(devices: readonly ConfigurableDevice[], change: SettingsModel): PendingSettingsChange['seen'] {
+    const members = getChangedSettingKeys(change)
     const partOf = (settings: SettingsModel) => Object.fromEntries(members.map(member => [member, settings[member]]))
     const seen = devices.flatMap(device => {
       const cached = this.settings.getCached(device.id)
@@ -193,7 +202,7 @@ export class SettingsChanges {
   }
 
   /** Changes that the user doesn't wait for any more. */
-  get #inBackground(): readonly PendingChange[] {
+  get #inBackground(): readonly PendingSettingsChange[] {
     return this.#pending.value.filter(({ isInBackground }) => isInBackground)
   }
 
@@ -213,16 +222,23 @@ export class SettingsChanges {
   }
 
   #add(
-    input: Pick<PendingChange, 'devices' | 'change' | 'record' | 'isCopy'>,
+    input: Pick<PendingSettingsChange, 'devices' | 'change' | 'record' | 'isCopy'>,
     canWait: boolean,
   ): Promise<ChangeResult> {
     const devices = input.devices.map(({ id, name, model, firmware }) => ({ id, name, model, firmware }))
     const seen = input.record ? undefined : this.#seenValues(devices, input.change)
-    const added: PendingChange = { ...input, devices, seen, key: newKey(), isInBackground: false, sentAtMs: undefined }
+    const added: PendingSettingsChange = {
+      ...input,
+      devices,
+      seen,
+      key: newKey(),
+      isInBackground: false,
+      sentAtMs: undefined,
+    }
     this.#pending.next([...this.#pending.value, added])
     if (canWait) this.#store(added)
     const targets = new Set(targetsOf(added))
-    const hasSameTarget = (other: PendingChange) => targetsOf(other).some(target => targets.has(target))
+    const hasSameTarget = (other: PendingSettingsChange) => targetsOf(other).some(target => targets.has(target))
     const result = this.#enqueue(async () => {
       if (await this.#sendInOrder(this.#inBackground.filter(each => each.key < added.key && hasSameTarget(each)))) {
         return this.#send(added, canWait)
@@ -235,7 +251,7 @@ export class SettingsChanges {
   }
 
   /** Stops waiting for a slow change, which then continues in the background. */
-  async #withTimeout(change: PendingChange, result: Promise<ChangeResult>): Promise<ChangeResult> {
+  async #withTimeout(change: PendingSettingsChange, result: Promise<ChangeResult>): Promise<ChangeResult> {
     let timer: ReturnType<typeof setTimeout> | undefined
     const late = new Promise<'late'>(resolve => {
       timer = setTimeout(() => resolve('late'), foregroundMs)
@@ -255,7 +271,7 @@ export class SettingsChanges {
    * Sends the changes one after the other. If a change can't be sent now, later changes of the same devices have to
    * wait. Resolves to true if no change has to be sent again.
    */
-  async #sendInOrder(changes: readonly PendingChange[]): Promise<boolean> {
+  async #sendInOrder(changes: readonly PendingSettingsChange[]): Promise<boolean> {
     const blocked = new Set<string>()
     for (const change of changes) {
       const targets = targetsOf(change)
@@ -270,7 +286,7 @@ export class SettingsChanges {
    * if the change has to be sent again. If the server refuses it, shows a message, since the user isn't waiting for the
    * result any more.
    */
-  async #settle(change: PendingChange, result = this.#send(change, true)): Promise<boolean> {
+  async #settle(change: PendingSettingsChange, result = this.#send(change, true)): Promise<boolean> {
     const reportRefusal = (ids: readonly string[]) => {
       const names = change.devices.filter(({ id }) => ids.includes(id)).map(({ name }) => name)
       if (names.length > 0 && !this.#opened.isClosed)
@@ -286,7 +302,7 @@ export class SettingsChanges {
     }
   }
 
-  async #send(change: PendingChange, canWait: boolean): Promise<ChangeResult> {
+  async #send(change: PendingSettingsChange, canWait: boolean): Promise<ChangeResult> {
     // While this change was waiting for its turn, another attempt may have sent it already.
     if (!this.#pending.value.some(({ key }) => key === change.key)) return { refused: [], isWaiting: false }
     let { sentAtMs } = change
@@ -319,8 +335,8 @@ export class SettingsChanges {
   }
 
   #sendRecordChange(
-    { devices, key, isInBackground }: PendingChange,
-    { change, seen }: PendingRecordChange,
+    { devices, key, isInBackground }: PendingSettingsChange,
+    { change, seen }: PendingDeviceRecordChange,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const madeAtMs = Number(key)
@@ -329,7 +345,7 @@ export class SettingsChanges {
       : this.records.saveAll(ids, change, madeAtMs)
   }
 
-  #continueInBackground(change: PendingChange): ChangeResult {
+  #continueInBackground(change: PendingSettingsChange): ChangeResult {
     const waiting = { ...change, isInBackground: true }
     this.#update(waiting)
     this.#store(waiting)
@@ -337,11 +353,11 @@ export class SettingsChanges {
     return { refused: [], isWaiting: true }
   }
 
-  #update(change: PendingChange): void {
+  #update(change: PendingSettingsChange): void {
     this.#pending.next(this.#pending.value.map(each => (each.key === change.key ? change : each)))
   }
 
-  #store(change: PendingChange): void {
+  #store(change: PendingSettingsChange): void {
     const storing = this.store.put(change).catch(error => {
       AppLogger.e('Failed to store a change of settings', error)
       return false
@@ -349,7 +365,7 @@ export class SettingsChanges {
     void storing.then(isKept => this.#isStored.next(isKept))
   }
 
-  #remove({ key }: PendingChange): void {
+  #remove({ key }: PendingSettingsChange): void {
     void this.store.delete(key).catch(error => AppLogger.e('Failed to delete a stored change of settings', error))
     this.#pending.next(this.#pending.value.filter(each => each.key !== key))
   }
@@ -368,7 +384,7 @@ const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind ==
  * Returns keys for what a change modifies. Changes with the same key are sent in order. A device's settings and its
  * record have different keys, so their changes don't wait for each other.
  */
-const targetsOf = ({ devices, record }: PendingChange): readonly string[] =>
+const targetsOf = ({ devices, record }: PendingSettingsChange): readonly string[] =>
   devices.map(({ id }) => (record ? `record of ${id}` : id))
 
 let lastKey = 0

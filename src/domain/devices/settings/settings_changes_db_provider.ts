@@ -1,15 +1,15 @@
 import * as z from 'zod/mini'
-import { homeScoped } from '../../../kernel/scope'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Model } from '../../../models/camera/camera_type'
-import { optional } from '../../../models/json'
+import { optionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { type DeviceRecordChange, StoredRecordChange } from '../device_record_use_case'
+import { type DeviceDetailsChange, StoredDeviceDetailsChange } from '../device_details_use_case'
 import type { ConfigurableDevice } from './settings'
 import { parseSettings, type SettingsModel, settingsToJson } from './settings_model'
 
 /** A change by the user that the server doesn't have yet. */
-export interface PendingChange {
+export interface PendingSettingsChange {
   readonly key: string
   readonly devices: readonly ConfigurableDevice[]
   readonly change: SettingsModel
@@ -19,7 +19,7 @@ export interface PendingChange {
    */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
   /** A change of other data of the devices, such as their name, instead of their settings. `change` is then empty. */
-  readonly record?: PendingRecordChange | undefined
+  readonly record?: PendingDeviceRecordChange | undefined
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
   /**
@@ -30,35 +30,37 @@ export interface PendingChange {
   readonly sentAtMs: number | undefined
 }
 
-export interface PendingRecordChange {
-  readonly change: DeviceRecordChange
+export interface PendingDeviceRecordChange {
+  readonly change: DeviceDetailsChange
   /**
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
    * values later, somebody else has changed the record.
    */
-  readonly seen: Readonly<Record<string, readonly DeviceRecordChange[]>>
+  readonly seen: Readonly<Record<string, readonly DeviceDetailsChange[]>>
 }
 
 const StoredChange = z.object({
   key: z.string(),
-  devices: z.array(z.object({ id: z.string(), name: z.string(), model: Model, firmware: optional(z.string()) })),
+  devices: z.array(z.object({ id: z.string(), name: z.string(), model: Model, firmware: optionalSchema(z.string()) })),
   change: z.record(z.string(), z.unknown()),
-  seen: optional(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
-  record: optional(z.object({ change: StoredRecordChange, seen: z.record(z.string(), z.array(StoredRecordChange)) })),
+  seen: optionalSchema(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
+  record: optionalSchema(
+    z.object({ change: StoredDeviceDetailsChange, seen: z.record(z.string(), z.array(StoredDeviceDetailsChange)) }),
+  ),
   isCopy: z.boolean(),
-  sentAtMs: optional(z.number()),
+  sentAtMs: optionalSchema(z.number()),
 })
 
 /** Stores the user's changes until the server has them. */
 export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredChange>> {
-  static readonly provided = homeScoped(get => new SettingsChangesDbProvider(get(KeyValueStore)))
+  static readonly provided = provideInHomeScope(get => new SettingsChangesDbProvider(get(KeyValueStore)))
 
   constructor(store: KeyValueStore) {
     super(store, 'SettingsChangesDb', StoredChange)
   }
 
   /** All changes that are stored on the phone, oldest first. */
-  async getAll(): Promise<readonly PendingChange[]> {
+  async getAll(): Promise<readonly PendingSettingsChange[]> {
     const stored = (await this.store.getAll(this.box)).flatMap(record => this.read(record) ?? [])
     return stored
       .toSorted((a, b) => Number(a.key) - Number(b.key))
@@ -70,7 +72,7 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
       }))
   }
 
-  put({ isInBackground: _, change, seen = {}, ...rest }: PendingChange): Promise<boolean> {
+  put({ isInBackground: _, change, seen = {}, ...rest }: PendingSettingsChange): Promise<boolean> {
     const converted = { change: settingsToJson(change), seen: convertEach(seen, settingsToJson) }
     return this.store.put(this.box, rest.key, { ...rest, ...converted })
   }

@@ -1,13 +1,18 @@
-import { reportWarning } from '../../../kernel/internal_errors'
-import type { DeviceValues, SettingsStatus } from '../../../models/camera/device_settings'
-import { wireEnum } from '../../../models/json'
+import { reportWarning } from '../../../kernel/error_reporting'
+import type { DeviceSettingsWithStatus, SettingsStatus } from '../../../models/camera/device_settings'
+import { defineServerEnum } from '../../../models/json_schemas'
 import type { TimeOfDay } from '../../../utils/date_formats'
-import { formatMinutesSeconds, parseMinutesSeconds, parseTimeOfDay, timeOfDayText } from '../../../utils/setting_texts'
+import {
+  formatMinutesSeconds,
+  parseMinutesSeconds,
+  parseTimeOfDay,
+  timeOfDayText,
+} from '../../../utils/setting_value_formats'
 
 // Every enum has a member `undefined` for values that this version of the app doesn't know. They are shown as unknown, and
 // never sent.
 
-export const OperatingMode = wireEnum({
+export const OperatingMode = defineServerEnum({
   always: 'alwaysOn',
   scheduled: 'scheduled',
   day: 'day',
@@ -15,14 +20,14 @@ export const OperatingMode = wireEnum({
   alwaysActive: '24h',
   undefined: 'undefined',
 })
-export const ManageStorageType = wireEnum({
+export const ManageStorageType = defineServerEnum({
   saveToCard: 'saveToCard',
   dvrMode: 'dvrMode',
   deleteAfterUpload: 'deleteAfterUpload',
   undefined: 'undefined',
 })
-export const TimeFormat = wireEnum({ clock24h: '24H', clock12h: '12H', undefined: 'undefined' })
-export const UploadFrequency = wireEnum({
+export const TimeFormat = defineServerEnum({ clock24h: '24H', clock12h: '12H', undefined: 'undefined' })
+export const UploadFrequency = defineServerEnum({
   hourly: 'hourly',
   instant: 'instant',
   instantGroup: 'instantGroup',
@@ -33,7 +38,7 @@ export const UploadFrequency = wireEnum({
   every4Hours: 'every4Hours',
   undefined: 'undefined',
 })
-export const UploadResolution = wireEnum({
+export const UploadResolution = defineServerEnum({
   resolutions1280x720: '1280x720',
   resolutions640x360: '640x360',
   resolutions480x270: '480x270',
@@ -41,21 +46,25 @@ export const UploadResolution = wireEnum({
   low: 'low',
   undefined: 'undefined',
 })
-export const TemperatureUnits = wireEnum({ celsius: 'celsius', fahrenheit: 'fahrenheit', undefined: 'undefined' })
-export const PirRange = wireEnum({
+export const TemperatureUnits = defineServerEnum({
+  celsius: 'celsius',
+  fahrenheit: 'fahrenheit',
+  undefined: 'undefined',
+})
+export const PirRange = defineServerEnum({
   extended: 'extended',
   standard: 'standard',
   progressive: 'progressive',
   nearField: 'nearField',
   undefined: 'undefined',
 })
-export const ReduceBlur = wireEnum({
+export const ReduceBlur = defineServerEnum({
   standard: 'standard',
   advanced: 'advanced',
   progressive: 'progressive',
   undefined: 'undefined',
 })
-export const PhotoResolution = wireEnum({
+export const PhotoResolution = defineServerEnum({
   photo4mp: '4MP',
   photo8mp: '8MP',
   photo16mp: '16MP',
@@ -75,7 +84,7 @@ export const PhotoResolution = wireEnum({
   photo56mp: '56MP',
   undefined: 'undefined',
 })
-export const CaptureMode = wireEnum({
+export const CaptureMode = defineServerEnum({
   image: 'image',
   timeLapse: 'timelapse',
   video: 'video',
@@ -84,7 +93,7 @@ export const CaptureMode = wireEnum({
   focusShot: 'focusShot',
   undefined: 'undefined',
 })
-export const Sensitivity = wireEnum({
+export const Sensitivity = defineServerEnum({
   high: 'high',
   low: 'low',
   level1: '1',
@@ -99,7 +108,7 @@ export const Sensitivity = wireEnum({
   level10: '10',
   undefined: 'undefined',
 })
-export const BatteryType = wireEnum({
+export const BatteryType = defineServerEnum({
   alkaline: 'alkaline',
   lithium: 'lithium',
   lithiumCartridge: 'lithiumCartridge',
@@ -110,14 +119,14 @@ export const BatteryType = wireEnum({
   none: 'none',
   undefined: 'undefined',
 })
-const FeedingType = wireEnum({
+const FeedingType = defineServerEnum({
   crackedCorn: 'crackedCorn',
   wholeCorn: 'wholeCorn',
   proteinPellets: 'proteinPellets',
   blend: 'blend',
   undefined: 'undefined',
 })
-export const FalseTrigger = wireEnum({ off: 'off', lite: 'lite', smart: 'smart', undefined: 'undefined' })
+export const FalseTrigger = defineServerEnum({ off: 'off', lite: 'lite', smart: 'smart', undefined: 'undefined' })
 
 type MemberOf<Enum extends { readonly members: readonly string[] }> = Enum['members'][number]
 export type OperatingMode = MemberOf<typeof OperatingMode>
@@ -223,14 +232,14 @@ const fields = {
 }
 
 type Fields = typeof fields
-export type SettingsMember = keyof Fields
+export type DeviceSettingKey = keyof Fields
 /** The settings of a device. Undefined if the device doesn't have the setting or doesn't report it. */
 export type SettingsModel = {
-  readonly [Member in SettingsMember]?: (Fields[Member] extends Field<infer T> ? T : never) | undefined
+  readonly [Member in DeviceSettingKey]?: (Fields[Member] extends Field<infer T> ? T : never) | undefined
 }
-export type SettingValue<Member extends SettingsMember> = NonNullable<SettingsModel[Member]>
+export type SettingValue<Member extends DeviceSettingKey> = NonNullable<SettingsModel[Member]>
 
-export const settingsMembers = Object.keys(fields) as SettingsMember[]
+export const deviceSettingKeys = Object.keys(fields) as DeviceSettingKey[]
 
 /**
  * Reads settings from JSON. Three flags have default values. Invalid values are left out, without affecting other
@@ -243,7 +252,7 @@ export function settingsFromJson(json: Readonly<Record<string, unknown>>): Setti
 
 /** Reads only the settings that the JSON contains, without defaults. */
 export function parseSettings(json: Readonly<Record<string, unknown>>): SettingsModel {
-  const read = settingsMembers.map(member => {
+  const read = deviceSettingKeys.map(member => {
     const { key, read } = fields[member] as Field<unknown>
     const wire = json[key] ?? undefined
     const value = wire === undefined ? undefined : read(wire)
@@ -254,7 +263,7 @@ export function parseSettings(json: Readonly<Record<string, unknown>>): Settings
 }
 
 export function settingsToJson(settings: SettingsModel): Readonly<Record<string, unknown>> {
-  const written = settingsMembers.map(member => {
+  const written = deviceSettingKeys.map(member => {
     const { key, write } = fields[member] as Field<unknown>
     const value = settings[member]
     return [key, value === undefined ? undefined : write(value)]
@@ -271,25 +280,28 @@ const withoutUndefined = (
  * One-time actions, such as formatting the memory card. They are only sent when the user requests them: if every change
  * contained them, the device would repeat them.
  */
-const onceOnly: readonly SettingsMember[] = ['sdFormatRequired', 'firmwareUploadRequired']
+const onceOnly: readonly DeviceSettingKey[] = ['sdFormatRequired', 'firmwareUploadRequired']
 /** Settings that are never sent, so that they stay unchanged on the device. */
-const neverSent: readonly SettingsMember[] = ['transmit', 'videoResolution', 'debugLog']
+const neverSent: readonly DeviceSettingKey[] = ['transmit', 'videoResolution', 'debugLog']
 
-export const changedMembers = (change: SettingsModel): readonly SettingsMember[] =>
-  settingsMembers.filter(member => change[member] !== undefined)
+export const getChangedSettingKeys = (change: SettingsModel): readonly DeviceSettingKey[] =>
+  deviceSettingKeys.filter(member => change[member] !== undefined)
 
 /**
  * Whether the change contains a one-time action. Such actions do harm if they are sent late or twice. For example,
  * formatting the memory card again would erase newer photos.
  */
-export const isOneTimeAction = (change: SettingsModel): boolean =>
-  changedMembers(change).some(member => onceOnly.includes(member))
+export const hasOneTimeDeviceAction = (change: SettingsModel): boolean =>
+  getChangedSettingKeys(change).some(member => onceOnly.includes(member))
 
 /** The request for a change: all settings that the device has reported, with the change applied. */
-export function settingsRequest(reported: SettingsModel, change: SettingsModel): Readonly<Record<string, unknown>> {
-  const isOmitted = (member: SettingsMember) =>
+export function createSettingsUpdateRequest(
+  reported: SettingsModel,
+  change: SettingsModel,
+): Readonly<Record<string, unknown>> {
+  const isOmitted = (member: DeviceSettingKey) =>
     neverSent.includes(member) || (onceOnly.includes(member) && change[member] === undefined)
-  const omitted = Object.fromEntries(settingsMembers.filter(isOmitted).map(member => [member, undefined]))
+  const omitted = Object.fromEntries(deviceSettingKeys.filter(isOmitted).map(member => [member, undefined]))
   return settingsToJson({ ...reported, ...change, ...omitted })
 }
 
@@ -299,12 +311,12 @@ export interface StatusSettingsModel {
   readonly status: SettingsStatus
   readonly timestampMs: number
   /** Settings that the device hasn't applied yet, as far as that's known. */
-  readonly onTheWay: readonly SettingsMember[]
+  readonly onTheWay: readonly DeviceSettingKey[]
 }
 
 /** Settings that the server doesn't return get the default values of the model. Without `defaults`, they are undefined. */
 export function statusSettingsFromValues(
-  values: DeviceValues | undefined,
+  values: DeviceSettingsWithStatus | undefined,
   defaults?: SettingsModel,
 ): StatusSettingsModel {
   if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }
@@ -313,6 +325,6 @@ export function statusSettingsFromValues(
     settings: defaults ? settingsFromJson({ ...settingsToJson(defaults), ...reported }) : parseSettings(reported),
     status: values.status,
     timestampMs: values.timestampMs,
-    onTheWay: settingsMembers.filter(member => values.onTheWay.has(fields[member].key)),
+    onTheWay: deviceSettingKeys.filter(member => values.onTheWay.has(fields[member].key)),
   }
 }

@@ -1,36 +1,36 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import {
   getDeviceSettings,
   getFirmware,
   getSettingsOfDevices,
   setDeviceSettings,
   setSettingsOfDevices,
-} from '../../../cloud/operations/device_settings'
+} from '../../../cloud/api_calls/device_settings'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { DeviceValues } from '../../../models/camera/device_settings'
+import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
 import { sameValue } from '../../../utils/same_value'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
-import { withRequiredChanges } from './setting_options'
-import { type ConfigurableDevice, toSettingDevice } from './settings'
-import type { PendingChange } from './settings_changes_db_provider'
+import { addDependentSettingChanges } from './setting_options'
+import { type ConfigurableDevice, createDeviceWithSettings } from './settings'
+import type { PendingSettingsChange } from './settings_changes_db_provider'
 import {
-  changedMembers,
-  isOneTimeAction,
+  createSettingsUpdateRequest,
+  type DeviceSettingKey,
+  getChangedSettingKeys,
+  hasOneTimeDeviceAction,
   parseSettings,
-  type SettingsMember,
   type SettingsModel,
   type StatusSettingsModel,
-  settingsRequest,
 } from './settings_model'
 import { settingsOfDevice } from './settings_validation'
 
 /** Loads and changes the settings of devices. */
 export class SettingsUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new SettingsUseCase(get(CloudProvider), get(DeviceSettingsDbProvider), get(LocalCamerasUseCase)),
   )
 
@@ -83,7 +83,7 @@ export class SettingsUseCase {
       isCopy,
       sentAtMs = Infinity,
       seen = {},
-    }: Omit<PendingChange, 'key' | 'isInBackground' | 'record'>,
+    }: Omit<PendingSettingsChange, 'key' | 'isInBackground' | 'record'>,
     onSend: (sentAtMs: number) => void,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
@@ -106,7 +106,7 @@ export class SettingsUseCase {
   async #loadValues(
     ids: readonly string[],
     isCopy: boolean,
-  ): Promise<ReadonlyMap<string | undefined, DeviceValues | undefined>> {
+  ): Promise<ReadonlyMap<string | undefined, DeviceSettingsWithStatus | undefined>> {
     if (isCopy) return this.cloud.send(getSettingsOfDevices(ids))
     return new Map(await Promise.all(ids.map(async id => [id, await this.cloud.send(getDeviceSettings(id))] as const)))
   }
@@ -120,8 +120,9 @@ export class SettingsUseCase {
     const requests = [...prepared].map(([id, { request, change }]) => {
       // The server removes a one-time action when the device has executed it. So the action is also done if it's
       // missing in settings that are at least as new as this request.
-      const isAppliedOrDone = (values: DeviceValues | undefined) =>
-        isApplied(change, values) || (isOneTimeAction(change) && values !== undefined && values.timestampMs >= nowMs)
+      const isAppliedOrDone = (values: DeviceSettingsWithStatus | undefined) =>
+        isApplied(change, values) ||
+        (hasOneTimeDeviceAction(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
     onSend(nowMs)
@@ -166,35 +167,36 @@ interface PreparedChange {
 function prepareChange(
   device: ConfigurableDevice,
   current: StatusSettingsModel,
-  values: DeviceValues | undefined,
+  values: DeviceSettingsWithStatus | undefined,
   change: SettingsModel,
 ): PreparedChange {
-  const fullChange = withRequiredChanges(change, toSettingDevice(device, current.settings))
+  const fullChange = addDependentSettingChanges(change, createDeviceWithSettings(device, current.settings))
   return {
     settings: {
       ...current,
       settings: { ...current.settings, ...fullChange },
       status: 'pending',
-      onTheWay: [...new Set([...current.onTheWay, ...changedMembers(fullChange)])],
+      onTheWay: [...new Set([...current.onTheWay, ...getChangedSettingKeys(fullChange)])],
     },
     change: fullChange,
-    request: settingsRequest(settingsIn(values), fullChange),
+    request: createSettingsUpdateRequest(settingsIn(values), fullChange),
   }
 }
 
-const settingsIn = (values: DeviceValues | undefined) => parseSettings(Object.fromEntries(values?.values ?? []))
+const settingsIn = (values: DeviceSettingsWithStatus | undefined) =>
+  parseSettings(Object.fromEntries(values?.values ?? []))
 
 /** Whether the server has the change already: from an earlier request whose response was lost, or from somebody else. */
-function isApplied(change: SettingsModel, values: DeviceValues | undefined): boolean {
+function isApplied(change: SettingsModel, values: DeviceSettingsWithStatus | undefined): boolean {
   const current = settingsIn(values)
-  return changedMembers(change).every(member => sameValue(current[member], change[member]))
+  return getChangedSettingKeys(change).every(member => sameValue(current[member], change[member]))
 }
 
 /** Whether one of the settings has a value that the user neither chose nor saw, so somebody else must have changed it. */
 function isChangedSince(change: SettingsModel, current: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
-  const isExpected = (member: SettingsMember) =>
+  const isExpected = (member: DeviceSettingKey) =>
     [change, ...seen].some(each => sameValue(each[member], current[member]))
-  return seen.length > 0 && !changedMembers(change).every(isExpected)
+  return seen.length > 0 && !getChangedSettingKeys(change).every(isExpected)
 }
 
 const toPending = ({ onDemandState = 'off' }: AppCameraModel): Partial<AppCameraModel> =>

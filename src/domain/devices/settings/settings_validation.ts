@@ -1,5 +1,5 @@
 import type { Model } from '../../../models/camera/camera_type'
-import type { DeviceValues } from '../../../models/camera/device_settings'
+import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
 import {
   allowedUploadResolutions,
   defaultSettingsOf,
@@ -8,33 +8,33 @@ import {
   type SettingFactory,
   settingFactoryOf,
 } from './setting_factory'
-import type { SettingDevice } from './settings'
+import type { DeviceWithSettings } from './settings'
 import {
-  type SettingsMember,
+  type DeviceSettingKey,
+  deviceSettingKeys,
   type SettingsModel,
   type StatusSettingsModel,
-  settingsMembers,
   statusSettingsFromValues,
 } from './settings_model'
 
 export const timeLapseDelayRange = { min: 30, max: 3599 }
-export const allDetectionCells: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
+export const detectionZoneCellNumbers: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
 
 /** A device's settings in the server's response, corrected so that the app can show them. */
 export function settingsOfDevice(
-  { model, firmware }: Pick<SettingDevice, 'model' | 'firmware'>,
-  values: DeviceValues | undefined,
+  { model, firmware }: Pick<DeviceWithSettings, 'model' | 'firmware'>,
+  values: DeviceSettingsWithStatus | undefined,
 ): StatusSettingsModel {
   const factory = settingFactoryOf(model)
   const reported = statusSettingsFromValues(values, factory.isUndocumented ? undefined : defaultSettingsOf(factory))
-  return validateSettings(reported, model, firmware)
+  return sanitizeDeviceSettings(reported, model, firmware)
 }
 
 /**
  * Replaces values that the model can't have, and removes settings that it doesn't have. If the vendor has published no
  * details about the model, reported values stay as they are.
  */
-export function validateSettings(
+export function sanitizeDeviceSettings(
   reported: StatusSettingsModel,
   model: Model,
   firmware: string | undefined,
@@ -57,7 +57,7 @@ const validSettings = (
   factory: SettingFactory,
   firmware: string | undefined,
 ): SettingsModel => ({
-  ...Object.fromEntries(settingsMembers.map(member => [member, validValue(member, settings, factory)])),
+  ...Object.fromEntries(deviceSettingKeys.map(member => [member, validValue(member, settings, factory)])),
   uploadResolution: validUploadResolution(settings, factory, firmware),
   photoDelay: validPhotoDelay(settings, factory),
   timeLapseDelay: validTimeLapseDelay(settings, factory),
@@ -68,7 +68,7 @@ const validSettings = (
   firmwareUploadRequired: settings.firmwareUploadRequired,
 })
 
-function validValue(member: SettingsMember, settings: SettingsModel, { choices, defaults }: SettingFactory): unknown {
+function validValue(member: DeviceSettingKey, settings: SettingsModel, { choices, defaults }: SettingFactory): unknown {
   const value = settings[member]
   const byDefault = defaults[member]
   // Keep a value that this version of the app doesn't know, so that the page shows it as unknown.
@@ -109,5 +109,5 @@ function validActiveZones({ activeZones: value }: SettingsModel, { defaults, zon
  */
 function validDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
   if (!factory.hasZoneDetection) return undefined
-  return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? allDetectionCells)
+  return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? detectionZoneCellNumbers)
 }

@@ -1,15 +1,15 @@
+import { setDevicesNotificationSettings } from '../../../cloud/api_calls/notifications'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { setDevicesNotificationSettings } from '../../../cloud/operations/notifications'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import type { Get } from '../../../kernel/scope'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 
 /** A group of cameras with one switch, which is on if all of them have notifications. */
-export interface NotificationGroup {
+export interface NotificationCameraGroup {
   readonly id: number
   readonly name: string
   /** IDs of the group's cameras. Leaves out devices without notifications. */
@@ -18,20 +18,20 @@ export interface NotificationGroup {
 }
 
 /** Only cameras have a notification setting of their own; feeders and weather stations don't. */
-export const devicesWithNotifications = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
+export const filterDevicesWithNotificationSetting = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
   cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
 
 const isOn = ({ isDeviceNotificationEnabled }: AppCameraModel): boolean => isDeviceNotificationEnabled === true
 
 /** Converts groups to switches. Cameras without a group come last, in a group of their own. */
-export function toNotificationGroups(
+export function createNotificationCameraGroups(
   groups: readonly CameraGroupModel[],
   cameras: readonly AppCameraModel[],
   ungrouped: string,
-): readonly NotificationGroup[] {
+): readonly NotificationCameraGroup[] {
   if (groups.length === 0) return []
-  const shownCameras = devicesWithNotifications(cameras)
-  const toGroup = (id: number, name: string, members: readonly AppCameraModel[]): NotificationGroup => ({
+  const shownCameras = filterDevicesWithNotificationSetting(cameras)
+  const toGroup = (id: number, name: string, members: readonly AppCameraModel[]): NotificationCameraGroup => ({
     id,
     name,
     devices: members.map(camera => camera.id),
@@ -55,7 +55,7 @@ export function toNotificationGroups(
  * all devices are reloaded.
  */
 export class NotificationSettingsBloc {
-  static readonly make = (get: Get) =>
+  static readonly make = (get: GetInstance) =>
     new NotificationSettingsBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc))
 
   constructor(
@@ -66,7 +66,7 @@ export class NotificationSettingsBloc {
 
   /** Only sends the cameras whose setting changes. */
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
-    const all = devicesWithNotifications(this.local.cameras.records.value ?? [])
+    const all = filterDevicesWithNotificationSetting(this.local.cameras.records.value ?? [])
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
     try {
       if (changed.length === 0) return

@@ -5,34 +5,39 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { UserSettingsUseCase } from '../../../domain/session/user_settings_use_case'
+import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
-import type { Scope } from '../../../kernel/scope'
-import { failed, type Loadable, loading, ready, useValue } from '../../../kernel/state'
+import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { NotificationPermission } from '../../../platform/notification_permission'
 import text from '../../../theme/text.module.css'
-import { withTimeLimit } from '../../../utils/with_time_limit'
+import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { SwitchRow } from '../../../widgets/setting_rows/switch_row'
 import { LoadableRows } from '../../../widgets/states/loadable_rows'
-import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
+import {
+  createTryAgainAction,
+  LoadingView,
+  PlaceholderWidget,
+} from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { accountTexts as texts } from '../account_texts'
 import {
-  devicesWithNotifications,
-  type NotificationGroup,
+  createNotificationCameraGroups,
+  filterDevicesWithNotificationSetting,
+  type NotificationCameraGroup,
   NotificationSettingsBloc,
-  toNotificationGroups,
 } from './notification_settings_bloc'
 import styles from './notification_settings_page.module.css'
 
-export const bindPageInstances = (scope: Scope) => scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
+export const bindPageInstances = (scope: DependencyScope) =>
+  scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
 
 /** Turns notifications on or off for each camera or group. */
 export default function NotificationSettingsPage() {
@@ -84,7 +89,7 @@ function usePermission(): readonly [boolean, () => void] {
     try {
       // Limit the waiting time: after a permanent refusal, phones don't ask the user again, and some browsers never
       // respond.
-      await withTimeLimit(permission.request(), permissionTimeoutMs)
+      await waitForResultOrTimeout(permission.request(), permissionTimeoutMs)
     } catch (error) {
       AppLogger.w(`Failed to check notification permission ${error}`)
     }
@@ -111,7 +116,7 @@ function Content() {
   useEffect(load, [load])
   if (!settings) {
     return isFailed ? (
-      <PlaceholderWidget title={texts.settingsLoadFailed} image={Bell} action={tryAgain(load)} />
+      <PlaceholderWidget title={texts.settingsLoadFailed} image={Bell} action={createTryAgainAction(load)} />
     ) : (
       <LoadingView />
     )
@@ -148,15 +153,15 @@ function Content() {
 /** Returns data about the user's devices. While the devices are reloaded, returns the previous data. */
 function useDeviceData<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
   const container = useValue(useInstance(CamerasBloc).container)
-  if (container.data) return ready(read(container.data.cameras))
-  return container.status === 'failed' ? failed(container.error) : loading()
+  if (container.data) return createReadyState(read(container.data.cameras))
+  return container.status === 'failed' ? createFailedState(container.error) : createLoadingState()
 }
 
 function Devices() {
   const cameras = useInstance(CamerasBloc)
   const bloc = useInstance(NotificationSettingsBloc)
   const analytics = useInstance(AnalyticsUseCase)
-  const devices = useDeviceData(devicesWithNotifications)
+  const devices = useDeviceData(filterDevicesWithNotificationSetting)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
     const properties = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
     analytics.track('Push Notification_By Device', properties)
@@ -206,14 +211,14 @@ function Groups() {
   const loadedGroups = useValue(local.groups.records)
   const areMissing = useValue(cameras.areGroupsMissing)
   const getGroups = () =>
-    toNotificationGroups(local.groups.records.value ?? [], local.cameras.records.value ?? [], texts.ungrouped)
-  const groupsOfDevices = useDeviceData(all => toNotificationGroups(loadedGroups ?? [], all, texts.ungrouped))
+    createNotificationCameraGroups(local.groups.records.value ?? [], local.cameras.records.value ?? [], texts.ungrouped)
+  const groupsOfDevices = useDeviceData(all => createNotificationCameraGroups(loadedGroups ?? [], all, texts.ungrouped))
   const missingGroups = areMissing
-    ? failed<readonly NotificationGroup[]>(new AppFailure('outage', 'No groups'))
-    : loading<readonly NotificationGroup[]>()
+    ? createFailedState<readonly NotificationCameraGroup[]>(new AppFailure('outage', 'No groups'))
+    : createLoadingState<readonly NotificationCameraGroup[]>()
   const groups = loadedGroups || groupsOfDevices.status === 'failed' ? groupsOfDevices : missingGroups
 
-  const change = async ({ id, devices }: NotificationGroup, isOn: boolean) => {
+  const change = async ({ id, devices }: NotificationCameraGroup, isOn: boolean) => {
     analytics.track('Push Notification_By Group', { Action: isOn ? 'ON' : 'OFF' })
     const others = getGroups().filter(other => other.id !== id && other.isOn)
     await bloc.setDevices(devices, isOn)

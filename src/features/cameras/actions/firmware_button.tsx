@@ -11,7 +11,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { FirmwareUseCase } from '../firmware_use_case'
-import { cardActionsTexts as texts } from './card_actions_texts'
+import { deviceCardActionTexts as texts } from './device_card_action_texts'
 
 export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<DeviceCardContext, 'events'>): boolean =>
   events.includes('newFW') &&

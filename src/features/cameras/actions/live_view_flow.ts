@@ -1,18 +1,18 @@
+import { getCameraStates } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getCameraStates } from '../../../cloud/operations/devices'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
-import { LiveViewLowMinutesUseCase, type WarningTime } from '../../../domain/live_view/live_view_minutes'
+import { LiveViewLowMinutesUseCase, type LiveViewWarningTiming } from '../../../domain/live_view/live_view_minutes'
 import { commonTexts } from '../../../kernel/common_texts'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { homeScoped } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/access_rights'
-import { type AppCameraModel, deviceStateFields } from '../../../models/camera/app_camera_model'
+import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
 import { hasBatteryForUpdate } from '../../../models/camera/battery'
 import { liveViewSecondsLeft } from '../../../models/camera/camera_subscription'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
@@ -28,9 +28,9 @@ import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confir
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
 import { openDevicePlan, openLiveViewPurchase } from '../../plans/plans_api'
 import { FirmwareUseCase } from '../firmware_use_case'
+import { EnablePhotoRequestsFlow } from './enable_photo_requests_flow'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
-import { LowMinutesDialog } from './low_minutes_dialog'
-import { QuickConnectFlow } from './quick_connect_flow'
+import { LowLiveViewMinutesDialog } from './low_live_view_minutes_dialog'
 
 /** A camera needs this time after a live view before it can start another one. */
 const cooldownMs = 10_000
@@ -42,7 +42,7 @@ const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIs
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
-const openingSourceOf = (when: WarningTime) => (when === 'before' ? 'homePage' : 'liveView')
+const openingSourceOf = (when: LiveViewWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? liveViewSecondsLeft(subscription) : 0)
 
@@ -50,7 +50,7 @@ const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? live
  * The whole course of a live view: checks and offers after the tap on a card, the live view itself, and messages at its end.
  */
 export class LiveViewFlow {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new LiveViewFlow(
         get(CloudProvider),
@@ -62,7 +62,7 @@ export class LiveViewFlow {
         get(AnalyticsUseCase),
         get(FirmwareUseCase),
         get(BreadCrumbProvider),
-        get(QuickConnectFlow),
+        get(EnablePhotoRequestsFlow),
       ),
   )
 
@@ -79,7 +79,7 @@ export class LiveViewFlow {
     private readonly allAnalytics: AnalyticsUseCase,
     private readonly firmware: FirmwareUseCase,
     private readonly crumbs: BreadCrumbProvider,
-    private readonly quickConnect: QuickConnectFlow,
+    private readonly quickConnect: EnablePhotoRequestsFlow,
   ) {}
 
   /**
@@ -129,7 +129,7 @@ export class LiveViewFlow {
   async #withCurrentState(camera: AppCameraModel): Promise<AppCameraModel> {
     try {
       const [state] = await this.cloud.send(getCameraStates([camera.id]))
-      return state ? { ...camera, ...deviceStateFields(state) } : camera
+      return state ? { ...camera, ...getCameraFieldsFromDeviceState(state) } : camera
     } catch (error) {
       AppLogger.d(`Failed to load the camera's state: ${error}`)
       return camera
@@ -272,7 +272,11 @@ export class LiveViewFlow {
     await this.#showNotice({ title, message: continueMessage })
   }
 
-  async #warnAboutMinutes(camera: AppCameraModel, type: LowMinutesPopupType, when: WarningTime): Promise<void> {
+  async #warnAboutMinutes(
+    camera: AppCameraModel,
+    type: LowMinutesPopupType,
+    when: LiveViewWarningTiming,
+  ): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
     void this.minutes.markShown(camera.id, type, when, secondsLeft)
     const popup = `${analyticsPlaces[openingSourceOf(when)]} - ${type === 'tenMinutes' ? '10' : '5'}minpop-up`
@@ -280,7 +284,7 @@ export class LiveViewFlow {
     track(popup)
     const message = type === 'tenMinutes' ? texts.liveView10minutes : texts.liveView5minutes
     const warning = { ...message, canStart: when === 'before' }
-    const choice = await this.feedback.dialog(LowMinutesDialog, warning, { closesOnOutsideTap: false })
+    const choice = await this.feedback.dialog(LowLiveViewMinutesDialog, warning, { closesOnOutsideTap: false })
     if (choice === 'buy') {
       track(`${popup}_Renew`)
       const liveViewAction = type === 'tenMinutes' ? 'renewWhenLeft10minutes' : 'renewWhenLeft5minutes'

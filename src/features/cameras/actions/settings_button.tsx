@@ -2,7 +2,7 @@ import { Settings2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -10,7 +10,7 @@ import { deviceKindName } from '../../../models/camera/device_kind'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DotWidget } from '../../../widgets/touch/dot_widget'
-import { settingsRoute } from '../../settings/settings_routes'
+import { deviceSettingsRoute } from '../../settings/settings_routes'
 import { camerasTexts as texts } from '../cameras_texts'
 
 /**
@@ -23,16 +23,16 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
   const analytics = useInstance(AnalyticsUseCase)
   const settings = useInstance(SettingsUseCase)
   useEffect(() => void settings.loadCached(id), [settings, id])
-  const hasNewFirmware = useChangedEvents(id).includes('newFW')
+  const hasNewFirmware = useCurrentDeviceEvents(id).includes('newFW')
   const open = () => {
     analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
-    void router.push(settingsRoute, { camera })
+    void router.push(deviceSettingsRoute, { camera })
   }
   return (
     <Button
       look="outlined"
       // Loads the page while the finger is still on the button.
-      onPointerDown={() => void settingsRoute.load().catch(() => {})}
+      onPointerDown={() => void deviceSettingsRoute.load().catch(() => {})}
       onClick={open}
       {...testAttributes('deviceList_settings', { value: name })}
       aria-label={hasNewFirmware ? texts.openSettingsForUpdate(name) : texts.openSettings(name)}

@@ -1,38 +1,43 @@
 import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { findReplacementOf } from '../../../domain/devices/replaced_devices'
-import { useChangedEvents } from '../../../domain/devices/use_changed_events'
-import { currentMinute } from '../../../kernel/clock'
+import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
+import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
+import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
-import { useClock } from '../../../kernel/use_clock'
+import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
-import { OnDemandWidget, onDemandStep } from '../../../widgets/states/on_demand_widget'
+import { getOnDemandRequestProgress, OnDemandWidget } from '../../../widgets/states/on_demand_widget'
 import { IconButton } from '../../../widgets/touch/button'
-import { stationTexts } from '../../../widgets/weather/station_texts'
-import { cardActionsTexts } from '../actions/card_actions_texts'
-import { useOnDemandRequestState } from '../actions/on_demand_button'
+import { weatherStationReadingTexts } from '../../../widgets/weather/weather_station_reading_texts'
+import { deviceCardActionTexts } from '../actions/device_card_action_texts'
+import { usePhotoOrVideoRequestState } from '../actions/request_photo_or_video_button'
 import { camerasTexts as texts } from '../cameras_texts'
 import { CameraActivationWidget } from './camera_activation_widget'
 import styles from './camera_card.module.css'
-import { CardDetailsWidget, type CardLayout, cardDetailsOf, visibleCardDetails } from './card_details'
+import {
+  DeviceCardDetailsWidget,
+  type DeviceCardLayout,
+  getDeviceCardDetails,
+  getVisibleDeviceCardDetails,
+} from './card_details'
 import { DeviceCardPartsBloc } from './device_card_parts_bloc'
-import { CardButton, CardStrip } from './device_card_parts_widget'
-import { activationNotice, deviceNotice, lastSyncText } from './device_status_texts'
+import { DeviceCardButtonWidget, DeviceCardStripWidget } from './device_card_parts_widget'
+import { getActivationNotice, getDeviceNotice, lastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
 
 interface CameraCardProps {
   readonly camera: AppCameraModel
-  readonly layout: CardLayout
+  readonly layout: DeviceCardLayout
   /** The view that the user has chosen for all devices. */
   readonly view: 'list' | 'item'
   readonly widthPx: number
@@ -49,17 +54,17 @@ interface CameraCardProps {
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
-  const events = useChangedEvents(id)
+  const events = useCurrentDeviceEvents(id)
   const parts = useInstance(DeviceCardPartsBloc)
   useValue(parts.version)
   const { above, below, button, tap, actions } = parts.of(camera, { events, view, isOpen: isExpanded })
-  const details = cardDetailsOf(camera, actions)
+  const details = getDeviceCardDetails(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
-  const activation = activationNotice(camera)
+  const activation = getActivationNotice(camera)
   return (
     <article className={styles.card} {...testAttributes('deviceList_device_card', { value: name })}>
       {above.map(part => (
-        <CardStrip key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+        <DeviceCardStripWidget key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
       ))}
       <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
         <div className={styles.picture}>
@@ -112,17 +117,20 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
             {...testAttributes(isExpanded ? 'deviceList_collapse' : 'deviceList_expand', { value: name })}
-            aria-label={(details.weather && layout === 'list' ? stationTexts : cardActionsTexts).expand(name)}
+            aria-label={(details.weather && layout === 'list'
+              ? weatherStationReadingTexts
+              : deviceCardActionTexts
+            ).expand(name)}
           />
         )}
       </div>
       {below.map(part => (
-        <CardStrip key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+        <DeviceCardStripWidget key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
       ))}
       {details && (isExpanded || layout === 'readings') && (
-        <CardDetailsWidget camera={camera} details={visibleCardDetails(details, isExpanded, layout)} />
+        <DeviceCardDetailsWidget camera={camera} details={getVisibleDeviceCardDetails(details, isExpanded, layout)} />
       )}
-      {button && <CardButton part={button} camera={camera} />}
+      {button && <DeviceCardButtonWidget part={button} camera={camera} />}
     </article>
   )
 })
@@ -132,11 +140,11 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
  * separate component because its text changes with time. The card itself only renders again if its device changes.
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
-  useClock(currentMinute)
-  const step = onDemandStep(camera.onDemandState, useOnDemandRequestState(camera.id))
+  useTimeDependentValue(getMinutesSince1970)
+  const step = getOnDemandRequestProgress(camera.onDemandState, usePhotoOrVideoRequestState(camera.id))
   const { records } = useInstance(LocalCamerasUseCase).cameras
-  const successor = useValue(records, all => findReplacementOf(all, camera)?.name)
-  const notice = deviceNotice(camera, { events, successor })
+  const successor = useValue(records, all => findReplacementDevice(all, camera)?.name)
+  const notice = getDeviceNotice(camera, { events, successor })
   const noticeOrSync = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (

@@ -4,7 +4,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
 import { RwsInfoWidget } from '../../../widgets/weather/rws_info_widget'
 import { ActionsWidget } from '../actions/actions_widget'
-import { activationNotice } from './device_status_texts'
+import { getActivationNotice } from './device_status_texts'
 
 /** The details of an expanded card. */
 interface CardDetails {
@@ -18,8 +18,11 @@ const noReadings = AppDeviceWeatherModel.parse({})
  * The details that a device's card shows when it's expanded. Undefined if there are none, so that the card can't be
  * expanded.
  */
-export function cardDetailsOf(camera: AppCameraModel, offered: readonly DeviceCardAction[]): CardDetails | undefined {
-  const isAtWork = !activationNotice(camera)
+export function getDeviceCardDetails(
+  camera: AppCameraModel,
+  offered: readonly DeviceCardAction[],
+): CardDetails | undefined {
+  const isAtWork = !getActivationNotice(camera)
   // Reserve space for weather readings that are still missing, so that the card doesn't grow when they arrive.
   const weather =
     isAtWork && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined
@@ -31,11 +34,14 @@ export function cardDetailsOf(camera: AppCameraModel, offered: readonly DeviceCa
  * The layout of a card. `list`: a compact row. `item`: a large photo. `readings`: a row with the readings of a weather
  * station, which are always visible in the view with large photos.
  */
-export type CardLayout = 'list' | 'item' | 'readings'
+export type DeviceCardLayout = 'list' | 'item' | 'readings'
 
 /** The details that are visible at the moment. */
-export const visibleCardDetails = (details: CardDetails, isExpanded: boolean, layout: CardLayout): CardDetails =>
-  isExpanded ? details : { weather: layout === 'readings' ? details.weather : undefined, actions: [] }
+export const getVisibleDeviceCardDetails = (
+  details: CardDetails,
+  isExpanded: boolean,
+  layout: DeviceCardLayout,
+): CardDetails => (isExpanded ? details : { weather: layout === 'readings' ? details.weather : undefined, actions: [] })
 
 const readingCount = 6
 const readingRowPx = 32
@@ -51,7 +57,11 @@ const edgePx = 12
 /**
  * The height of the details, calculated because the list needs it before rendering the card. Has to match the style sheets.
  */
-export function cardDetailsHeight({ weather, actions }: CardDetails, textScale: number, cardPx: number): number {
+export function getDeviceCardDetailsHeightPx(
+  { weather, actions }: CardDetails,
+  textScale: number,
+  cardPx: number,
+): number {
   const half = (cardPx - 2 * edgePx - gapPx) / 2
   const inRow = half < narrowestPx * textScale ? 1 : 2
   const readings = weather ? (readingCount / inRow) * readingRowPx * textScale + gapPx : 0
@@ -64,7 +74,7 @@ interface DetailsProps {
   readonly details: CardDetails
 }
 
-export function CardDetailsWidget({ camera, details: { weather, actions } }: DetailsProps) {
+export function DeviceCardDetailsWidget({ camera, details: { weather, actions } }: DetailsProps) {
   return (
     <>
       {weather && <RwsInfoWidget weather={weather} />}

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import type { DeviceCardPart } from '../../../domain/home/device_card_part'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceCardPartsBloc } from './device_card_parts_bloc'
-import { cardPartsHeight } from './device_card_parts_widget'
+import { getDeviceCardPartsHeightPx } from './device_card_parts_widget'
 
 const Content = () => null
 
@@ -29,7 +29,7 @@ it('collects the parts of all features for a card, and calculates their height',
   const shown = (scale = 1) => {
     const { above, below, button, actions, tap } = bloc.of(camera, { events: ['newFW'], view: 'list', isOpen: false })
     const keys = [...above, ...below, ...actions].map(({ key }) => key)
-    return [keys, button?.key, cardPartsHeight({ above, below, button, actions, tap }, scale, 358)]
+    return [keys, button?.key, getDeviceCardPartsHeightPx({ above, below, button, actions, tap }, scale, 358)]
   }
   expect(shown()).toEqual([['feed', 'remove'], 'activate', 68])
   const { value } = bloc.version

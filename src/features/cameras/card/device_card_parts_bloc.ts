@@ -1,15 +1,15 @@
 import { BehaviorSubject, merge } from 'rxjs'
 import {
-  actionRanks,
   type DeviceCardAction,
   type DeviceCardButton,
   type DeviceCardContext,
   type DeviceCardPart,
   type DeviceCardStrip,
   type DeviceCardTapTarget,
+  deviceCardActionOrder,
 } from '../../../domain/home/device_card_part'
+import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
-import { type Get, homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 
@@ -18,7 +18,7 @@ const files = import.meta.glob<readonly DeviceCardPart[]>('../../*/device_card_p
   import: 'deviceCardParts',
 })
 
-const rankOf = ({ rank }: DeviceCardAction) => actionRanks.indexOf(rank)
+const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionOrder.indexOf(rank)
 
 /** The parts that are shown on a device's card. */
 export interface VisibleDeviceCardParts {
@@ -34,13 +34,13 @@ export interface VisibleDeviceCardParts {
  * list to calculate the heights of the cards.
  */
 export class DeviceCardPartsBloc {
-  static readonly provided = homeScoped(get => new DeviceCardPartsBloc(get, Object.values(files).flat()))
+  static readonly provided = provideInHomeScope(get => new DeviceCardPartsBloc(get, Object.values(files).flat()))
 
   readonly #version = new BehaviorSubject(0)
   readonly #opened = new Disposables()
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly parts: readonly DeviceCardPart[],
   ) {
     const changes = merge(...parts.flatMap(part => part.changes?.(get) ?? []))

@@ -9,7 +9,7 @@ const buttonPx = 48
 const aroundButtonPx = 20
 
 /** The height that features add to a card, calculated before it's rendered. */
-export function cardPartsHeight(
+export function getDeviceCardPartsHeightPx(
   { above, below, button }: VisibleDeviceCardParts,
   textScale: number,
   widthPx: number,
@@ -25,7 +25,7 @@ interface StripProps {
   readonly widthPx: number
 }
 
-export function CardStrip({ part, camera, textScale, widthPx }: StripProps) {
+export function DeviceCardStripWidget({ part, camera, textScale, widthPx }: StripProps) {
   return (
     <div className={styles.strip} data-place={part.place} style={{ height: part.heightPx(textScale, widthPx) }}>
       <Guarded name={part.key}>
@@ -35,7 +35,13 @@ export function CardStrip({ part, camera, textScale, widthPx }: StripProps) {
   )
 }
 
-export function CardButton({ part, camera }: { readonly part: DeviceCardButton; readonly camera: AppCameraModel }) {
+export function DeviceCardButtonWidget({
+  part,
+  camera,
+}: {
+  readonly part: DeviceCardButton
+  readonly camera: AppCameraModel
+}) {
   return (
     <div className={styles.button}>
       <Guarded name={part.key}>

@@ -1,12 +1,12 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type ChangedEvent, storageProblems } from '../../../models/camera/changed_event'
+import { type ChangedEvent, storageProblemEvents } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
-import { billingDay, formatBillingDay } from '../../../utils/billing_days'
+import { formatBillingDate, getBillingDateFromEpochMs } from '../../../utils/billing_dates'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
-import { formatDefaultDate } from '../../../utils/date_formats'
-import { unixMs } from '../../../utils/unix_time'
+import { formatDateWithMonthName } from '../../../utils/date_formats'
+import { convertTimestampToMs } from '../../../utils/unix_time'
 import {
   SdCard1d24,
   SdCard24d29,
@@ -18,7 +18,7 @@ import {
   SdCardFull,
   SdCardPending,
 } from '../../../widgets/icons/assets/status'
-import type { IconShape } from '../../../widgets/icons/icon'
+import type { IconComponent } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
 
 // Functions that return the texts and icons for a device's status on its card.
@@ -43,14 +43,14 @@ export const externalBatteryTexts: Readonly<Partial<Record<ExternalBatteryLevel,
 
 interface StorageLevel {
   readonly value: string
-  readonly icon: IconShape
+  readonly icon: IconComponent
   /** `full` if the device can't store photos any more, or soon won't be able to. */
   readonly state: 'usual' | 'full' | 'unknown'
   /** The accessible name of the icon. */
   readonly label: string
 }
 
-const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
+const storageSteps: readonly (readonly [below: number, icon: IconComponent])[] = [
   [25, SdCard1d24],
   [50, SdCard24d29],
   [75, SdCard50d74],
@@ -61,7 +61,7 @@ const storageSteps: readonly (readonly [below: number, icon: IconShape])[] = [
  * How full a device's storage is. The device's events take precedence over the reported percentage, which isn't reliable if
  * there is a problem.
  */
-export function storageLevel(
+export function getStorageLevelDisplay(
   { model, sdCardFreeSpace }: Pick<AppCameraModel, 'model' | 'sdCardFreeSpace'>,
   events: readonly ChangedEvent[] = [],
 ): StorageLevel {
@@ -71,7 +71,7 @@ export function storageLevel(
   if (reports('sdCardNotMounted') && !isInternal) {
     return { value: missing, icon: SdCardErase, state: 'full', label: texts.memoryCardMissing }
   }
-  if (storageProblems.some(reports)) {
+  if (storageProblemEvents.some(reports)) {
     const label = isInternal ? texts.storageBroken : texts.memoryCardBroken
     return { value: broken, icon: SdCardErase, state: 'full', label }
   }
@@ -101,7 +101,7 @@ interface NoticeContext {
 }
 
 /** The most important reason why a device doesn't send anything, or will soon stop sending. */
-export function deviceNotice(
+export function getDeviceNotice(
   camera: AppCameraModel,
   { events = [], successor }: NoticeContext = {},
   now = Date.now(),
@@ -122,7 +122,7 @@ export function deviceNotice(
   const problem = problemText(camera, now)
   const pause =
     isPlanVisible && subscription?.endDate
-      ? texts.planPauses(formatBillingDay(billingDay(subscription.endDate)))
+      ? texts.planPauses(formatBillingDate(getBillingDateFromEpochMs(subscription.endDate)))
       : undefined
   // If the plan will be paused, show this date instead of a low battery. The battery also has an icon, but only the
   // date explains why there is a button to cancel the pause.
@@ -145,7 +145,7 @@ function problemText(camera: AppCameraModel, now: number): string | undefined {
   if (statusIs !== 'known' || (statusToldAt !== undefined && now - statusToldAt >= outdatedAfterMs)) return undefined
   const hasExternalPower = externalBatteryLevel !== undefined && !noPower.includes(externalBatteryLevel)
   if (!hasExternalPower && batteryPercentage === 0) return texts.batteryEmpty
-  const silentMs = lastSyncTimestamp > 0 ? now - unixMs(lastSyncTimestamp) : 0
+  const silentMs = lastSyncTimestamp > 0 ? now - convertTimestampToMs(lastSyncTimestamp) : 0
   if (silentMs >= silentAfterMs) return texts.noContact(spanText(silentMs))
   return !hasExternalPower && battery === 'level5' ? texts.batteryNearlyEmpty : undefined
 }
@@ -160,7 +160,7 @@ export interface ActivationNotice extends Notice {
  * Why a device isn't in operation: its setup is in progress or has failed, or its SIM isn't active. Undefined if it's in
  * operation.
  */
-export function activationNotice({ activationState, simState }: AppCameraModel): ActivationNotice | undefined {
+export function getActivationNotice({ activationState, simState }: AppCameraModel): ActivationNotice | undefined {
   if (activationState === 'timeoutOnboarding') return { ...texts.onboardTimeout, tone: 'problem' }
   switch (simState) {
     case 'activationFailed':
@@ -189,11 +189,11 @@ export function lastSyncText(
     return texts.statusOld(spanText(now - statusToldAt))
   }
   if (lastSyncTimestamp === undefined || lastSyncTimestamp <= 0) return texts.neverSynced
-  const syncedAt = unixMs(lastSyncTimestamp)
+  const syncedAt = convertTimestampToMs(lastSyncTimestamp)
   const ago = now - syncedAt
   if (ago < minuteMs) return texts.syncedNow
   if (ago < 60 * dayMs) return texts.syncedAgo(spanText(ago))
-  return texts.syncedOn(formatDefaultDate(localDateTime(fromMillisecondsSinceEpoch(syncedAt))))
+  return texts.syncedOn(formatDateWithMonthName(localDateTime(fromMillisecondsSinceEpoch(syncedAt))))
 }
 
 function spanText(spanMs: number): string {

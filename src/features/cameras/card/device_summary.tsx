@@ -3,20 +3,20 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
 import { isWeatherEmpty } from '../../../models/camera/device_weather'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
-import { hopperLevel } from '../../../widgets/device_status/hopper_level'
+import { getHopperIconAndText } from '../../../widgets/device_status/hopper_level'
 import { HopperPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
-import { stationTemperatureText } from '../../../widgets/weather/station_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { stationTemperatureText } from '../../../widgets/weather/weather_station_formats'
 import styles from './device_summary.module.css'
 import { TodaysFeedingDots } from './todays_feeding_dots'
 
 /** Shown in place of a photo for devices without a camera: a feeder's level and today's feedings, or the weather. */
 export function FeederSummary({ camera }: { readonly camera: AppCameraModel }) {
-  const level = hopperLevel(camera.feedLevel)
+  const level = getHopperIconAndText(camera.feedLevel)
   return (
     <span className={styles.sign} data-feeder aria-hidden="true">
       <Icon of={level?.icon ?? HopperPending} size={48} />
@@ -27,7 +27,7 @@ export function FeederSummary({ camera }: { readonly camera: AppCameraModel }) {
 }
 
 export function WeatherSummary({ weather }: { readonly weather: AppDeviceWeatherModel | undefined }) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   if (!weather || isWeatherEmpty(weather)) return <Icon of={CloudSun} size={32} />
   return (
     <span className={styles.sign}>

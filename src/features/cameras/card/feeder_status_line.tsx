@@ -1,6 +1,6 @@
 import { Clock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
 import { type CalibrationStatus, CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
@@ -79,7 +79,7 @@ export function FeederStatusLine({ feeder, children }: LineProps) {
   const calibrations = useInstance(CalibrationUseCase)
   const isAsked = useValue(useInstance(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const calibration = useValue(calibrations.states, states => states.get(cloudId))
-  const events = useChangedEvents(id)
+  const events = useCurrentDeviceEvents(id)
   useEffect(() => feeding.watch(), [feeding])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])

@@ -8,7 +8,7 @@ import {
   Watermark180,
   Watermark360,
 } from '../../../widgets/icons/assets/images'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { camerasTexts } from '../cameras_texts'
 import styles from './photo_badges.module.css'
 
@@ -17,7 +17,7 @@ const texts = camerasTexts.badges
 /** Badges at the bottom of a device's latest photo, for example for videos and panoramas. */
 export function PhotoBadges({ camera }: { readonly camera: AppCameraModel }) {
   const { isVideoContent, isVideo, isHq, is4K, isOnDemandImage, mediaType } = camera
-  const all: readonly (readonly [boolean | undefined, string, IconShape])[] = [
+  const all: readonly (readonly [boolean | undefined, string, IconComponent])[] = [
     [isVideo, texts.video, Play],
     [isVideoContent && !isVideo, texts.video, VideoWatermark],
     [isHq && !is4K, texts.hq, HqWatermark],

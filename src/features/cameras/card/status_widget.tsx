@@ -3,7 +3,7 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { deviceTypeOf, firmwareDetects, hasDetection } from '../../../models/camera/device_kind'
+import { deviceTypeOf, hasAnimalDetectionFirmware, supportsAnimalDetection } from '../../../models/camera/device_kind'
 import {
   FeedSensorBatteryIcon,
   HopperLevelIcon,
@@ -15,7 +15,7 @@ import { SystemUpgrade } from '../../../widgets/icons/assets/common'
 import { Aux100, AuxPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
-import { externalBatteryTexts, storageLevel } from './device_status_texts'
+import { externalBatteryTexts, getStorageLevelDisplay } from './device_status_texts'
 import styles from './status_widget.module.css'
 
 /** A device's status as a row of icons: signal and batteries, then its feed or storage level. */
@@ -31,7 +31,7 @@ export function StatusWidget({ camera, events = [] }: DeviceProps) {
       {type === 'feeder' && <HopperLevelIcon camera={camera} events={events} />}
       {type === 'camera' && <ExternalBattery camera={camera} />}
       {type === 'camera' && <Storage camera={camera} events={events} />}
-      {hasDetection(camera.model) && <AiSign camera={camera} events={events} />}
+      {supportsAnimalDetection(camera.model) && <AiSign camera={camera} events={events} />}
       {events.includes('newFW') && hasPermission(camera, 'viewStatus') && <NewFirmware camera={camera} />}
     </span>
   )
@@ -55,7 +55,7 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
 }
 
 function Storage({ camera, events }: DeviceProps) {
-  const { value, icon, state, label: says } = storageLevel(camera, events)
+  const { value, icon, state, label: says } = getStorageLevelDisplay(camera, events)
   return (
     <StatusIcon
       mark={testAttributes('deviceList_storage', { device: camera.name, value, label: says })}
@@ -79,7 +79,7 @@ function NewFirmware({ camera }: DeviceProps) {
 function AiSign({ camera, events }: DeviceProps) {
   const isShown = useFlag('aiIcon')
   if (!isShown) return null
-  const isOn = events?.includes('aiEnabled') && firmwareDetects(camera.model, camera.firmware)
+  const isOn = events?.includes('aiEnabled') && hasAnimalDetectionFirmware(camera.model, camera.firmware)
   const { ai, on, off } = texts.aiFeatures
   return (
     <span className={styles.ai} data-on={isOn} role="img" aria-label={isOn ? on : off}>

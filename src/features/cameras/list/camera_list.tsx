@@ -3,32 +3,37 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRe
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { deviceAnalyticsProperties } from '../../../domain/devices/device_analytics_properties'
-import type { CameraRow } from '../../../domain/devices/group_container'
+import type { CameraListRow } from '../../../domain/devices/group_container'
 import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { Choices } from '../../../storage/choices'
+import { PreferenceStore } from '../../../storage/preference_store'
 import { textScale } from '../../../theme/text_scale'
 import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_message'
-import { dropPositionOf, shiftOf } from '../../../widgets/sorting/sort_positions'
+import { dropPositionOf, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
 import { CameraCard } from '../card/camera_card'
-import { type CardLayout, cardDetailsHeight, cardDetailsOf, visibleCardDetails } from '../card/card_details'
+import {
+  type DeviceCardLayout,
+  getDeviceCardDetails,
+  getDeviceCardDetailsHeightPx,
+  getVisibleDeviceCardDetails,
+} from '../card/card_details'
 import { DeviceCardPartsBloc } from '../card/device_card_parts_bloc'
-import { cardPartsHeight } from '../card/device_card_parts_widget'
-import { activationNotice } from '../card/device_status_texts'
+import { getDeviceCardPartsHeightPx } from '../card/device_card_parts_widget'
+import { getActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
 import { collapsedCards, expandedCards } from './expanded_cards'
-import { cameraRowName, useCameraSorting } from './use_camera_sorting'
+import { getCameraListRowTitle, useCameraSorting } from './use_camera_sorting'
 import { useGradualRendering } from './use_gradual_rendering'
 
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
-  readonly rows: readonly CameraRow[]
+  readonly rows: readonly CameraListRow[]
   /** The device whose card is expanded unless the user has collapsed it. */
   readonly openId: string | undefined
   readonly layout: 'list' | 'item'
@@ -62,7 +67,7 @@ export function CameraList(props: CameraListProps) {
   const { scroller, openId, layout, place, onOpen, onToggle, onImageExpired } = props
   const { width, height, textScale } = useScreen()
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const analytics = useInstance(AnalyticsUseCase)
   const openedByUser = useValue(choices.of(expandedCards))
   const isFolded = useValue(choices.of(collapsedCards), ids => openId === undefined || ids.includes(openId))
@@ -87,13 +92,14 @@ export function CameraList(props: CameraListProps) {
       const cardLayout = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
       const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
-      const details = isOpen || cardLayout === 'readings' ? cardDetailsOf(row.camera, shown.actions) : undefined
+      const details = isOpen || cardLayout === 'readings' ? getDeviceCardDetails(row.camera, shown.actions) : undefined
       const extraPx =
-        (details ? cardDetailsHeight(visibleCardDetails(details, isOpen, cardLayout), textScale, cardPx) : 0) +
-        cardPartsHeight(shown, textScale, cardPx)
+        (details
+          ? getDeviceCardDetailsHeightPx(getVisibleDeviceCardDetails(details, isOpen, cardLayout), textScale, cardPx)
+          : 0) + getDeviceCardPartsHeightPx(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // The card of a device out of service is higher, since it contains a whole sentence.
-        const textPx = !isLarge ? 100 : activationNotice(row.camera) ? 148 : 128
+        const textPx = !isLarge ? 100 : getActivationNotice(row.camera) ? 148 : 128
         return Math.max(Math.min(cardPx / 3, tallestRowPx), textPx * textScale) + gapPx + extraPx
       }
       return ((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + extraPx
@@ -197,7 +203,7 @@ export function CameraList(props: CameraListProps) {
       {landing && <div className={styles.landing} style={{ top: landing.start, height: landing.size - gapPx }} />}
       {items.map(({ index, key, start, size }) => {
         const row = rows[index]
-        const shift = sorting && row ? shiftOf(sorting, row.key) : 0
+        const shift = sorting && row ? getListItemShiftPx(sorting, row.key) : 0
         const place = { height: size, top: start - topPx, ...(shift !== 0 && { translate: `0 ${shift}px` }) }
         const openMoveMenu = row && sort.getMoveAction(row)
         const isNew = (row?.kind === 'camera' && row.camera.id === newId) || undefined
@@ -221,7 +227,7 @@ export function CameraList(props: CameraListProps) {
               )}
               {openMoveMenu && (
                 <button type="button" className={styles.move} data-moves onClick={openMoveMenu}>
-                  {sortingTexts.move(cameraRowName(row))}
+                  {sortingTexts.move(getCameraListRowTitle(row))}
                 </button>
               )}
             </div>
@@ -232,16 +238,16 @@ export function CameraList(props: CameraListProps) {
   )
 }
 
-const isGrouped = (rows: readonly CameraRow[]): boolean => rows[0]?.kind === 'group'
+const isGrouped = (rows: readonly CameraListRow[]): boolean => rows[0]?.kind === 'group'
 
 /** The camera at an index. If there's a group header at this index, the first camera after it. */
-function cameraAt(rows: readonly CameraRow[], index: number): AppCameraModel | undefined {
+function cameraAt(rows: readonly CameraListRow[], index: number): AppCameraModel | undefined {
   const row = rows.slice(index).find(each => each.kind === 'camera')
   return row?.camera
 }
 
 /** The layout of a device's card. Only cameras in operation have a large photo to show. */
-function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'item'): CardLayout {
+function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'item'): DeviceCardLayout {
   const type = deviceTypeOf(model)
   if (view === 'item' && type === 'weatherStation') return 'readings'
   return type === 'camera' && activationState === 'active' ? view : 'list'

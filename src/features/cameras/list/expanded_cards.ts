@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { userChoice } from '../../../storage/choices'
+import { defineUserPreference } from '../../../storage/preference_store'
 import { maxDevicesForLargePhotos } from './view_modes'
 
 /** Devices whose cards the user has expanded. */
-export const expandedCards = userChoice('expand_devices', z.array(z.string()), [])
+export const expandedCards = defineUserPreference('expand_devices', z.array(z.string()), [])
 
 /** Devices whose cards would be expanded by default, but which the user has collapsed. */
-export const collapsedCards = userChoice('folded_devices', z.array(z.string()), [])
+export const collapsedCards = defineUserPreference('folded_devices', z.array(z.string()), [])
 
 /** With few devices, the newest one is expanded by default, so that new users see its actions. */
 export function defaultExpandedCard(cameras: readonly AppCameraModel[]): string | undefined {

@@ -1,10 +1,10 @@
-import { homeScoped } from '../../../kernel/scope'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 
 /**
  * The scroll position of the list of cameras in pixels. Stored here because the page is removed while another tab is open.
  */
 export class ListScrollPosition {
-  static readonly provided = homeScoped(() => new ListScrollPosition())
+  static readonly provided = provideInHomeScope(() => new ListScrollPosition())
 
   scrollOffset = 0
 }

@@ -1,15 +1,20 @@
 import { expect, it } from 'vitest'
-import { type CameraRow, toGroupContainer, toListRows } from '../../../domain/devices/group_container'
+import {
+  type CameraListRow,
+  combineCamerasAndGroups,
+  createCameraListRows,
+} from '../../../domain/devices/group_container'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { sortableSectionOf } from './sortable_section'
+import { getSortableCameraListSection } from './sortable_section'
 
 const cameras = ['a', 'b', 'c', 'd'].map(id => AppCameraModel.parse({ id, cloudId: 1, imei: id, name: id, email: '' }))
 const groups = [
   { id: 7, name: 'Creek', devices: ['b', 'a'] },
   { id: 8, name: 'Ridge', devices: ['b', 'c'] },
 ]
-const container = toGroupContainer(cameras, groups, [])
-const keysOf = (rows: readonly CameraRow[], key: string) => sortableSectionOf(rows, key)?.rows.map(row => row.key)
+const container = combineCamerasAndGroups(cameras, groups, [])
+const keysOf = (rows: readonly CameraListRow[], key: string) =>
+  getSortableCameraListSection(rows, key)?.rows.map(row => row.key)
 
 it.each([
   [false, 'b', ['a', 'b', 'c', 'd'], 0],
@@ -17,13 +22,13 @@ it.each([
   [true, '8_b', ['8_b', '8_c'], 4],
   [true, 'group_8', ['group_7', 'group_8'], 0],
 ])('with groups %s, %s can be sorted among %j', (isGrouped, key, keys, firstIndex) => {
-  const rows = toListRows(container, isGrouped, [])
+  const rows = createCameraListRows(container, isGrouped, [])
   expect(keysOf(rows, key)).toEqual(keys)
-  expect(sortableSectionOf(rows, key)?.firstIndex).toBe(firstIndex)
+  expect(getSortableCameraListSection(rows, key)?.firstIndex).toBe(firstIndex)
 })
 
 it('doesn’t sort devices without a group, or their header', () => {
-  const rows = toListRows(container, true, [])
+  const rows = createCameraListRows(container, true, [])
   expect(keysOf(rows, '-1_d')).toBeUndefined()
   expect(keysOf(rows, 'group_-1')).toBeUndefined()
 })

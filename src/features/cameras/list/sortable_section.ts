@@ -1,4 +1,4 @@
-import type { CameraRow } from '../../../domain/devices/group_container'
+import type { CameraListRow } from '../../../domain/devices/group_container'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 
 /**
@@ -6,7 +6,7 @@ import type { CameraGroupModel } from '../../../models/camera/camera_group_model
  * there is one.
  */
 interface SortableSection {
-  readonly rows: readonly CameraRow[]
+  readonly rows: readonly CameraListRow[]
   /**
    * The index of the section's first row in the whole list. Always 0 for groups: while a group is dragged, all groups
    * are collapsed, so the list contains only their headers.
@@ -19,7 +19,7 @@ interface SortableSection {
  * Devices are sorted within their group, and groups among themselves. Devices without a group can't be sorted in the grouped
  * list.
  */
-export function sortableSectionOf(rows: readonly CameraRow[], key: string): SortableSection | undefined {
+export function getSortableCameraListSection(rows: readonly CameraListRow[], key: string): SortableSection | undefined {
   const at = rows.findIndex(row => row.key === key)
   const row = rows[at]
   if (!row) return undefined

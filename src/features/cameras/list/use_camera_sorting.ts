@@ -1,19 +1,19 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { DeviceOrderBloc } from '../../../domain/devices/device_order_bloc'
-import type { CameraRow } from '../../../domain/devices/group_container'
+import type { CameraListRow } from '../../../domain/devices/group_container'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
-import { MoveSheet } from '../../../widgets/sorting/move_sheet'
-import type { SortableEntry, SortDrag } from '../../../widgets/sorting/sort_positions'
+import { MoveListItemSheet } from '../../../widgets/sorting/move_list_item_sheet'
+import type { ListItemDragState, SortableEntry } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts as texts } from '../../../widgets/sorting/sorting_texts'
-import { useSorting } from '../../../widgets/sorting/use_sorting'
-import { sortableSectionOf } from './sortable_section'
+import { useDragToReorder } from '../../../widgets/sorting/use_drag_to_reorder'
+import { getSortableCameraListSection } from './sortable_section'
 
 interface CameraSortingOptions {
   readonly list: RefObject<HTMLElement | null>
   readonly scroller: RefObject<HTMLElement | null>
-  readonly rows: readonly CameraRow[]
+  readonly rows: readonly CameraListRow[]
   readonly layout: 'list' | 'item'
   /** Whether all groups are shown. Otherwise they can't be sorted. */
   readonly hasAllGroups: boolean
@@ -24,7 +24,7 @@ interface CameraSortingOptions {
 
 interface DraggedRow {
   readonly key: string
-  readonly rows: readonly CameraRow[]
+  readonly rows: readonly CameraListRow[]
   /**
    * Additional space above and below the collapsed groups, so that the dragged group can stay under the finger although
    * the list is much shorter now.
@@ -34,11 +34,11 @@ interface DraggedRow {
 
 interface CameraSorting extends Pick<DraggedRow, 'rows' | 'extraSpacePx'> {
   readonly draggedKey: string | undefined
-  readonly sorting: SortDrag | undefined
+  readonly sorting: ListItemDragState | undefined
   /** Set by the list: returns the position of a row from the top of the list. */
   readonly rowPositions: RefObject<(index: number) => SortableEntry>
   /** Opens a menu with the possible positions, for users who can't drag. Undefined if the row can't be moved. */
-  readonly getMoveAction: (row: CameraRow) => (() => void) | undefined
+  readonly getMoveAction: (row: CameraListRow) => (() => void) | undefined
   /** The result of a move, for screen readers. */
   readonly announcement: string
 }
@@ -61,7 +61,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const dropped = useRef<{ readonly key: string; readonly y: number }>(undefined)
 
   const canMove = (key: string) => {
-    const section = sortableSectionOf(rows, key)
+    const section = getSortableCameraListSection(rows, key)
     return section && (hasAllGroups || section.rows[0]?.kind === 'camera') ? section : undefined
   }
   const move = (key: string, before: string | undefined) => {
@@ -75,7 +75,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     else void order.setOrderCameras(from, to, flatViews[layout])
   }
 
-  const liftGroup = (key: string, headers: readonly CameraRow[]) => {
+  const liftGroup = (key: string, headers: readonly CameraListRow[]) => {
     const { scrollTop = 0, clientHeight = 0 } = scroller.current ?? {}
     const at = headers.findIndex(row => row.key === key)
     const y = rowPositions.current(rows.findIndex(row => row.key === key)).start + topPx - scrollTop
@@ -86,7 +86,7 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     return headers.map((row, index) => ({ key: row.key, start: above + index * groupPx, size: groupPx }))
   }
 
-  const sorting = useSorting({
+  const sorting = useDragToReorder({
     list,
     scroller,
     startedBy: 'press',
@@ -128,16 +128,20 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
     } else scroller.current.scrollTop = place.start + topPx - scroller.current.clientHeight / 2
   })
 
-  const getMoveAction = (row: CameraRow) => {
+  const getMoveAction = (row: CameraListRow) => {
     const section = canMove(row.key)
     if (!section || section.rows.length < 2) return undefined
     return async () => {
       const at = section.rows.indexOf(row)
-      const place = await feedback.sheet(MoveSheet, { name: cameraRowName(row), at, count: section.rows.length })
+      const place = await feedback.sheet(MoveListItemSheet, {
+        name: getCameraListRowTitle(row),
+        at,
+        count: section.rows.length,
+      })
       if (place === undefined) return
       move(row.key, section.rows[place > at ? place + 1 : place]?.key)
       movedByMenu.current = row.key
-      setSaid(texts.place(cameraRowName(row), place + 1, section.rows.length))
+      setSaid(texts.place(getCameraListRowTitle(row), place + 1, section.rows.length))
     }
   }
   return {
@@ -155,4 +159,5 @@ export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
 const flatViews = { list: 'List View', item: 'Item View' }
 const groupedViews = { list: 'List View by groups', item: 'Item view by groups' }
 
-export const cameraRowName = (row: CameraRow): string => (row.kind === 'camera' ? row.camera.name : row.group.name)
+export const getCameraListRowTitle = (row: CameraListRow): string =>
+  row.kind === 'camera' ? row.camera.name : row.group.name

@@ -1,5 +1,5 @@
 import type { DialogProps } from '../../../kernel/feedback'
-import type { CamerasViewMode } from '../../../models/view_choices'
+import type { CamerasViewMode } from '../../../models/display_options'
 import { SheetMenu, SheetMenuItem } from '../../../widgets/frames/sheet_menu'
 import { camerasTexts as texts } from '../cameras_texts'
 import { viewModes } from './view_modes'

@@ -1,15 +1,15 @@
 import { GalleryVertical, List, ListTree, Rows2 } from 'lucide-react'
 import * as z from 'zod/mini'
-import type { CamerasViewMode } from '../../../models/view_choices'
-import { userChoice } from '../../../storage/choices'
-import type { IconShape } from '../../../widgets/icons/icon'
+import type { CamerasViewMode } from '../../../models/display_options'
+import { defineUserPreference } from '../../../storage/preference_store'
+import type { IconComponent } from '../../../widgets/icons/icon'
 
 /** The groups that the user has collapsed. */
-export const collapsedGroups = userChoice('closed_groups', z.array(z.number()), [])
+export const collapsedGroups = defineUserPreference('closed_groups', z.array(z.number()), [])
 
 interface ViewMode {
   readonly mode: CamerasViewMode
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly layout: 'list' | 'item'
   readonly isGrouped: boolean
 }
@@ -25,7 +25,7 @@ export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
 export const maxDevicesForLargePhotos = 2
 
 /** The view that the user has chosen. By default, large photos if there are only a few devices, else the list. */
-export function viewModeOf(chosen: CamerasViewMode | undefined, deviceCount: number): ViewMode {
+export function getCameraListViewMode(chosen: CamerasViewMode | undefined, deviceCount: number): ViewMode {
   const selected = chosen ?? (deviceCount <= maxDevicesForLargePhotos ? 'item' : 'list')
   return viewModes.find(({ mode }) => mode === selected) ?? viewModes[0]
 }

@@ -1,10 +1,10 @@
 import { ImageDown, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
-import type { LowRemainingPhotoModel } from '../../../cloud/operations/low_photos'
+import type { LowRemainingPhotoModel } from '../../../cloud/api_calls/low_photos'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { NextPlanUseCase } from '../../../domain/plans/next_plan_use_case'
-import { Purchases } from '../../../domain/plans/purchases'
+import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useBackHandler, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -13,9 +13,9 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { formatRegionalDate } from '../../../utils/date_formats'
-import { BarAction } from '../../../widgets/frames/app_bar'
+import { AppBarButton } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { PlaceholderWidget } from '../../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { openPlanChange } from '../../plans/plans_api'
 import { LowPhotosUseCase } from '../low_photos_use_case'
@@ -30,7 +30,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
   const analytics = useInstance(AnalyticsUseCase)
   const local = useInstance(LocalCamerasUseCase)
   const router = useRouter()
-  const purchases = useInstance(Purchases)
+  const purchases = useInstance(PurchaseProcessor)
   const [low, setLow] = useState(argument)
   const [isLoading, setIsLoading] = useState(false)
 
@@ -66,7 +66,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     <PageFrame
       title={texts.photoLimitTitle}
       hasBack={false}
-      actions={<BarAction icon={X} label={commonTexts.actionClose} onTap={() => void showNext()} />}
+      actions={<AppBarButton icon={X} label={commonTexts.actionClose} onTap={() => void showNext()} />}
       bottom={
         <>
           {nextPlan && (
@@ -97,7 +97,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
 
 /** The next larger plan of a device. Undefined until it's loaded, or if there is none. */
 function useNextPlan(camera: AppCameraModel | undefined): PlanCardModel | undefined {
-  const nextPlans = useInstance(NextPlanUseCase)
+  const nextPlans = useInstance(NextLargerPlanUseCase)
   const [found, setFound] = useState<{ readonly id: string; readonly plan: PlanCardModel | undefined }>()
   const id = camera?.id
   const find = useEffectEvent(() => (camera ? nextPlans.find(camera) : undefined))

@@ -1,8 +1,8 @@
-import { defineTexts, plural } from '../../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
 export const photoLimitTexts = defineTexts({
   photoLimitTitle: 'Low on photos',
-  photoLimitMessage: (left: number, name: string) => `${plural(left, 'photo', 'photos')} left for ${name}`,
+  photoLimitMessage: (left: number, name: string) => `${pluralizeWithCount(left, 'photo', 'photos')} left for ${name}`,
   photoLimitUntil: (date: string) => `Its plan renews on ${date}.`,
   photoLimitNote: {
     sdCard: 'Until then, new photos stay on its memory card.',

@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
 import { RateAppBloc } from './rate_app_bloc'
 
-vi.mock('../../../platform/links', () => ({ openLink: vi.fn() }))
+vi.mock('../../../platform/external_links', () => ({ openExternalUrl: vi.fn() }))
 
 /**
  * Creates the bloc with a simulated server. `events` are the current events of the user's devices. `refusal` is the
@@ -11,7 +11,7 @@ vi.mock('../../../platform/links', () => ({ openLink: vi.fn() }))
  */
 function open(events: readonly string[], answer?: string, pageResult?: string, refusal?: AppFailure) {
   const sent: unknown[] = []
-  const send = async ({ method, body }: Operation<unknown>) => {
+  const send = async ({ method, body }: ApiCall<unknown>) => {
     if (method === 'GET') return [{ events: [] }, { events }]
     sent.push(body)
     if (refusal) throw refusal

@@ -1,20 +1,20 @@
+import { getActiveChangedEvents } from '../../../cloud/api_calls/devices'
+import { sendUserFeedback, type UserAction } from '../../../cloud/api_calls/user_feedback'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getActiveChangedEvents } from '../../../cloud/operations/devices'
-import { sendUserFeedback, type UserAction } from '../../../cloud/operations/user_feedback'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { buildTimeSettings } from '../../../kernel/build_time_settings'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { homeScoped } from '../../../kernel/scope'
-import { buildSettings } from '../../../kernel/settings'
-import { openLink } from '../../../platform/links'
-import { feedbackRoute } from '../cameras_routes'
+import { openExternalUrl } from '../../../platform/external_links'
+import { appFeedbackRoute } from '../cameras_routes'
 import type { RateAppAnswer } from './rate_app_dialog'
 import { rateAppTexts as texts } from './rate_app_texts'
 
 /** Asks the user to rate the app when the server requests it, and sends their choice to the server. */
 export class RateAppBloc {
-  static readonly provided = homeScoped(get => new RateAppBloc(get(CloudProvider), get(Router), get(Feedback)))
+  static readonly provided = provideInHomeScope(get => new RateAppBloc(get(CloudProvider), get(Router), get(Feedback)))
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -46,10 +46,10 @@ export class RateAppBloc {
 
   async #handleAnswer(answer: RateAppAnswer | undefined): Promise<void> {
     if (answer === 'rate') {
-      openLink(buildSettings.storeWebUrl)
+      openExternalUrl(buildTimeSettings.storeWebUrl)
       return this.#report('rateInStore')
     }
-    if (answer !== 'feedback' || !(await this.router.push(feedbackRoute))) return this.#report('postpone')
+    if (answer !== 'feedback' || !(await this.router.push(appFeedbackRoute))) return this.#report('postpone')
     this.feedback.showMessage(texts.sendFeedbackSuccess, { type: 'successful' })
   }
 

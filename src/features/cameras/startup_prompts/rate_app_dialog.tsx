@@ -5,7 +5,7 @@ import text from '../../../theme/text.module.css'
 import { Button } from '../../../widgets/touch/button'
 import styles from './rate_app_dialog.module.css'
 import { rateAppTexts as texts } from './rate_app_texts'
-import { StarryWoodsIllustration } from './startup_prompt_illustrations'
+import { FiveStarRatingIllustration } from './startup_prompt_illustrations'
 
 export type RateAppAnswer = 'rate' | 'feedback'
 
@@ -16,7 +16,7 @@ export type RateAppAnswer = 'rate' | 'feedback'
 export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
   return (
     <div className={styles.card} {...testAttributes('rateApp_screen')}>
-      <StarryWoodsIllustration />
+      <FiveStarRatingIllustration />
       <div className={styles.answers}>
         <Dialog.Title className={`${styles.title} ${text.titleLarge}`}>{texts.rateTitle}</Dialog.Title>
         <Button look="filled" onClick={() => close('rate')}>

@@ -83,7 +83,7 @@ const firs = [
 const fir = 'M0-1l.14.3h-.07l.15.3h-.08L.32 0h-.64l.18-.4h-.08l.15-.3h-.07z'
 
 /** Illustration for the request to rate the app: five stars above a forest. */
-export function StarryWoodsIllustration() {
+export function FiveStarRatingIllustration() {
   return (
     <svg
       data-testid="rateApp_image"

@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { LinkLaunchState } from '../../../domain/home/deep_link'
+import { AppOpenedByLinkState } from '../../../domain/home/deep_link'
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import { type StartupPrompt, startupPromptOrder } from '../../../domain/home/startup_prompt'
-import { Scope } from '../../../kernel/scope'
-import { Choices } from '../../../storage/choices'
-import { choicesInMemory } from '../../../storage/choices_in_memory'
+import { DependencyScope } from '../../../kernel/dependency_injection'
+import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
+import { PreferenceStore } from '../../../storage/preference_store'
 import { loadStartupPrompts } from './load_startup_prompts'
 import { StartupPromptSequence } from './startup_prompt_sequence'
 
@@ -42,8 +42,10 @@ function open() {
     place,
     find: find(name, afterMs),
   })
-  const choices = choicesInMemory()
-  const home = new Scope('home', new Scope('app'), 'home').bind(IdleDetector, () => quiet).bind(Choices, () => choices)
+  const choices = createInMemoryPreferenceStore()
+  const home = new DependencyScope('home', new DependencyScope('app'), 'home')
+    .bind(IdleDetector, () => quiet)
+    .bind(PreferenceStore, () => choices)
   const begin = (...prompts: StartupPrompt[]) => {
     const sequence = new StartupPromptSequence(home.get, async () => prompts)
     void sequence.begin()
@@ -124,7 +126,7 @@ it('waits until the list is visible and hasn’t been touched for a moment', asy
 it('opens nothing if the app was opened by a link, even if the user returns to the list', async () => {
   const { opened, prompt, begin, home } = open()
   begin(prompt('a', 50))
-  home.get(LinkLaunchState).hasOpenedApp = true
+  home.get(AppOpenedByLinkState).hasOpenedApp = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(opened).toEqual([])
 })

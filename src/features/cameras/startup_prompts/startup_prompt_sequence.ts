@@ -3,12 +3,12 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LinkLaunchState } from '../../../domain/home/deep_link'
+import { AppOpenedByLinkState } from '../../../domain/home/deep_link'
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
-import { type Get, homeScoped } from '../../../kernel/scope'
+import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
 import type { ReadonlyValue } from '../../../kernel/state'
-import { Choices, phoneWideChoice } from '../../../storage/choices'
+import { definePhonePreference, PreferenceStore } from '../../../storage/preference_store'
 import { loadStartupPrompts } from './load_startup_prompts'
 
 /**
@@ -23,7 +23,7 @@ const followsWithinMs = 100
  * The last day on which the app showed news or asked a question. News and questions aren't urgent, so there is at most
  * one a day.
  */
-const lastNewsDay = phoneWideChoice('last_news_day', z.string(), '')
+const lastNewsDay = definePhonePreference('last_news_day', z.string(), '')
 const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
 
 /**
@@ -32,7 +32,7 @@ const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'que
  * app is started again or a user signs in.
  */
 export class StartupPromptSequence {
-  static readonly provided = homeScoped(get => {
+  static readonly provided = provideInHomeScope(get => {
     // In demo mode, nothing opens by itself.
     if (get(CloudProvider).isDemoMode) return new StartupPromptSequence(get, async () => [])
     const analytics = get(AnalyticsUseCase)
@@ -43,18 +43,18 @@ export class StartupPromptSequence {
 
   readonly #isOver = new BehaviorSubject(false)
   readonly #quiet: Pick<IdleDetector, 'whenIdle'>
-  readonly #choices: Choices
-  readonly #arrival: LinkLaunchState
+  readonly #choices: PreferenceStore
+  readonly #arrival: AppOpenedByLinkState
   #hasBegun = false
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
     this.#quiet = get(IdleDetector)
-    this.#choices = get(Choices)
-    this.#arrival = get(LinkLaunchState)
+    this.#choices = get(PreferenceStore)
+    this.#arrival = get(AppOpenedByLinkState)
   }
 
   /** Whether the sequence has ended, so that other dialogs may open by themselves. */

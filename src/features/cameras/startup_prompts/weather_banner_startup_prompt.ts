@@ -4,18 +4,18 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { prepareStartupPage, type StartupPrompt } from '../../../domain/home/startup_prompt'
-import { Choices, phoneWideChoice } from '../../../storage/choices'
+import { definePhonePreference, PreferenceStore } from '../../../storage/preference_store'
 import { weatherBannerRoute } from '../cameras_routes'
 
 /** Whether the page about the weather on the map still has to be shown. */
-const weatherBanner = phoneWideChoice('weather_banner', z.boolean(), true)
+const weatherBanner = definePhonePreference('weather_banner', z.boolean(), true)
 /** The layers that the page describes. Outside the US, not everybody has them. */
 const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
 
 export const startupPrompt: StartupPrompt = {
   place: 'news',
   async find(get, from) {
-    const choices = get(Choices)
+    const choices = get(PreferenceStore)
     const gatekeeper = get(Gatekeeper)
     const areLayersThere = newLayers.every(layer => gatekeeper.isRegionFeatureOn(layer))
     if (!choices.of(weatherBanner).value || !areLayersThere) return undefined

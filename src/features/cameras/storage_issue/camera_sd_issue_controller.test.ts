@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import type { EventsByDevice } from '../../../domain/devices/bread_crumb_provider'
+import type { DeviceStatusEventsById } from '../../../domain/devices/bread_crumb_provider'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { settled } from '../../../testing/settled'
+import { waitForPendingPromises } from '../../../testing/wait_for_pending_promises'
 import { CameraSdIssueController } from './camera_sd_issue_controller'
 import type { SdIssue } from './sd_issue_dialogs'
 
@@ -17,10 +17,10 @@ vi.mock('./sd_issue_dialogs', () => ({
   },
 }))
 
-const report = (events: Readonly<Record<string, readonly ChangedEvent[]>>): EventsByDevice =>
+const report = (events: Readonly<Record<string, readonly ChangedEvent[]>>): DeviceStatusEventsById =>
   new Map(Object.entries(events))
 
-function open(reported: EventsByDevice) {
+function open(reported: DeviceStatusEventsById) {
   const events = new BehaviorSubject(reported)
   const closes: (() => void)[] = []
   const dialog = vi.fn((_: unknown, _issue: SdIssue) => new Promise<void>(resolve => closes.push(resolve)))
@@ -55,14 +55,14 @@ it('shows a dialog for one camera after the other, and again only after a new pr
   // First the server still reports the problem, then it's solved. Neither opens a dialog.
   events.next(report({ a: ['sdCardNotMounted'] }))
   events.next(report({}))
-  await settled()
+  await waitForPendingPromises()
   expect(shownDialogs()).toHaveLength(2)
   events.next(report({ a: ['sdCurrupt'] }))
   await vi.waitFor(() => expect(shownDialogs()).toHaveLength(3))
   end()
   events.next(report({ c: ['sdCardNotWritable'] }))
   closes[2]?.()
-  await settled()
+  await waitForPendingPromises()
   expect(shownDialogs()).toHaveLength(3)
 })
 

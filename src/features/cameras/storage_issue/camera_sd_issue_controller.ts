@@ -1,13 +1,13 @@
+import { formatSd } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { formatSd } from '../../../cloud/operations/devices'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { BreadCrumbProvider, type EventsByDevice } from '../../../domain/devices/bread_crumb_provider'
+import { BreadCrumbProvider, type DeviceStatusEventsById } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { IdleDetector } from '../../../domain/home/idle_detector'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
-import { homeScoped } from '../../../kernel/scope'
-import { storageProblems } from '../../../models/camera/changed_event'
+import { storageProblemEvents } from '../../../models/camera/changed_event'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
@@ -17,7 +17,7 @@ type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
  * again if it was solved and then returns. Meanwhile, the camera's card shows the problem.
  */
 export class CameraSdIssueController {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new CameraSdIssueController(
         get(BreadCrumbProvider),
@@ -67,14 +67,14 @@ export class CameraSdIssueController {
     }
   }
 
-  #updateQueue(events: EventsByDevice): void {
+  #updateQueue(events: DeviceStatusEventsById): void {
     this.#queue = this.#findNew(events)
     if (!this.#isShowing && this.#queue.length > 0) void this.#showAll()
   }
 
-  #findNew(events: EventsByDevice): readonly string[] {
+  #findNew(events: DeviceStatusEventsById): readonly string[] {
     const affected = [...events]
-      .filter(([, active]) => storageProblems.some(trouble => active.includes(trouble)))
+      .filter(([, active]) => storageProblemEvents.some(trouble => active.includes(trouble)))
       .map(([id]) => id)
     for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)
     return affected.filter(id => !this.#shown.has(id))

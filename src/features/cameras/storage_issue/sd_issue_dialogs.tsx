@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
-import { useChangedEvents } from '../../../domain/devices/use_changed_events'
+import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { storageProblems } from '../../../models/camera/changed_event'
+import { storageProblemEvents } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { Button } from '../../../widgets/touch/button'
@@ -48,8 +48,8 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
   const { camera, format } = argument
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
   const { formatTitle } = textsFor(camera)
-  const events = useChangedEvents(camera.id)
-  const wasErased = state === 'unclear' && !storageProblems.some(trouble => events.includes(trouble))
+  const events = useCurrentDeviceEvents(camera.id)
+  const wasErased = state === 'unclear' && !storageProblemEvents.some(trouble => events.includes(trouble))
   useEffect(() => {
     if (wasErased) close()
   }, [wasErased, close])

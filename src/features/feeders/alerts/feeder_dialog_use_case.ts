@@ -3,27 +3,27 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { hopperAlertProperties } from '../../../domain/feeders/feeder_analytics'
+import { getHopperAlertAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { IdleDetector } from '../../../domain/home/idle_detector'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
-import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { Choices, userChoice } from '../../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { FeederLevelWarningDialog } from './feeder_level_warning_dialog'
 import {
-  dueAlertOf,
-  keyOfAlert,
-  type LevelAlert,
-  levelEvents,
-  lowLevelsFingerprint,
+  findDueLowHopperAlert,
+  getLowHopperAlertKey,
+  type LowHopperAlert,
+  lowHopperAlertTypes,
   removeAlertsOfRefilledFeeders,
-  ShownLevelAlert,
+  ShownLowHopperAlertRecord,
+  serializeLowHopperLevels,
 } from './level_alerts'
 
-const shownAlerts = userChoice('FeederShowedDialogKey', z.record(z.string(), ShownLevelAlert), {})
+const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.string(), ShownLowHopperAlertRecord), {})
 
 const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 
@@ -32,7 +32,7 @@ const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel
  * while the list is shown.
  */
 export class FeederDialogUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new FeederDialogUseCase(
         get(BreadCrumbProvider),
@@ -40,7 +40,7 @@ export class FeederDialogUseCase {
         get(FeederProgramUseCase),
         get(IdleDetector),
         get(Feedback),
-        get(Choices),
+        get(PreferenceStore),
         get(AnalyticsUseCase),
       ),
   )
@@ -54,7 +54,7 @@ export class FeederDialogUseCase {
     private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
     private readonly quiet: Pick<IdleDetector, 'whenIdle'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.#disposables.add(
@@ -88,7 +88,7 @@ export class FeederDialogUseCase {
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
     // have ended one.
-    const lowLevels = this.local.cameras.records.pipe(map(lowLevelsFingerprint), distinctUntilChanged(), skip(1))
+    const lowLevels = this.local.cameras.records.pipe(map(serializeLowHopperLevels), distinctUntilChanged(), skip(1))
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 
@@ -100,15 +100,18 @@ export class FeederDialogUseCase {
   get #lowFeeders(): readonly AppCameraModel[] {
     const events = this.crumbs.eventsByDevice.value
     return (this.local.cameras.records.value ?? []).filter(
-      ({ id, model }) => deviceTypeOf(model) === 'feeder' && levelEvents.some(event => events.get(id)?.includes(event)),
+      ({ id, model }) =>
+        deviceTypeOf(model) === 'feeder' && lowHopperAlertTypes.some(event => events.get(id)?.includes(event)),
     )
   }
 
-  get #dueAlerts(): readonly LevelAlert[] {
+  get #dueAlerts(): readonly LowHopperAlert[] {
     const { data: programs = [] } = this.programs.programs.value
     const shown = this.choices.of(shownAlerts).value
     const events = this.crumbs.eventsByDevice.value
-    return this.#lowFeeders.flatMap(feeder => dueAlertOf(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [])
+    return this.#lowFeeders.flatMap(
+      feeder => findDueLowHopperAlert(feeder, events.get(feeder.id) ?? [], programs, shown) ?? [],
+    )
   }
 
   async #showWhenQuiet(): Promise<void> {
@@ -126,16 +129,16 @@ export class FeederDialogUseCase {
     this.#isShowing = false
   }
 
-  async #show({ feeder, event, timestamp }: LevelAlert): Promise<void> {
+  async #show({ feeder, event, timestamp }: LowHopperAlert): Promise<void> {
     const track = (step: string, action?: boolean) =>
-      this.analytics.track(`${eventNames[event]}${step}`, hopperAlertProperties(feeder, action))
+      this.analytics.track(`${eventNames[event]}${step}`, getHopperAlertAnalyticsProperties(feeder, action))
     const result = this.feedback.dialog(FeederLevelWarningDialog, {
       name: feeder.name,
       event,
       onToggle: (isOn: boolean) => track('_DoNotRemind', isOn),
     })
     // Remember the alert only once its dialog is open: an alert that the user hasn't seen has to appear again.
-    this.choices.change(shownAlerts, shown => ({ ...shown, [keyOfAlert(feeder.id, event)]: timestamp }))
+    this.choices.change(shownAlerts, shown => ({ ...shown, [getLowHopperAlertKey(feeder.id, event)]: timestamp }))
     track('')
     const isHidden = await result
     track('_Ok', isHidden)

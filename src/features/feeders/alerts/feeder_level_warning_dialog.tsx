@@ -4,13 +4,13 @@ import type { DialogProps } from '../../../kernel/feedback'
 import { CheckBox } from '../../../widgets/fields/check_box'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { feedersTexts } from '../feeders_texts'
-import type { LevelEvent } from './level_alerts'
+import type { LowHopperAlertType } from './level_alerts'
 
 const texts = feedersTexts.alerts
 
 interface Warning {
   readonly name: string
-  readonly event: LevelEvent
+  readonly event: LowHopperAlertType
   readonly onToggle: (isChecked: boolean) => void
 }
 

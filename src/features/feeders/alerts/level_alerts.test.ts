@@ -1,7 +1,12 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
-import { dueAlertOf, keyOfAlert, removeAlertsOfRefilledFeeders, type ShownAlerts } from './level_alerts'
+import {
+  findDueLowHopperAlert,
+  getLowHopperAlertKey,
+  removeAlertsOfRefilledFeeders,
+  type ShownLowHopperAlertsByKey,
+} from './level_alerts'
 
 const feeder = AppCameraModel.parse({
   id: '527_9',
@@ -22,12 +27,12 @@ const program: FeederProgramModel = {
 }
 const wednesdayNoon = Date.parse('2024-05-15T17:00:00Z')
 const dayMs = 86_400_000
-const alertAt = (now: number, shown: ShownAlerts = {}, of = feeder) =>
-  dueAlertOf(of, ['lowFeedLevel'], [program], shown, now)
+const alertAt = (now: number, shown: ShownLowHopperAlertsByKey = {}, of = feeder) =>
+  findDueLowHopperAlert(of, ['lowFeedLevel'], [program], shown, now)
 const shownAt = (now: number) => {
   const alert = alertAt(now)
   if (!alert) throw new Error('nothing to show')
-  return { [keyOfAlert(feeder.id, 'lowFeedLevel')]: alert.timestamp }
+  return { [getLowHopperAlertKey(feeder.id, 'lowFeedLevel')]: alert.timestamp }
 }
 
 it('alerts only after a program has fed this week, in the feeder’s time zone', () => {
@@ -37,7 +42,7 @@ it('alerts only after a program has fed this week, in the feeder’s time zone',
   // Monday in UTC, but still Sunday of the same week in Chicago.
   expect(alertAt(Date.parse('2024-05-20T03:00:00Z'))).toBeDefined()
   expect(alertAt(Date.parse('2024-05-20T06:00:00Z'))).toBeUndefined()
-  expect(dueAlertOf(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(
+  expect(findDueLowHopperAlert(feeder, ['lowFeedLevel', 'emptyFeedLevel'], [program], {}, wednesdayNoon)?.event).toBe(
     'emptyFeedLevel',
   )
 })

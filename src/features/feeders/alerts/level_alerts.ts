@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { deviceTimeNow, sunTime } from '../../../domain/devices/device_clock'
+import { deviceTimeNow, getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import {
@@ -8,64 +8,66 @@ import {
   type FeederProgramTimeSlot,
 } from '../../../models/feeders/feeder_program'
 import { startOfWeek } from '../../../utils/periods'
-import { unixMs } from '../../../utils/unix_time'
+import { convertTimestampToMs } from '../../../utils/unix_time'
 
 const minRefilledLevel = 21
 
-export type LevelEvent = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFeedLevel'>
+export type LowHopperAlertType = Extract<ChangedEvent, 'emptyFeedLevel' | 'lowFeedLevel'>
 /**
  * Events about a low or empty hopper, the more urgent one first. If a feeder reports both, only the alert about the
  * empty hopper is shown.
  */
-export const levelEvents: readonly LevelEvent[] = ['emptyFeedLevel', 'lowFeedLevel']
+export const lowHopperAlertTypes: readonly LowHopperAlertType[] = ['emptyFeedLevel', 'lowFeedLevel']
 
 /**
  * The times of the feeder's last sync and last feeding when an alert was shown. The alert is only repeated after a
  * newer sync or feeding.
  */
-export const ShownLevelAlert = z.object({
+export const ShownLowHopperAlertRecord = z.object({
   lastSyncedStatus: z.string(),
   executedTimeSlot: z.string(),
   /** The day on which the alert was shown, in the feeder's time zone. */
   shownOn: z.string(),
 })
-export type ShownLevelAlert = z.infer<typeof ShownLevelAlert>
+export type ShownLowHopperAlertRecord = z.infer<typeof ShownLowHopperAlertRecord>
 
 /** The alerts that the user has seen, by feeder ID and event. */
-export type ShownAlerts = Readonly<Record<string, ShownLevelAlert>>
+export type ShownLowHopperAlertsByKey = Readonly<Record<string, ShownLowHopperAlertRecord>>
 
-export const keyOfAlert = (id: string, event: LevelEvent): string => `${id}_${event}`
+export const getLowHopperAlertKey = (id: string, event: LowHopperAlertType): string => `${id}_${event}`
 
-export interface LevelAlert {
+export interface LowHopperAlert {
   readonly feeder: AppCameraModel
-  readonly event: LevelEvent
-  readonly timestamp: ShownLevelAlert
+  readonly event: LowHopperAlertType
+  readonly timestamp: ShownLowHopperAlertRecord
 }
 
 /**
  * Returns the alert about a low or empty hopper that should be shown now, if any. An alert is repeated on a later day
  * if the feeder has synced or fed since. Before the first scheduled feeding of the week, there is no alert.
  */
-export function dueAlertOf(
+export function findDueLowHopperAlert(
   feeder: AppCameraModel,
   events: readonly ChangedEvent[],
   programs: readonly FeederProgramModel[],
-  shown: ShownAlerts,
+  shown: ShownLowHopperAlertsByKey,
   nowMs = Date.now(),
-): LevelAlert | undefined {
+): LowHopperAlert | undefined {
   // After a refill, the event about the low level may still be reported: ignore it.
   const isRefilled = (feeder.feedLevel ?? 0) >= minRefilledLevel
-  const event = isRefilled ? undefined : levelEvents.find(each => events.includes(each))
+  const event = isRefilled ? undefined : lowHopperAlertTypes.find(each => events.includes(each))
   const now = deviceTimeNow(feeder, nowMs)
   const lastFeeding = event && latestFeeding(feeder, programs, now)
   if (!lastFeeding) return undefined
   const { lastSyncTimestamp } = feeder
   const timestamp = {
-    lastSyncedStatus: new Date(lastSyncTimestamp === undefined ? nowMs : unixMs(lastSyncTimestamp)).toISOString(),
+    lastSyncedStatus: new Date(
+      lastSyncTimestamp === undefined ? nowMs : convertTimestampToMs(lastSyncTimestamp),
+    ).toISOString(),
     executedTimeSlot: new Date(lastFeeding.epochMilliseconds).toISOString(),
     shownOn: `${now.toPlainDate()}`,
   }
-  const previous = shown[keyOfAlert(feeder.id, event)]
+  const previous = shown[getLowHopperAlertKey(feeder.id, event)]
   const isNew =
     !previous ||
     (previous.shownOn !== timestamp.shownOn &&
@@ -95,22 +97,25 @@ function latestFeeding(
 
 function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: AppCameraModel, timeZone: string) {
   const byClock = new Temporal.PlainTime(slot.hours ?? 0, slot.minutes ?? 0)
-  const plainTime = (slot.sunPosition && sunTime(slot.sunPosition, feeder, day)) ?? byClock
+  const plainTime = (slot.sunPosition && getDawnOrDuskTime(slot.sunPosition, feeder, day)) ?? byClock
   return day.toZonedDateTime({ timeZone, plainTime })
 }
 
 /** Combines all low feed levels into one string, so that a change of any of them can be detected. */
-export const lowLevelsFingerprint = (feeders: readonly AppCameraModel[] = []): string =>
+export const serializeLowHopperLevels = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
     .join()
 
 /** Removes the alerts of refilled feeders, so that they appear again when the feeders run low. */
-export function removeAlertsOfRefilledFeeders(shown: ShownAlerts, feeders: readonly AppCameraModel[]): ShownAlerts {
+export function removeAlertsOfRefilledFeeders(
+  shown: ShownLowHopperAlertsByKey,
+  feeders: readonly AppCameraModel[],
+): ShownLowHopperAlertsByKey {
   const refilled = new Set(
     feeders
       .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)
-      .flatMap(({ id }) => levelEvents.map(event => keyOfAlert(id, event))),
+      .flatMap(({ id }) => lowHopperAlertTypes.map(event => getLowHopperAlertKey(id, event))),
   )
   const remaining = Object.entries(shown).filter(([key]) => !refilled.has(key))
   return remaining.length === Object.keys(shown).length ? shown : Object.fromEntries(remaining)

@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederCalibrationStateModel } from '../../../models/feeders/feeder_calibration'
-import type { Choices } from '../../../storage/choices'
-import { choicesInMemory } from '../../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
+import type { PreferenceStore } from '../../../storage/preference_store'
 import { CalibrationBloc } from './calibration_bloc'
 
 const feeder = AppCameraModel.parse({
@@ -25,12 +25,12 @@ const is = (
   type?: FeederCalibrationStateModel['type'],
 ): StateResponse => ({ state, type, updatedOn, hopperSize: 0 })
 
-let choices: Choices
+let choices: PreferenceStore
 let calibration: CalibrationUseCase
 /** Successive responses about the feeder's state. The last one is repeated. */
 let responses: StateResponse[]
 const requests: string[] = []
-const send = vi.fn(async ({ method, path }: Operation<unknown>) => {
+const send = vi.fn(async ({ method, path }: ApiCall<unknown>) => {
   requests.push(`${method} ${path.split('/').at(-1)}`)
   if (method !== 'GET') return undefined
   const response = responses.length > 1 ? responses.shift() : responses[0]
@@ -56,7 +56,7 @@ beforeEach(() => {
   vi.clearAllMocks()
   requests.length = 0
   responses = [is('notCalibrated', '1')]
-  choices = choicesInMemory()
+  choices = createInMemoryPreferenceStore()
   calibration = openUseCase()
 })
 afterEach(() => {

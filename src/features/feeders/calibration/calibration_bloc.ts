@@ -3,14 +3,17 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import {
   type CalibrationStatus,
   type CalibrationUseCase,
-  neverReachedFeeder,
+  isFeederRequestNotDelivered,
 } from '../../../domain/feeders/calibration_use_case'
-import { failedMeasurementCount, lastHopperSize } from '../../../domain/feeders/feeder_choices'
+import {
+  failedCalibrationMeasurementCount,
+  lastChosenHopperCapacityPounds,
+} from '../../../domain/feeders/feeder_choices'
 import { Disposables } from '../../../kernel/disposables'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederCalibrationState } from '../../../models/feeders/feeder_calibration'
-import type { Choices } from '../../../storage/choices'
+import type { PreferenceStore } from '../../../storage/preference_store'
 
 /** The steps of the calibration page. */
 export type CalibrationEvent =
@@ -30,7 +33,11 @@ export type CalibrationEvent =
   | 'completed'
 
 /** The steps that report the first failed measurement and offer a retry. */
-export const retrySteps: readonly CalibrationEvent[] = ['emptyLevelError', 'fullLevelError', 'insufficientDistance']
+export const calibrationStepsWithRetry: readonly CalibrationEvent[] = [
+  'emptyLevelError',
+  'fullLevelError',
+  'insufficientDistance',
+]
 
 const emptyLevelFailures: readonly (FeederCalibrationState | undefined)[] = [
   'gettingEmptyLevelTimedOut',
@@ -65,7 +72,7 @@ export class CalibrationBloc {
     /** Whether the feeder has been calibrated before. */
     readonly isRecalibration: boolean,
     private readonly calibration: CalibrationUseCase,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
   ) {
     this.#step = new BehaviorSubject<CalibrationEvent>('initialPage')
     this.#disposables.add(calibration.preventCancel(feeder))
@@ -88,7 +95,7 @@ export class CalibrationBloc {
 
   /** The hopper's capacity in pounds. */
   get hopperSize(): ReadonlyValue<number> {
-    return this.choices.of(lastHopperSize(this.feeder.id))
+    return this.choices.of(lastChosenHopperCapacityPounds(this.feeder.id))
   }
 
   show(step: 'initialPage' | 'settingWeight' | 'emptyLevel' | 'fillHopper' | 'fullLevel'): void {
@@ -96,7 +103,7 @@ export class CalibrationBloc {
   }
 
   chooseHopperSize(pounds: number): void {
-    this.choices.set(lastHopperSize(this.feeder.id), pounds)
+    this.choices.set(lastChosenHopperCapacityPounds(this.feeder.id), pounds)
   }
 
   setHopperSize(pounds: number): void {
@@ -117,12 +124,12 @@ export class CalibrationBloc {
   }
 
   addErrors(count = 1): void {
-    this.choices.change(failedMeasurementCount(this.feeder.id), previous => previous + count)
+    this.choices.change(failedCalibrationMeasurementCount(this.feeder.id), previous => previous + count)
   }
 
   /** Resets the number of failed measurements for the next calibration. The chosen hopper size is kept. */
   reset(): void {
-    this.choices.set(failedMeasurementCount(this.feeder.id), 0)
+    this.choices.set(failedCalibrationMeasurementCount(this.feeder.id), 0)
   }
 
   cancelCalibration(): Promise<void> {
@@ -135,7 +142,7 @@ export class CalibrationBloc {
   }
 
   get #errorCount(): number {
-    return this.choices.of(failedMeasurementCount(this.feeder.id)).value
+    return this.choices.of(failedCalibrationMeasurementCount(this.feeder.id)).value
   }
 
   /**
@@ -148,15 +155,15 @@ export class CalibrationBloc {
     startMeasurement: () => Promise<void>,
   ): Promise<void> {
     const previousStep = this.#step.value
-    if (this.#errorCount > 1) this.choices.set(failedMeasurementCount(this.feeder.id), 0)
+    if (this.#errorCount > 1) this.choices.set(failedCalibrationMeasurementCount(this.feeder.id), 0)
     this.#step.next(measuringStep)
     try {
       await startMeasurement()
     } catch (error) {
       AppLogger.d(`The feeder didn’t start measuring: ${error}`)
       if (this.#step.value !== measuringStep) return
-      if (!neverReachedFeeder(error)) return this.#step.next(this.#failureStepOf(failedState))
-      if (retrySteps.includes(previousStep)) this.addErrors(-1)
+      if (!isFeederRequestNotDelivered(error)) return this.#step.next(this.#failureStepOf(failedState))
+      if (calibrationStepsWithRetry.includes(previousStep)) this.addErrors(-1)
       this.#step.next(previousStep === 'fullLevelEmptyLevel' ? 'emptyLevel' : previousStep)
       throw error
     }
@@ -174,7 +181,7 @@ export class CalibrationBloc {
     // Ignore measurements after a refill, which have their own page, and results that this page isn't waiting for.
     if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
     const step = stepOfState[state.state] ?? 'initialPage'
-    if (step === 'fillHopper') this.choices.set(failedMeasurementCount(this.feeder.id), 0)
+    if (step === 'fillHopper') this.choices.set(failedCalibrationMeasurementCount(this.feeder.id), 0)
     this.#setStep(step === 'failure' ? this.#failureStepOf(state.state) : step)
   }
 

@@ -1,42 +1,46 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_options'
-import { useCurrentDevice } from '../../../domain/devices/use_device'
+import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
+import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import type { Scope } from '../../../kernel/scope'
 import { useValue } from '../../../kernel/state'
 import { DeviceInfoManager } from '../../../platform/device_info'
-import { openLink } from '../../../platform/links'
+import { openExternalUrl } from '../../../platform/external_links'
 import { PackageInfo } from '../../../platform/package_info'
-import { Choices } from '../../../storage/choices'
+import { PreferenceStore } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { EmptyFeeder } from '../../../widgets/icons/assets/calibration'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Feeder } from '../../../widgets/icons/device_icons'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
-import { Wheel, Wheels } from '../../../widgets/pickers/wheel'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
+import { PickerWheel, PickerWheels } from '../../../widgets/pickers/picker_wheel'
 import { Button } from '../../../widgets/touch/button'
-import { useBlockedCheck } from '../card/use_blocked_check'
+import { useFeederBlockedCheck } from '../card/use_feeder_blocked_check'
 import type { CalibrationArgs } from '../feeders_routes'
-import { CalibrationBloc, type CalibrationEvent, retrySteps } from './calibration_bloc'
+import { CalibrationBloc, type CalibrationEvent, calibrationStepsWithRetry } from './calibration_bloc'
 import styles from './calibration_page.module.css'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
-import { FeederMeasuringView, StepPage, StepView } from './step_page'
-import { supportMail } from './support_mail'
-import { toNoticeArgs, useCalibrationEffects } from './use_calibration_effects'
-import { useReachableFeeder } from './use_reachable_feeder'
+import {
+  FeederInstructionPageFrame,
+  FeederInstructionView,
+  HopperLevelMeasuringView,
+} from './feeder_instruction_page_frame'
+import { createSupportEmailUrl } from './support_mail'
+import { createNoticeDialogArgs, useCalibrationDialogsAndAnalytics } from './use_calibration_dialogs_and_analytics'
+import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 
-export const bindPageInstances = (scope: Scope, { camera, isRecalibration = false }: CalibrationArgs) =>
+export const bindPageInstances = (scope: DependencyScope, { camera, isRecalibration = false }: CalibrationArgs) =>
   scope.bind(
     CalibrationBloc,
-    get => new CalibrationBloc(camera, isRecalibration, get(CalibrationUseCase), get(Choices)),
+    get => new CalibrationBloc(camera, isRecalibration, get(CalibrationUseCase), get(PreferenceStore)),
   )
 
 /** The content and buttons of a step. */
@@ -52,8 +56,8 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const feedback = useInstance(Feedback)
   const step = useValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
-  useReachableFeeder(useCurrentDevice(bloc.feeder), 'calibration', close)
-  const track = useCalibrationEffects(close)
+  useEnsureFeederConnection(useLatestDeviceRecord(bloc.feeder), 'calibration', close)
+  const track = useCalibrationDialogsAndAnalytics(close)
   const hide = useHide({ step, isHopperNotEmpty, leave: close, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
   // Buttons need a connection, except in the step `failedSetEmptyLevel`: there, one button emails support and the other
@@ -61,7 +65,7 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
   const run = (action: () => void) => () =>
     step === 'failedSetEmptyLevel' ? action() : void feedback.runIfConnected(action)
   return (
-    <StepPage
+    <FeederInstructionPageFrame
       title={texts.calibration}
       onHide={hide}
       bottom={
@@ -78,7 +82,7 @@ export default function FeederCalibrationPage({ close }: PageProps<CalibrationAr
       }
     >
       {screen.view}
-    </StepPage>
+    </FeederInstructionPageFrame>
   )
 }
 
@@ -86,7 +90,7 @@ interface StepContext {
   readonly step: CalibrationEvent
   readonly isHopperNotEmpty: boolean
   readonly leave: () => void
-  readonly track: ReturnType<typeof useCalibrationEffects>
+  readonly track: ReturnType<typeof useCalibrationDialogsAndAnalytics>
 }
 
 /** The numbered steps, each with the calibration events that belong to it. */
@@ -114,11 +118,11 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
   const feedback = useInstance(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
-  const isBlocked = useBlockedCheck(feeder)
+  const isBlocked = useFeederBlockedCheck(feeder)
   const measure = (startMeasurement: () => Promise<void>) => {
     if (isBlocked('measure')) return
     feedback.clearMessage()
-    if (retrySteps.includes(step)) bloc.addErrors()
+    if (calibrationStepsWithRetry.includes(step)) bloc.addErrors()
     startMeasurement().catch(
       error => isBlocked('measure') || feedback.showFailure(error, texts.notStarted(feeder.name)),
     )
@@ -144,7 +148,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       const isRetry = step === 'emptyLevelError'
       return {
         view: (
-          <StepView
+          <FeederInstructionView
             image={EmptyFeeder}
             progress={progress}
             title={title}
@@ -162,13 +166,18 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       }
     }
     case 'settingEmptyLevel':
-      return { view: <FeederMeasuringView words={texts.emptyLevel.waiting} /> }
+      return { view: <HopperLevelMeasuringView words={texts.emptyLevel.waiting} /> }
     case 'fillHopper':
       return {
         view: (
-          <StepView image={HopperFull} progress={progress} title={texts.fillHopper.title} words={texts.fillHopper.text}>
+          <FeederInstructionView
+            image={HopperFull}
+            progress={progress}
+            title={texts.fillHopper.title}
+            words={texts.fillHopper.text}
+          >
             <FeedTypeRow feeder={feeder} onType={feedType => track('Calibration_Feed Type_selection', { feedType })} />
-          </StepView>
+          </FeederInstructionView>
         ),
         action: {
           label: texts.next,
@@ -186,7 +195,13 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       const errorMessage = step === 'insufficientDistance' ? tooClose : isRetry ? failed : undefined
       return {
         view: (
-          <StepView image={HopperFull} progress={progress} title={title} words={words} errorMessage={errorMessage} />
+          <FeederInstructionView
+            image={HopperFull}
+            progress={progress}
+            title={title}
+            words={words}
+            errorMessage={errorMessage}
+          />
         ),
         action: {
           label: isRetry ? commonTexts.actionTryAgain : action,
@@ -198,10 +213,16 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
       }
     }
     case 'settingFullLevel':
-      return { view: <FeederMeasuringView words={texts.fullLevel.waiting} /> }
+      return { view: <HopperLevelMeasuringView words={texts.fullLevel.waiting} /> }
     case 'failedSetEmptyLevel':
       return {
-        view: <StepView image={CircleAlert} title={texts.secondFailure.title} words={texts.secondFailure.text} />,
+        view: (
+          <FeederInstructionView
+            image={CircleAlert}
+            title={texts.secondFailure.title}
+            words={texts.secondFailure.text}
+          />
+        ),
         action: { label: texts.secondFailure.email, run: mailSupport },
         second: {
           label: isRecalibration ? texts.secondFailure.later : commonTexts.actionTryAgain,
@@ -211,7 +232,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
             if (!isRecalibration) return bloc.show('initialPage')
             void bloc.cancelCalibration()
             leave()
-            void feedback.dialog(NoticeDialog, toNoticeArgs(texts.failedRecalibration))
+            void feedback.dialog(NoticeDialog, createNoticeDialogArgs(texts.failedRecalibration))
           },
         },
       }
@@ -240,13 +261,13 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
 function Preparation({ progress, isRecalibration }: { readonly progress: string; readonly isRecalibration: boolean }) {
   const { title, why } = isRecalibration ? texts.recalibration : texts.preparation
   const { battery, hopper, feed } = texts.preparation
-  const requirements: readonly (readonly [IconShape, string])[] = [
+  const requirements: readonly (readonly [IconComponent, string])[] = [
     ...(isRecalibration ? [] : [[Battery, battery] as const]),
     [PackageOpen, hopper],
     [Wheat, feed],
   ]
   return (
-    <StepView image={Feeder} progress={progress} title={title} words={why}>
+    <FeederInstructionView image={Feeder} progress={progress} title={title} words={why}>
       <ul className={styles.needs}>
         {requirements.map(([icon, words]) => (
           <li key={words} className={text.bodyLarge}>
@@ -255,7 +276,7 @@ function Preparation({ progress, isRecalibration }: { readonly progress: string;
           </li>
         ))}
       </ul>
-    </StepView>
+    </FeederInstructionView>
   )
 }
 
@@ -271,18 +292,18 @@ function HopperSize({ progress }: { readonly progress: string }) {
   const { title, text: words, unit } = texts.hopperSize
   const items = useMemo(() => hopperSizes.map(pounds => `${pounds} ${unit}`), [unit])
   return (
-    <StepView image={HopperFull} progress={progress} title={title} words={words}>
+    <FeederInstructionView image={HopperFull} progress={progress} title={title} words={words}>
       <div className={styles.wheel}>
-        <Wheels>
-          <Wheel
+        <PickerWheels>
+          <PickerWheel
             label={title}
             items={items}
             index={hopperSizes.indexOf(sizeOnWheel(size))}
             onChange={index => bloc.chooseHopperSize(hopperSizes[index] ?? size)}
           />
-        </Wheels>
+        </PickerWheels>
       </div>
-    </StepView>
+    </FeederInstructionView>
   )
 }
 
@@ -315,7 +336,7 @@ function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => v
   return () => {
     const event = hideEvents[step]
     if (event) track(event)
-    if (retrySteps.includes(step)) bloc.addErrors(2)
+    if (calibrationStepsWithRetry.includes(step)) bloc.addErrors(2)
     if (step === 'failedSetEmptyLevel') bloc.addErrors()
     leave()
     if (!bloc.isRecalibration) return
@@ -324,7 +345,7 @@ function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => v
     if (!isEmptied && !canceledSteps.includes(step)) return
     void bloc.cancelCalibration()
     track('Calibration Incomplete Pop-up')
-    void feedback.dialog(NoticeDialog, toNoticeArgs(texts.failedRecalibration))
+    void feedback.dialog(NoticeDialog, createNoticeDialogArgs(texts.failedRecalibration))
   }
 }
 
@@ -337,7 +358,7 @@ function useSupportMail(track: StepContext['track']): () => void {
   return () => {
     track('Set_Emptylevel_second error_Customer Support')
     void tokens.getStoredUserId().then(accountId => {
-      const isOpened = openLink(supportMail(feeder, { accountId, app, phone }))
+      const isOpened = openExternalUrl(createSupportEmailUrl(feeder, { accountId, app, phone }))
       if (!isOpened) feedback.showMessage(texts.secondFailure.noEmailClient)
     })
   }

@@ -1,12 +1,12 @@
 import { useState } from 'react'
-import { feedingTypeTexts } from '../../../domain/devices/settings/feeding_type_texts'
+import { feedTypeTexts } from '../../../domain/devices/settings/feed_type_texts'
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { useInstance } from '../../../kernel/page_context'
-import { useLoaded } from '../../../kernel/use_loaded'
+import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ChoiceRow } from '../../../widgets/setting_rows/choice_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
@@ -25,7 +25,7 @@ interface RowProps {
 export function FeedTypeRow({ feeder, onType }: RowProps) {
   const useCase = useInstance(SettingsUseCase)
   const changes = useInstance(SettingsChanges)
-  const [{ status, data }, load] = useLoaded(async () => {
+  const [{ status, data }, load] = useAsyncData(async () => {
     const loaded = await useCase.load(feeder)
     onType?.(loaded.settings.feedingType)
     return loaded
@@ -38,7 +38,7 @@ export function FeedTypeRow({ feeder, onType }: RowProps) {
         name={texts.feedType}
         value={chosen ?? data?.settings.feedingType}
         options={settingFactoryOf(feeder.model).choices.feedingType ?? []}
-        textOf={type => feedingTypeTexts[type]}
+        textOf={type => feedTypeTexts[type]}
         hint={texts.feedTypeHint}
         isEnabled={data !== undefined}
         onChange={async feedingType => {

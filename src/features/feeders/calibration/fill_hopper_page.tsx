@@ -1,34 +1,41 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { useCurrentDevice } from '../../../domain/devices/use_device'
-import { CalibrationUseCase, neverReachedFeeder } from '../../../domain/feeders/calibration_use_case'
-import { hopperProperties } from '../../../domain/feeders/feeder_analytics'
+import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { CalibrationUseCase, isFeederRequestNotDelivered } from '../../../domain/feeders/calibration_use_case'
+import { getHopperRefillAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOnOpen } from '../../../kernel/page_context'
+import { useInstance, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
-import { useBlockedCheck } from '../card/use_blocked_check'
-import type { FeederArgs } from '../feeders_routes'
+import { useFeederBlockedCheck } from '../card/use_feeder_blocked_check'
+import type { CommonFeederPageArgs } from '../feeders_routes'
 import { calibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
-import { FeederMeasuringView, StepPage, StepView } from './step_page'
-import { useReachableFeeder } from './use_reachable_feeder'
+import {
+  FeederInstructionPageFrame,
+  FeederInstructionView,
+  HopperLevelMeasuringView,
+} from './feeder_instruction_page_frame'
+import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 
 /** Lets the feeder measure its feed after a refill. */
-export default function FeederFillHopperPage({ argument: { camera }, close }: PageProps<FeederArgs, boolean>) {
-  const feeder = useCurrentDevice(camera)
+export default function FeederFillHopperPage({
+  argument: { camera },
+  close,
+}: PageProps<CommonFeederPageArgs, boolean>) {
+  const feeder = useLatestDeviceRecord(camera)
   const { id, name, cloudId } = feeder
   const calibration = useInstance(CalibrationUseCase)
   const feedback = useInstance(Feedback)
   const cameras = useInstance(CamerasBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const [isStarted, setIsStarted] = useState(false)
-  useReachableFeeder(feeder, 'refill', close)
-  useOnOpen(() => analytics.track('Homepage_FillHopper', hopperProperties(feeder)))
+  useEnsureFeederConnection(feeder, 'refill', close)
+  useOnPageOpen(() => analytics.track('Homepage_FillHopper', getHopperRefillAnalyticsProperties(feeder)))
   useEffect(() => calibration.preventCancel({ id, cloudId, name }), [calibration, id, cloudId, name])
 
   const finish = (isDone: boolean) => {
@@ -42,7 +49,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     }
   }
   const onFinished = useEffectEvent(finish)
-  const isBlocked = useBlockedCheck(feeder)
+  const isBlocked = useFeederBlockedCheck(feeder)
   const measure = () =>
     feedback.runIfConnected(async () => {
       if (isBlocked('measure')) return
@@ -51,7 +58,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       try {
         await calibration.fillHopper(feeder)
       } catch (error) {
-        if (!neverReachedFeeder(error)) return finish(false)
+        if (!isFeederRequestNotDelivered(error)) return finish(false)
         // The request never reached the feeder: the user can retry.
         setIsStarted(false)
         if (!isBlocked('measure')) feedback.showFailure(error, texts.notStarted(name))
@@ -81,7 +88,7 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
     close()
   }
   return (
-    <StepPage
+    <FeederInstructionPageFrame
       title={texts.refill.title}
       onHide={() => void hide()}
       bottom={
@@ -93,12 +100,12 @@ export default function FeederFillHopperPage({ argument: { camera }, close }: Pa
       }
     >
       {isStarted ? (
-        <FeederMeasuringView words={texts.refill.waiting} />
+        <HopperLevelMeasuringView words={texts.refill.waiting} />
       ) : (
-        <StepView image={HopperFull} title={name} words={texts.refill.text}>
+        <FeederInstructionView image={HopperFull} title={name} words={texts.refill.text}>
           <FeedTypeRow feeder={feeder} />
-        </StepView>
+        </FeederInstructionView>
       )}
-    </StepPage>
+    </FeederInstructionPageFrame>
   )
 }

@@ -11,7 +11,10 @@ interface Sender {
 }
 
 /** The `mailto:` link of an email to support, with the details of the feeder, app and phone. */
-export function supportMail({ id, imei, simCards = [] }: AppCameraModel, { accountId, app, phone }: Sender): string {
+export function createSupportEmailUrl(
+  { id, imei, simCards = [] }: AppCameraModel,
+  { accountId, app, phone }: Sender,
+): string {
   const lines = [
     '',
     'Hello Support!',

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { blockedReasonOf, type FeederWork } from './blocked_reason'
+import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason'
 
 const feeder = AppCameraModel.parse({
   id: '527_9',
@@ -24,7 +24,7 @@ it.each<[string, Partial<AppCameraModel>, ChangedEvent[], string | undefined, st
   ['is updating its firmware', {}, ['pendingFW'], 'updating', 'updating'],
   ['can’t find its motor', {}, ['feederNoMotorDetected'], 'motor', undefined],
 ])('blocks requests that a feeder can’t fulfill now: one that %s', (_, more, events, forFeeding, forMeasuring) => {
-  const blockedReason = (work: FeederWork) => blockedReasonOf({ ...feeder, ...more }, events, work)
+  const blockedReason = (work: FeederCommandType) => getFeederBlockedReason({ ...feeder, ...more }, events, work)
   expect(blockedReason('feed')).toEqual(forFeeding && expect.stringContaining(forFeeding))
   expect(blockedReason('measure')).toEqual(forMeasuring && expect.stringContaining(forMeasuring))
 })

@@ -6,16 +6,16 @@ import { feederCardTexts as texts } from './feeder_card_texts'
 /**
  * What the feeder is asked to do. Measuring needs no motor and little power, so it may be possible when feeding isn't.
  */
-export type FeederWork = 'feed' | 'measure'
+export type FeederCommandType = 'feed' | 'measure'
 
 /**
  * Returns the reason why the feeder can't feed or measure now, or undefined if it can. If the request were sent anyway,
  * the feeder might carry it out later, or twice.
  */
-export function blockedReasonOf(
+export function getFeederBlockedReason(
   { name, battery, feederDeviceState = 'connected' }: AppCameraModel,
   events: readonly ChangedEvent[],
-  work: FeederWork,
+  work: FeederCommandType,
 ): string | undefined {
   if (work === 'feed' && (battery === 'unknown' || battery === 'level5')) return texts.batteryTooLow(name)
   if (events.includes('pendingFW')) return texts.updating(name)

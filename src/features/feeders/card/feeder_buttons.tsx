@@ -6,7 +6,11 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
-import { feedProperties, firmwareProperties, usageProperties } from '../../../domain/feeders/feeder_analytics'
+import {
+  getFeedNowAnalyticsProperties,
+  getFeedUsageAnalyticsProperties,
+  getFirmwareUpdateAnalyticsProperties,
+} from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
@@ -19,7 +23,7 @@ import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { calibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
-import { useBlockedCheck } from './use_blocked_check'
+import { useFeederBlockedCheck } from './use_feeder_blocked_check'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -32,7 +36,7 @@ interface ButtonProps {
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const isBlocked = useBlockedCheck(camera)
+  const isBlocked = useFeederBlockedCheck(camera)
   const isFeeding = useValue(useInstance(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
@@ -53,7 +57,7 @@ export function FeedNowButton({ camera }: ButtonProps) {
 
 export function RefillButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const isBlocked = useBlockedCheck(camera)
+  const isBlocked = useFeederBlockedCheck(camera)
   return (
     <Button
       look="outlined"
@@ -71,7 +75,7 @@ export function FeedUsageButton({ camera }: ButtonProps) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const open = () => {
-    analytics.track('Homepage_FeedUsage', usageProperties(camera))
+    analytics.track('Homepage_FeedUsage', getFeedUsageAnalyticsProperties(camera))
     void router.push(feedUsageRoute, { camera })
   }
   return (
@@ -97,9 +101,9 @@ export function CalibrateButton({ camera }: ButtonProps) {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isBlocked = useBlockedCheck(camera)
+  const isBlocked = useFeederBlockedCheck(camera)
   const open = async () => {
-    analytics.track('Homepage_Calibrate', feedProperties(camera))
+    analytics.track('Homepage_Calibrate', getFeedNowAnalyticsProperties(camera))
     if (!isInProgress && isBlocked('measure')) return
     await router.push(calibrationRoute, { camera })
     await cameras.refreshItem(id)
@@ -125,7 +129,8 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const [isWorking, setIsWorking] = useState(false)
-  const track = (step = '') => analytics.track(`Device Card_Update Firmware${step}`, firmwareProperties(camera))
+  const track = (step = '') =>
+    analytics.track(`Device Card_Update Firmware${step}`, getFirmwareUpdateAnalyticsProperties(camera))
   const update = async () => {
     track()
     if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })

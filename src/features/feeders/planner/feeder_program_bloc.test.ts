@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import type { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
-import { choicesInMemory } from '../../../storage/choices_in_memory'
-import { localCamerasIn } from '../../../testing/local_cameras_in'
+import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
+import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { buildTimeSlot, fillFromTimeSlot, isSchedulingLimitReached, sortedTimeSlots } from './feeding_time'
 
@@ -46,7 +46,7 @@ let bloc: FeederProgramBloc
 let failure: AppFailure | undefined
 let stored: FeederProgramModel[]
 const sentChanges: string[] = []
-const send = vi.fn(async ({ method, path }: Operation<unknown>): Promise<unknown> => {
+const send = vi.fn(async ({ method, path }: ApiCall<unknown>): Promise<unknown> => {
   if (method === 'GET') return stored
   sentChanges.push(`${method} ${path}`)
   if (failure) throw failure
@@ -65,9 +65,9 @@ beforeEach(async () => {
   sentChanges.length = 0
   failure = undefined
   stored = [program(5, [dusk('a'), dusk('b')])]
-  local = localCamerasIn()
+  local = createTestLocalCamerasUseCase()
   local.cameras.setCached([feederWithoutLocation])
-  programs = new FeederProgramUseCase({ send } as never, choicesInMemory())
+  programs = new FeederProgramUseCase({ send } as never, createInMemoryPreferenceStore())
   await programs.loadFeederPrograms()
   bloc = new FeederProgramBloc(programs, local, feedback as never, { push: vi.fn() })
 })

@@ -2,10 +2,10 @@ import { BehaviorSubject } from 'rxjs'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { feederErrorCodeOf } from '../../../domain/feeders/feeder_errors'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -35,7 +35,7 @@ interface FailureDetails {
  * change was made, and never reject.
  */
 export class FeederProgramBloc {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new FeederProgramBloc(get(FeederProgramUseCase), get(LocalCamerasUseCase), get(Feedback), get(Router)),
   )
 

@@ -2,22 +2,26 @@ import { CalendarDays, ChevronDown, ChevronLeft, ChevronRight, ChevronUp } from 
 import { useEffect, useMemo, useState } from 'react'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { FeedingDaysUseCase } from '../../../domain/feeders/feeding_days_use_case'
+import { FeedingCalendarUseCase } from '../../../domain/feeders/feeding_calendar_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { onboardingDay } from '../../../models/camera/onboarding_day'
+import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import text from '../../../theme/text.module.css'
 import { monthName } from '../../../utils/date_formats'
 import { firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
 import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
 import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
-import { type DotsOfDay, useFeederToday, useFeedingDots } from '../../../widgets/feeders/use_feeding_dots'
+import {
+  type FeedingCalendarDotsGetter,
+  useFeedingCalendarDots,
+  useTodayInFeederTimeZone,
+} from '../../../widgets/feeders/use_feeding_calendar_dots'
 import { Icon } from '../../../widgets/icons/icon'
 import { nearestPageIndex, PageController } from '../../../widgets/pager/page_controller'
 import { Pager } from '../../../widgets/pager/pager'
-import { Weekdays } from '../../../widgets/pickers/weekdays'
+import { WeekdayInitialsRow } from '../../../widgets/pickers/weekday_initials_row'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
 import { IconButton } from '../../../widgets/touch/button'
 import styles from './feeding_calendar.module.css'
@@ -29,8 +33,8 @@ interface CalendarProps {
 
 /** Calendar of a feeder's past and planned feedings: the current week, which can be expanded to a month. */
 export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
-  const today = useFeederToday(feeder)
-  const dotsOf = useFeedingDots(feeder, today)
+  const today = useTodayInFeederTimeZone(feeder)
+  const dotsOf = useFeedingCalendarDots(feeder, today)
   // Whether a whole month is shown. Undefined until the user expands the calendar for the first time, so that the
   // button for expanding it doesn't get the focus when the page opens.
   const [isMonth, setIsMonth] = useState<boolean>()
@@ -51,7 +55,7 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
             {texts.thisWeek}
             <Icon of={ChevronDown} size={20} />
           </button>
-          <Weekdays />
+          <WeekdayInitialsRow />
           <ul className={styles.days}>
             {weekOf(today).map(day => (
               <FeederCalendarDayWidget key={`${day}`} day={day} isToday={day.equals(today)} dots={dotsOf(day)} />
@@ -69,13 +73,13 @@ const yearsAhead = 10
 interface MonthsProps {
   readonly feeder: AppCameraModel
   readonly today: Temporal.PlainDate
-  readonly dotsOf: DotsOfDay
+  readonly dotsOf: FeedingCalendarDotsGetter
   readonly onClose: () => void
   readonly onTurn: CalendarProps['onTurn']
 }
 
 function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
-  const days = useInstance(FeedingDaysUseCase)
+  const days = useInstance(FeedingCalendarUseCase)
   const feedback = useInstance(Feedback)
   const first = useFirstMonth(feeder, today)
   // Pages are numbered from the first month. When that month has been loaded, the numbers change, so a new controller
@@ -121,7 +125,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
           <IconButton icon={ChevronUp} aria-label={texts.showWeek} autoFocus onClick={onClose} />
         </span>
       </div>
-      <Weekdays />
+      <WeekdayInitialsRow />
       <Pager key={`${first}`} controller={controller} count={count}>
         {each => <Month month={first.add({ months: each })} today={today} dotsOf={dotsOf} />}
       </Pager>
@@ -151,7 +155,7 @@ function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Tempo
   const [since, setSince] = useState(feeder.onboardingDate)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the date only depends on the feeder's ID
   useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])
-  const first = onboardingDay({ onboardingDate: since }) ?? today
+  const first = getDeviceSetupDate({ onboardingDate: since }) ?? today
   const key = `${firstOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`
   return useMemo(() => Temporal.PlainDate.from(key), [key])
 }

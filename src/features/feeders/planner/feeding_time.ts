@@ -1,4 +1,4 @@
-import { sunTime } from '../../../domain/devices/device_clock'
+import { getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   dayOfWeekOf,
@@ -24,14 +24,18 @@ export interface FeedingTime {
   readonly days: readonly FeedingDay[]
 }
 
-export const firstTimeDefaults: FeedingTime = {
+export const defaultFirstFeedingTime: FeedingTime = {
   selection: 'selectTime',
   time: { hour: 0, minute: 0 },
   seconds: 8,
   speed: 'mid',
   days: FeedingDay.members,
 }
-export const additionalTimeDefaults: FeedingTime = { ...firstTimeDefaults, time: { hour: 12, minute: 0 }, seconds: 6 }
+export const defaultAdditionalFeedingTime: FeedingTime = {
+  ...defaultFirstFeedingTime,
+  time: { hour: 12, minute: 0 },
+  seconds: 6,
+}
 
 const clockTimeOf = ({ hours = 12, minutes = 0 }: FeederProgramTimeSlot): TimeOfDay => ({
   hour: hours,
@@ -88,8 +92,8 @@ export const feedingStartText = (slot: FeederProgramTimeSlot): string =>
   slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(clockTimeOf(slot))
 
 /** "about 7:21 am", for a feeding time that follows the sun. */
-export function sunText(position: SunPosition, feeder: AppCameraModel): string | undefined {
-  const time = sunTime(position, feeder)
+export function formatDawnOrDuskTime(position: SunPosition, feeder: AppCameraModel): string | undefined {
+  const time = getDawnOrDuskTime(position, feeder)
   return time && texts.about(formatShortTimeOfDay(time))
 }
 
@@ -102,7 +106,7 @@ export function orderedWeekdays(firstDay = firstDayOfWeek()): readonly FeedingDa
 export const shortDayName = (day: FeedingDay): string => shortWeekdayName({ dayOfWeek: dayOfWeekOf(day) })
 
 /** "Every day", "Weekdays", "Mon, Fri" */
-export function daysText(days: readonly FeedingDay[]): string {
+export function formatFeedingWeekdays(days: readonly FeedingDay[]): string {
   const isWeekend = (day: FeedingDay) => dayOfWeekOf(day) > 5
   if (days.length === 7) return texts.everyDay
   if (days.length === 5 && !days.some(isWeekend)) return texts.weekdays

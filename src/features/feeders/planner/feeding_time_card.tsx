@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { programProperties } from '../../../domain/feeders/feeder_analytics'
+import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
@@ -8,9 +8,9 @@ import text from '../../../theme/text.module.css'
 import { MenuItem } from '../../../widgets/frames/menu'
 import { feedingTimeRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
-import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { daysText, feedingStartText, sunText } from './feeding_time'
+import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
+import { feedingStartText, formatDawnOrDuskTime, formatFeedingWeekdays } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 
@@ -30,7 +30,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
   const router = useRouter()
   const [isWorking, setIsWorking] = useState(false)
   const start = feedingStartText(slot)
-  const sunTime = slot.sunPosition && sunText(slot.sunPosition, feeder)
+  const sunTime = slot.sunPosition && formatDawnOrDuskTime(slot.sunPosition, feeder)
   const run = async (work: Promise<unknown>) => {
     setIsWorking(true)
     await work
@@ -54,7 +54,10 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
         <h3 className={text.titleLarge}>{start}</h3>
         {sunTime && <span className={text.bodyMedium}>{sunTime}</span>}
         <span className={text.bodyMedium}>
-          {texts.times([texts.howMuch(slot.duration, texts.speedsWithin[slot.speed])], daysText(slot.days))}
+          {texts.times(
+            [texts.howMuch(slot.duration, texts.speedsWithin[slot.speed])],
+            formatFeedingWeekdays(slot.days),
+          )}
         </span>
       </div>
       {mayChange && (
@@ -64,14 +67,16 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
             label={texts.runTime(start)}
             onChange={isOn => bloc.enableTimeSlot(program, slot, isOn)}
           />
-          <CardMenu
+          <FeedingCardActionsMenu
             label={texts.more(start)}
             isWorking={isWorking}
-            onOpen={() => analytics.track('Programinfo_ feedingtime management', programProperties(feeder))}
+            onOpen={() =>
+              analytics.track('Programinfo_ feedingtime management', getFeedingProgramAnalyticsProperties(feeder))
+            }
           >
             <MenuItem label={texts.duplicate} onChoose={() => void run(bloc.duplicateTimeSlot(program, slot))} />
             <MenuItem label={texts.delete} tone="danger" onChoose={() => void run(remove())} />
-          </CardMenu>
+          </FeedingCardActionsMenu>
         </div>
       )}
     </article>

@@ -1,12 +1,15 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useCurrentDevice } from '../../../domain/devices/use_device'
-import { feedingTimeProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
+import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import {
+  getFeedingProgramAnalyticsProperties,
+  getFeedingTimeAnalyticsProperties,
+} from '../../../domain/feeders/feeder_analytics'
 import { feedingSecondsRange } from '../../../domain/feeders/feeder_choices'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useIsOnTop, useLeaveGuard, useOnOpen, useRouter } from '../../../kernel/page_context'
+import { useInstance, useIsOnTop, useLeaveGuard, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -22,32 +25,32 @@ import { formatShortTimeOfDay } from '../../../utils/date_formats'
 import { sameValue } from '../../../utils/same_value'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { usePendingSave } from '../../../widgets/frames/use_pending_save'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { useSaveInProgressTracker } from '../../../widgets/frames/use_save_in_progress_tracker'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { type FeedingTimeArgs, programRoute } from '../feeders_routes'
+import { type FeedingTimeArgs, feedingProgramRoute } from '../feeders_routes'
 import { feedingSpeedTexts } from '../feeding_speed_texts'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import {
-  additionalTimeDefaults,
   buildTimeSlot,
+  defaultAdditionalFeedingTime,
+  defaultFirstFeedingTime,
   type FeedingTime,
   feedingTimeChangeEventName,
   fillFromTimeSlot,
-  firstTimeDefaults,
+  formatDawnOrDuskTime,
   orderedWeekdays,
   shortDayName,
-  sunText,
   type TimeSlotSelection,
 } from './feeding_time'
 import styles from './feeding_time_page.module.css'
 import { plannerTexts as texts } from './planner_texts'
-import { useRepeatingButton } from './use_repeating_button'
+import { useHoldToRepeat } from './use_hold_to_repeat'
 
 /** Editor of a feeding time. All choices are on one page, with controls that are large enough for gloves. */
 export default function FeedingTimePage({ argument: { camera, target }, close }: PageProps<FeedingTimeArgs>) {
-  const feeder = useCurrentDevice(camera)
+  const feeder = useLatestDeviceRecord(camera)
   const bloc = useInstance(FeederProgramBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
@@ -56,7 +59,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const isNewProgram = 'newProgram' in target
   const slot = isNewProgram ? undefined : target.slot
   const [initial] = useState(() =>
-    slot ? fillFromTimeSlot(slot) : isNewProgram ? firstTimeDefaults : additionalTimeDefaults,
+    slot ? fillFromTimeSlot(slot) : isNewProgram ? defaultFirstFeedingTime : defaultAdditionalFeedingTime,
   )
   const [time, setTime] = useState<FeedingTime>(initial)
   const [isSaving, setIsSaving] = useState(false)
@@ -71,15 +74,15 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const tried = useRef<readonly FeederProgramTimeSlot[]>([])
 
   const track = (event: string) => {
-    if (slot) return analytics.track(event, programProperties(feeder))
+    if (slot) return analytics.track(event, getFeedingProgramAnalyticsProperties(feeder))
     const { hour, minute } = time.time
-    analytics.track(event, feedingTimeProperties(feeder, { ...time, time: `${hour}:${minute}` }))
+    analytics.track(event, getFeedingTimeAnalyticsProperties(feeder, { ...time, time: `${hour}:${minute}` }))
   }
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     const event = isNewProgram ? 'AddProgram_Add Feeding Time' : 'ProgramManagement_Add FeedingTime'
-    analytics.track(event, feedingTimeProperties(feeder))
+    analytics.track(event, getFeedingTimeAnalyticsProperties(feeder))
   })
-  const saving = usePendingSave()
+  const saving = useSaveInProgressTracker()
   /** Whether the user has left the page while it was saving. If so, a message tells them when saving has succeeded. */
   const hasLeft = useRef(false)
   useLeaveGuard(async () => {
@@ -91,7 +94,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
       !isChanged || (await feedback.dialog(ConfirmationDialog, { ...texts.leave, tone: 'danger' })) === true
     if (mayLeave && !slot) {
       const event = isNewProgram ? 'AddProgram_AddFeedingTime_Cancel' : 'Add FeedingTime_Cancel'
-      analytics.track(event, feedingTimeProperties(feeder))
+      analytics.track(event, getFeedingTimeAnalyticsProperties(feeder))
     }
     return mayLeave
   })
@@ -116,7 +119,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
       )
       const program = await saving.track(time, creation)
       if (program && hasLeft.current) return showSuccess(texts.programCreated(program.name))
-      if (program) return isOnTop() ? router.replace(programRoute, { camera: feeder, program }) : close()
+      if (program) return isOnTop() ? router.replace(feedingProgramRoute, { camera: feeder, program }) : close()
     } else {
       track(slot ? 'EditFeedingtime_ Back' : 'Add FeedingTime_Confirm')
       const isSaved = await saving.track(time, bloc.saveTimeSlot(target.program, timeSlot, failedAttempts))
@@ -203,7 +206,7 @@ interface ChoiceProps {
   readonly isOn: boolean
   readonly label: string
   readonly second?: string | undefined
-  readonly icon?: IconShape
+  readonly icon?: IconComponent
   readonly onChoose: () => void
 }
 
@@ -239,7 +242,7 @@ function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
   const sun = (position: 'dawn' | 'dusk') => ({
     isOn: time.selection === position,
     label: texts[position],
-    second: hasLocation ? (sunText(position, feeder) ?? texts.sunStays) : texts.sunUnknown,
+    second: hasLocation ? (formatDawnOrDuskTime(position, feeder) ?? texts.sunStays) : texts.sunUnknown,
     onChoose: () => chooseSun(position),
   })
   return (
@@ -267,8 +270,8 @@ interface DurationProps {
 const { min, max } = feedingSecondsRange
 
 function Duration({ seconds, onChange }: DurationProps) {
-  const shorter = useRepeatingButton(() => onChange(now => Math.max(min, now - 1)))
-  const longer = useRepeatingButton(() => onChange(now => Math.min(max, now + 1)))
+  const shorter = useHoldToRepeat(() => onChange(now => Math.max(min, now - 1)))
+  const longer = useHoldToRepeat(() => onChange(now => Math.min(max, now + 1)))
   // Uses `aria-disabled` instead of `disabled`: a button that gets disabled during a long press wouldn't receive the
   // event that ends the press.
   const step = (label: string, isAtEnd: boolean) =>

@@ -1,10 +1,13 @@
 import { CalendarClock } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useCurrentDevice } from '../../../domain/devices/use_device'
-import { feedingTimeProperties, plannerProperties } from '../../../domain/feeders/feeder_analytics'
+import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import {
+  getFeedingPlannerAnalyticsProperties,
+  getFeedingTimeAnalyticsProperties,
+} from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -15,9 +18,9 @@ import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
-import { type FeederArgs, programNameRoute } from '../feeders_routes'
+import { type CommonFeederPageArgs, feedingProgramNameRoute } from '../feeders_routes'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
 import { isProgramActive, isSchedulingLimitReached } from './feeding_time'
@@ -26,24 +29,24 @@ import { plannerTexts as texts } from './planner_texts'
 import { ProgramCard } from './program_card'
 
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
-export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
-  const feeder = useCurrentDevice(argument.camera)
+export default function FeederPlannerPage({ argument }: PageProps<CommonFeederPageArgs>) {
+  const feeder = useLatestDeviceRecord(argument.camera)
   const useCase = useInstance(FeederProgramUseCase)
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const programs = useValue(useCase.programs)
-  useOnOpen(() => analytics.track('Program Planner', feedingTimeProperties(feeder)))
+  useOnPageOpen(() => analytics.track('Program Planner', getFeedingTimeAnalyticsProperties(feeder)))
   useEffect(() => void useCase.refreshIfStale(), [useCase])
 
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
   const count = data.length
-  useBackEvent(() => analytics.track('ProgramPlanner_Back', plannerProperties(feeder, count)))
+  useBackEvent(() => analytics.track('ProgramPlanner_Back', getFeedingPlannerAnalyticsProperties(feeder, count)))
   const add = () => {
     if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.showLimit(feeder)
-    analytics.track('ProgramPlanner_AddProgram', plannerProperties(feeder, count))
-    void router.push(programNameRoute, { camera: feeder })
+    analytics.track('ProgramPlanner_AddProgram', getFeedingPlannerAnalyticsProperties(feeder, count))
+    void router.push(feedingProgramNameRoute, { camera: feeder })
   }
   return (
     <PageFrame
@@ -62,7 +65,7 @@ export default function PlannerPage({ argument }: PageProps<FeederArgs>) {
     >
       <FeedingCalendar
         feeder={feeder}
-        onTurn={how => analytics.track(calendarEvents[how], plannerProperties(feeder, count))}
+        onTurn={how => analytics.track(calendarEvents[how], getFeedingPlannerAnalyticsProperties(feeder, count))}
       />
       <LoadableView
         value={programs}

@@ -1,4 +1,4 @@
-import { defineTexts, plural } from '../../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
 export const plannerTexts = defineTexts({
   programs: 'Programs',
@@ -77,7 +77,7 @@ export const plannerTexts = defineTexts({
   startTime: 'Start time',
   howLong: 'How long',
   seconds: 's',
-  secondsSpoken: (count: number) => plural(count, 'second', 'seconds'),
+  secondsSpoken: (count: number) => pluralizeWithCount(count, 'second', 'seconds'),
   shorter: 'Shorter',
   longer: 'Longer',
   howFast: 'How fast',

@@ -1,17 +1,26 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { plannerProperties, programProperties } from '../../../domain/feeders/feeder_analytics'
-import { dotColor } from '../../../domain/feeders/feeding_dots'
+import {
+  getFeedingPlannerAnalyticsProperties,
+  getFeedingProgramAnalyticsProperties,
+} from '../../../domain/feeders/feeder_analytics'
+import { convertServerColorToCss } from '../../../domain/feeders/feeding_dots'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
 import { MenuItem } from '../../../widgets/frames/menu'
-import { programRoute } from '../feeders_routes'
+import { feedingProgramRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
-import { CardMenu } from './card_menu'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { canDeleteProgram, daysText, feedingStartText, isProgramActive, sortedTimeSlots } from './feeding_time'
+import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
+import {
+  canDeleteProgram,
+  feedingStartText,
+  formatFeedingWeekdays,
+  isProgramActive,
+  sortedTimeSlots,
+} from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 import { useProgramDeletion } from './use_program_deletion'
@@ -38,19 +47,22 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
   const assigned = program.feeders.find(({ feederId }) => feederId === feeder.cloudId)
 
   const open = () => {
-    analytics.track('ProgramPlanner _ProgramDetails', programProperties(feeder))
-    void router.push(programRoute, { camera: feeder, program })
+    analytics.track('ProgramPlanner _ProgramDetails', getFeedingProgramAnalyticsProperties(feeder))
+    void router.push(feedingProgramRoute, { camera: feeder, program })
   }
   const turn = async (isOn: boolean) => {
     const isDone = await bloc.turnProgram(feeder, program, isOn)
     if (isDone && !isOn) {
-      analytics.track('Program Planner_ Manage Program_ Turn off program', plannerProperties(feeder, count))
+      analytics.track(
+        'Program Planner_ Manage Program_ Turn off program',
+        getFeedingPlannerAnalyticsProperties(feeder, count),
+      )
     }
   }
   return (
     <article className={styles.card} data-off={!isActive || undefined} aria-busy={isWorking}>
       <button type="button" className={styles.open} aria-label={texts.openProgram(name)} onClick={open} />
-      <span className={styles.color} style={assigned && { background: dotColor(assigned.color) }} />
+      <span className={styles.color} style={assigned && { background: convertServerColorToCss(assigned.color) }} />
       <div className={styles.words}>
         <h3 className={text.titleMedium}>{name}</h3>
         <span className={text.bodyMedium}>{summaryOf(program)}</span>
@@ -58,22 +70,24 @@ export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
       {mayChange && (
         <div className={styles.controls}>
           <AsyncSwitch isOn={isActive} label={texts.runProgram(name)} onChange={turn} />
-          <CardMenu
+          <FeedingCardActionsMenu
             label={texts.more(name)}
             isWorking={isWorking}
-            onOpen={() => analytics.track('Program Planner_ Manage Program', plannerProperties(feeder, count))}
+            onOpen={() =>
+              analytics.track('Program Planner_ Manage Program', getFeedingPlannerAnalyticsProperties(feeder, count))
+            }
           >
             <MenuItem
               label={texts.duplicate}
               onChoose={() => {
-                analytics.track('Duplicate Program', programProperties(feeder))
+                analytics.track('Duplicate Program', getFeedingProgramAnalyticsProperties(feeder))
                 void bloc.duplicateProgram(program)
               }}
             />
             {canDeleteProgram(program, feeder, userId) && (
               <MenuItem label={texts.delete} tone="danger" onChoose={() => void remove(program)} />
             )}
-          </CardMenu>
+          </FeedingCardActionsMenu>
         </div>
       )}
     </article>
@@ -89,5 +103,5 @@ function summaryOf({ timeSlots }: FeederProgramModel): string {
   const shown = active.length > maxShownTimes ? active.slice(0, maxShownTimes - 1) : active
   const starts = shown.map(feedingStartText)
   if (active.length > shown.length) starts.push(texts.moreTimes(active.length - shown.length))
-  return texts.times(starts, daysText([...new Set(active.flatMap(({ days }) => days))]))
+  return texts.times(starts, formatFeedingWeekdays([...new Set(active.flatMap(({ days }) => days))]))
 }

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { feedingTimeProperties } from '../../../domain/feeders/feeder_analytics'
+import { getFeedingTimeAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
@@ -8,21 +8,21 @@ import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { Button } from '../../../widgets/touch/button'
-import { type FeederArgs, feedingTimeRoute } from '../feeders_routes'
+import { type CommonFeederPageArgs, feedingTimeRoute } from '../feeders_routes'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_name_page.module.css'
 
 /** Asks for the name of a new program. The next page asks for its first feeding time. */
-export default function ProgramNamePage({ argument: { camera } }: PageProps<FeederArgs>) {
+export default function ProgramNamePage({ argument: { camera } }: PageProps<CommonFeederPageArgs>) {
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
-  useBackEvent(() => analytics.track('AddProgram_Back', feedingTimeProperties(camera)))
+  useBackEvent(() => analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera)))
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return
-    analytics.track('AddProgram_Next', feedingTimeProperties(camera))
+    analytics.track('AddProgram_Next', getFeedingTimeAnalyticsProperties(camera))
     router.replace(feedingTimeRoute, { camera, target: { newProgram } })
   }
   return (

@@ -2,8 +2,8 @@ import { CalendarClock } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { useCurrentDevice } from '../../../domain/devices/use_device'
-import { programProperties } from '../../../domain/feeders/feeder_analytics'
+import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -16,9 +16,9 @@ import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { PlaceholderWidget } from '../../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
-import { feedingTimeRoute, type ProgramArgs } from '../feeders_routes'
+import { type FeedingProgramArgs, feedingTimeRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { sortedTimeSlots } from './feeding_time'
@@ -27,7 +27,7 @@ import { plannerTexts as texts } from './planner_texts'
 import styles from './program_page.module.css'
 
 /** One program: its name, its feeding times, and the feeders that it's assigned to. */
-export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>) {
+export default function ProgramPage({ argument, close }: PageProps<FeedingProgramArgs>) {
   const { camera, program: opened } = argument
   const bloc = useInstance(FeederProgramBloc)
   const analytics = useInstance(AnalyticsUseCase)
@@ -35,14 +35,14 @@ export default function ProgramPage({ argument, close }: PageProps<ProgramArgs>)
   const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
   const program = data?.find(({ id }) => id === opened.id)
   const isGone = data !== undefined && !program && status === 'ready'
-  const mayChange = hasPermission(useCurrentDevice(camera), 'changeSettings')
+  const mayChange = hasPermission(useLatestDeviceRecord(camera), 'changeSettings')
   useEffect(() => {
     if (program && mayChange) void bloc.removeFeedersWithoutLocation(program).catch(() => {})
   }, [bloc, program, mayChange])
 
   const shown = program ?? opened
   const add = () => {
-    analytics.track('ProgramInfo_Add FeedTiming', programProperties(camera))
+    analytics.track('ProgramInfo_Add FeedTiming', getFeedingProgramAnalyticsProperties(camera))
     void router.push(feedingTimeRoute, { camera, target: { program: shown } })
   }
   return (
@@ -112,7 +112,7 @@ function Name({ program, feeder }: NameProps) {
     if (!newName || newName === program.name) return setTyped(undefined)
     if (saving.current === newName) return
     saving.current = newName
-    analytics.track('Programinfo_ ProgramName', programProperties(feeder))
+    analytics.track('Programinfo_ ProgramName', getFeedingProgramAnalyticsProperties(feeder))
     const isSaved = await bloc.renameProgram(program, newName)
     if (saving.current === newName) saving.current = undefined
     // After a failure, the typed name stays in the field for a retry.
@@ -121,7 +121,7 @@ function Name({ program, feeder }: NameProps) {
   useLeaveGuard(() => {
     // Don't wait for the request, since a slow connection would keep the page from closing.
     void save()
-    analytics.track('ProgramInfo_Back', programProperties(feeder))
+    analytics.track('ProgramInfo_Back', getFeedingProgramAnalyticsProperties(feeder))
     return true
   })
   return (

@@ -1,28 +1,28 @@
 import { useState } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { programProperties } from '../../../domain/feeders/feeder_analytics'
+import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
-import { Choices, userChoice } from '../../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { CheckBox } from '../../../widgets/fields/check_box'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { plannerTexts as texts } from './planner_texts'
 
-const confirmsDeletion = userChoice('needShowDeleteDialogKey', z.boolean(), true)
+const confirmsDeletion = defineUserPreference('needShowDeleteDialogKey', z.boolean(), true)
 
 /** Returns a function that deletes a program. It asks for confirmation, unless the user has turned that off. */
 export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
   const feedback = useInstance(Feedback)
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const analytics = useInstance(AnalyticsUseCase)
   const bloc = useInstance(FeederProgramBloc)
   return async program => {
-    const track = (event: string) => analytics.track(event, programProperties(feeder))
+    const track = (event: string) => analytics.track(event, getFeedingProgramAnalyticsProperties(feeder))
     track('Delete Program')
     if (choices.of(confirmsDeletion).value) {
       track('Delete Program_PopUp')

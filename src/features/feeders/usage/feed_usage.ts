@@ -1,23 +1,23 @@
-import type { FeedUsageRange } from '../../../cloud/operations/feeding'
+import type { FeedUsagePeriod } from '../../../cloud/api_calls/feeding'
 import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
-import { indexOfTime, splitIntoPeriods } from '../../../utils/intervals'
+import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../../utils/chart_time_intervals'
 import type { TrackerType } from '../../../utils/periods'
-import { type ChartPlace, chartPlaces } from '../../../widgets/charts/chart_places'
+import { createXAxisPoints, type XAxisPoint } from '../../../widgets/charts/x_axis_points'
 
-export const usageRanges = {
+export const feedUsageRangeByPeriodType = {
   day: 'Day',
   day24h: 'Day',
   week: 'Week',
   month: 'Month',
   quarter: 'ThreeMonths',
-} as const satisfies Record<TrackerType, FeedUsageRange>
+} as const satisfies Record<TrackerType, FeedUsagePeriod>
 
 /**
  * The amounts of feed dispensed in one period, in pounds: one value for each bar of a chart. Values are undefined where
  * nothing was dispensed.
  */
 export interface FeedUsage {
-  readonly places: readonly ChartPlace[]
+  readonly places: readonly XAxisPoint[]
   readonly values: readonly (number | undefined)[]
 }
 
@@ -30,8 +30,8 @@ export function usageOfPeriod(
   const intervals = splitIntoPeriods(type, start, 'feeder')
   const values = intervals.map((): number | undefined => undefined)
   for (const { when, consumpion } of usages) {
-    const at = indexOfTime(intervals, when)
+    const at = findIntervalIndexOfServerTime(intervals, when)
     if (at >= 0) values[at] = (values[at] ?? 0) + consumpion
   }
-  return { places: chartPlaces(type, intervals), values }
+  return { places: createXAxisPoints(type, intervals), values }
 }

@@ -1,22 +1,28 @@
 import { BehaviorSubject } from 'rxjs'
+import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/operations/feeding'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { deviceTimeNow, deviceTimeZone } from '../../../domain/devices/device_clock'
 import { feederErrorCodeOf } from '../../../domain/feeders/feeder_errors'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { onboardingDay } from '../../../models/camera/onboarding_day'
+import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import { startOfDayIn } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
-import { type FeedUsage, usageOfPeriod, usageRanges } from './feed_usage'
+import { type FeedUsage, feedUsageRangeByPeriodType, usageOfPeriod } from './feed_usage'
 
 /** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
-  static readonly make = (feeder: AppCameraModel) => (get: Get) =>
+  static readonly make = (feeder: AppCameraModel) => (get: GetInstance) =>
     new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))
 
   readonly usage: CalendarBloc<FeedUsage>
@@ -32,7 +38,9 @@ export class FeedUsageBloc {
     this.usage = new CalendarBloc(
       async ({ start }, type, signal) => {
         const midnight = startOfDayIn(deviceTimeZone(feeder), start)
-        const response = await cloud.send(getFeedUsage(feeder.cloudId, usageRanges[type], midnight), { signal })
+        const response = await cloud.send(getFeedUsage(feeder.cloudId, feedUsageRangeByPeriodType[type], midnight), {
+          signal,
+        })
         return usageOfPeriod(type, start, response.feedUsages)
       },
       today(),
@@ -50,19 +58,21 @@ export class FeedUsageBloc {
   async load(): Promise<void> {
     void this.usage.load(0)
     void this.loadDaysLeft()
-    const first = onboardingDay({ onboardingDate: await this.cameras.loadOnboardingDate(this.feeder) })
+    const first = getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(this.feeder) })
     if (first && !this.#disposables.isClosed) this.usage.setFirstDay(first)
   }
 
   async loadDaysLeft(): Promise<void> {
-    this.#daysLeft.next(loading(this.#daysLeft.value))
+    this.#daysLeft.next(createLoadingState(this.#daysLeft.value))
     try {
       const { daysLeft } = await this.cloud.send(getFeedDaysLeft(this.feeder.cloudId))
-      this.#daysLeft.next(ready(daysLeft < 0 ? 'noProgram' : daysLeft))
+      this.#daysLeft.next(createReadyState(daysLeft < 0 ? 'noProgram' : daysLeft))
     } catch (error) {
       const failure = AppFailure.from(error)
       const hasNoProgram = feederErrorCodeOf(failure) === 'FeederProgramTimeSlotDoesntExist'
-      this.#daysLeft.next(hasNoProgram ? ready('noProgram') : failed(failure, this.#daysLeft.value))
+      this.#daysLeft.next(
+        hasNoProgram ? createReadyState('noProgram') : createFailedState(failure, this.#daysLeft.value),
+      )
     }
   }
 

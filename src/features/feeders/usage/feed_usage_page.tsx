@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { plannerProperties } from '../../../domain/feeders/feeder_analytics'
+import { getFeedingPlannerAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
+import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import type { Scope } from '../../../kernel/scope'
 import { useValue } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import type { BoundedDateRange, TrackerType } from '../../../utils/periods'
@@ -11,13 +11,13 @@ import { FeedFormatter } from '../../../utils/units'
 import { BarChart } from '../../../widgets/charts/bar_chart'
 import { ChartCard } from '../../../widgets/charts/chart_card'
 import { ChartPages } from '../../../widgets/charts/chart_pages'
-import { amountRange, runningTotal } from '../../../widgets/charts/chart_scale'
+import { getRainOrFeedAxisRange, runningTotal } from '../../../widgets/charts/chart_scale'
 import { PeriodHeader } from '../../../widgets/charts/period_header'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageController } from '../../../widgets/pager/page_controller'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
-import type { FeederArgs } from '../feeders_routes'
+import type { CommonFeederPageArgs } from '../feeders_routes'
 import { feedersTexts } from '../feeders_texts'
 import type { FeedUsage } from './feed_usage'
 import { FeedUsageBloc } from './feed_usage_bloc'
@@ -25,7 +25,7 @@ import styles from './feed_usage_page.module.css'
 
 const texts = feedersTexts.usage
 
-export const bindPageInstances = (scope: Scope, { camera }: FeederArgs) =>
+export const bindPageInstances = (scope: DependencyScope, { camera }: CommonFeederPageArgs) =>
   scope.bind(FeedUsageBloc, FeedUsageBloc.make(camera))
 
 const ranges: Readonly<Record<TrackerType, string>> = {
@@ -37,14 +37,18 @@ const ranges: Readonly<Record<TrackerType, string>> = {
 }
 
 /** The days until the hopper is empty, and a chart of the dispensed feed. */
-export default function FeedUsagePage({ argument: { camera } }: PageProps<FeederArgs>) {
+export default function FeedUsagePage({ argument: { camera } }: PageProps<CommonFeederPageArgs>) {
   const bloc = useInstance(FeedUsageBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const [controller] = useState(() => new PageController())
   useEffect(() => void bloc.load(), [bloc])
   const track = (event: string, action?: 'Ok' | 'Cancel') => {
     const range_selected = ranges[bloc.usage.pages.value.type]
-    analytics.track(event, { ...plannerProperties(camera), range_selected, ...(action && { action }) })
+    analytics.track(event, {
+      ...getFeedingPlannerAnalyticsProperties(camera),
+      range_selected,
+      ...(action && { action }),
+    })
   }
   return (
     <PageFrame title={texts.title} banner={<ModeBanner />}>
@@ -101,11 +105,13 @@ function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): R
         name={texts.day}
         places={places}
         values={values}
-        range={amountRange(values)}
+        range={getRainOrFeedAxisRange(values)}
         format={format}
         unit={pounds.unitLabel()}
         colors={colors}
-        {...(totals && { line: { name: texts.total(format(total)), values: totals, range: amountRange(totals) } })}
+        {...(totals && {
+          line: { name: texts.total(format(total)), values: totals, range: getRainOrFeedAxisRange(totals) },
+        })}
       />
     </ChartCard>
   )

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { choicesInMemory } from '../../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { LiveVideo } from './live_video'
 import { LiveViewBloc, type LiveViewDependencies } from './live_view_bloc'
 import { LiveViewStatePoller } from './live_view_state_poller'
@@ -19,7 +19,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
   const answers: Record<string, () => unknown> = {}
   let state = 'streamRequested'
   let error = 'none'
-  const send = async ({ method, path, body }: Operation<unknown>) => {
+  const send = async ({ method, path, body }: ApiCall<unknown>) => {
     const what = path.split('/').at(-1) ?? ''
     const device = { physicalDeviceIdentifiers: camera.id, deviceState: { onDemandState: state } }
     if (path.endsWith('devices/state')) return [device]
@@ -54,7 +54,7 @@ function setUp({ seconds = 9000, isBatteryTooLow = false } = {}) {
     watch: noop,
     finish: noop,
   }
-  const choices = choicesInMemory()
+  const choices = createInMemoryPreferenceStore()
   const tracked: string[] = []
   const liveViews = new LiveViewUseCase(cloud, choices)
   const parts = {

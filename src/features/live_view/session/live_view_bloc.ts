@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
+import { getCameraStates } from '../../../cloud/api_calls/devices'
+import { getLiveViewCredentials, notifyLiveViewStarted } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { getCameraStates } from '../../../cloud/operations/devices'
-import { getLiveViewCredentials, notifyLiveViewStarted } from '../../../cloud/operations/live_view'
 import type { DeviceStatusesUseCase } from '../../../domain/devices/device_statuses_use_case'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { maxSessionSeconds } from '../../../domain/live_view/live_view_duration'
@@ -25,10 +25,14 @@ import type { LiveViewMetrics } from './live_view_metrics'
 import { type LeaveMethod, LiveViewSessionAnalytics } from './live_view_session_analytics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { LiveViewStatisticsBloc, RequestStats } from './live_view_statistics_bloc'
+import {
+  LiveViewConnectingTimeoutController,
+  LiveViewNoVideoTimeoutController,
+  LiveViewReconnectTimeoutController,
+} from './live_view_timeout_controllers'
 import { type LiveViewOnDemandEvent, LiveViewOnDemandStateMachine } from './on_demand_state_machine'
 import type { LiveViewRtcConnection } from './rtc_connection'
-import { VideoTimer, watchedSecondMs } from './video_timer'
-import { LiveViewConnectingTimeoutController, LiveViewReconnectTimeoutController, RenderingWatchdog } from './watchdogs'
+import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
 
 /** Why a live view has ended. The user gets a matching message. */
 export type LiveViewEndReason =
@@ -89,7 +93,7 @@ export class LiveViewBloc {
   readonly #machine = new LiveViewOnDemandStateMachine((event, state) => this.#onCameraEvent(event, state))
   readonly #reconnectTimeout = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
   readonly #connectingTimeout: LiveViewConnectingTimeoutController | undefined
-  readonly #renderingTimeout: RenderingWatchdog
+  readonly #renderingTimeout: LiveViewNoVideoTimeoutController
   #credentials: Promise<LiveViewCredentialsModel> | undefined
   /** The request to start the camera, which is sent only once. Rejects if it fails. */
   #start: Promise<void> | undefined
@@ -115,7 +119,10 @@ export class LiveViewBloc {
     this.#connectingTimeout = isReconnectStable
       ? new LiveViewConnectingTimeoutController(() => this.#reconnect())
       : undefined
-    this.#renderingTimeout = new RenderingWatchdog(isReconnectStable ? 8000 : 3000, () => void this.#onNoPicture())
+    this.#renderingTimeout = new LiveViewNoVideoTimeoutController(
+      isReconnectStable ? 8000 : 3000,
+      () => void this.#onNoPicture(),
+    )
     poller.onAnswer = () => metrics.recordPoll()
     metrics.watch(() => connection.getStats())
     this.#opened.add(poller.state.subscribe(state => state && this.#onPolled(state)))
@@ -391,7 +398,7 @@ export class LiveViewBloc {
     if (this.timer.isActive) return
     const connectingMs = performance.now() - (this.#connectingSince ?? performance.now())
     logger.log(`LiveViewBloc: first picture after ${Math.round(connectingMs)} ms`)
-    this.timer.start(watchedSecondMs(connectingMs, this.sessionSeconds))
+    this.timer.start(getLiveViewTimerTickMs(connectingMs, this.sessionSeconds))
     this.#setRequestState('started', 'progress')
     cloud.send(notifyLiveViewStarted(this.camera.id)).then(
       () => this.#setRequestState('started', 'success'),

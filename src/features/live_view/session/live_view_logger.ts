@@ -1,9 +1,9 @@
+import { uploadDebugLog } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { uploadDebugLog } from '../../../cloud/operations/live_view'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { maskLabelledValues } from '../../../diagnostics/log_masker'
-import type { LiveViewLogFiles } from '../../../domain/live_view/live_view_log_files'
-import { pause } from '../../../utils/pause'
+import type { LiveViewDebugLogFiles } from '../../../domain/live_view/live_view_log_files'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { LiveViewMetrics } from './live_view_metrics'
 
 type OutputDestination = 'other' | 'media' | 'network' | 'recording'
@@ -33,7 +33,7 @@ export class LiveViewLogger {
   constructor(
     private readonly cameraId: string,
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly files: LiveViewLogFiles,
+    private readonly files: LiveViewDebugLogFiles,
     private readonly metrics: LiveViewMetrics,
     private readonly uploads: LogUploadPolicy,
   ) {
@@ -101,7 +101,7 @@ export class LiveViewLogger {
   }
 
   async #pack(): Promise<void> {
-    await pause(lastEntriesMs)
+    await waitMilliseconds(lastEntriesMs)
     const { strToU8, zipSync } = await import('fflate')
     const contents = this.#contents()
     const entries = Object.entries(contents).map(([name, text]) => [name, strToU8(text)])

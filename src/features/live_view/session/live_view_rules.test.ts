@@ -4,7 +4,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
 import { ContinuePrompt } from './continue_prompt'
 import { LiveViewOnDemandStateMachine } from './on_demand_state_machine'
-import { VideoTimer, watchedSecondMs } from './video_timer'
+import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
 
 describe('the states of a camera', () => {
   const run = (initial: OnDemandState, ...reports: readonly (readonly [OnDemandState, OnDemandStateError?])[]) => {
@@ -83,9 +83,11 @@ it.each([
 })
 
 it('counts each watched second, even if the phone’s timers are late', () => {
-  expect([watchedSecondMs(3000, 300), watchedSecondMs(3000, 900), watchedSecondMs(10_000, 300)]).toEqual([
-    990, 997, 1000,
-  ])
+  expect([
+    getLiveViewTimerTickMs(3000, 300),
+    getLiveViewTimerTickMs(3000, 900),
+    getLiveViewTimerTickMs(10_000, 300),
+  ]).toEqual([990, 997, 1000])
   vi.useFakeTimers()
   const timer = new VideoTimer()
   const seconds: number[] = []

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
+import { getLiveViewState } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { getLiveViewState } from '../../../cloud/operations/live_view'
 import { Poller } from '../../../kernel/poller'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'

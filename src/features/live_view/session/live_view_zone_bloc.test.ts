@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LiveViewStatePoller } from './live_view_state_poller'
-import { estimatedProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
+import { estimateCameraRotationProgress, LiveViewZoneBloc } from './live_view_zone_bloc'
 
 /** Simulates a camera that reports immediately that it's turning. The turn takes three seconds. */
 function setUp({ isRefusing = false } = {}) {
   const turns: string[] = []
   let [zone, target] = [1, undefined as number | undefined]
-  const send = async ({ path }: Operation<unknown>) => {
+  const send = async ({ path }: ApiCall<unknown>) => {
     if (path.endsWith('/state')) {
       const rotationState = { currentZone: zone, rotationState: target }
       return { onDemandState: 'streamStarted', onDemandError: 'none', rotationState }
@@ -73,6 +73,6 @@ it('returns to the previous zone if the camera can’t turn, and reports that on
 })
 
 it('never shows a turn as complete before the camera reports it', () => {
-  expect(estimatedProgress(10_000)).toBeCloseTo(0.9025)
-  expect(estimatedProgress(600_000)).toBeLessThanOrEqual(0.95)
+  expect(estimateCameraRotationProgress(10_000)).toBeCloseTo(0.9025)
+  expect(estimateCameraRotationProgress(600_000)).toBeLessThanOrEqual(0.95)
 })

@@ -1,6 +1,6 @@
 import { BehaviorSubject, filter, firstValueFrom, type Observable, race, Subject, timer } from 'rxjs'
+import { rotateLiveView } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { rotateLiveView } from '../../../cloud/operations/live_view'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { Disposables } from '../../../kernel/disposables'
@@ -27,7 +27,7 @@ const maxEstimate = 0.95
  * Estimates the progress of a turn, which cameras don't report. A turn takes about ten seconds. The estimate grows quickly
  * at first, then slowly, and never reaches the end.
  */
-export const estimatedProgress = (passedMs: number): number =>
+export const estimateCameraRotationProgress = (passedMs: number): number =>
   maxEstimate * (1 - Math.exp((-Math.log(20) / 10_000) * passedMs))
 
 /** Turns a camera from zone to zone, and follows the zone that it reports. */
@@ -158,7 +158,7 @@ export class LiveViewZoneBloc {
     const startedAt = performance.now()
     this.#progress = setInterval(() => {
       const state = this.#state.value
-      const progress = estimatedProgress(performance.now() - startedAt)
+      const progress = estimateCameraRotationProgress(performance.now() - startedAt)
       if (!state.isEnabled && progress > state.progress) this.#state.next({ ...state, progress })
     }, tickMs)
   }

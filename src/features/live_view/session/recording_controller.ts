@@ -1,7 +1,7 @@
 import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { ShareSheet } from '../../../platform/share_sheet'
-import { pause } from '../../../utils/pause'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { LiveVideo } from './live_video'
 import type { LiveViewLogger } from './live_view_logger'
 import { VideoTimer } from './video_timer'
@@ -95,7 +95,7 @@ export class LiveViewRecordingController {
     if (!recording) return
     this.#finish()
     const missingMs = minDurationMs - (performance.now() - recording.startedAt)
-    if (missingMs > 0) await pause(missingMs)
+    if (missingMs > 0) await waitMilliseconds(missingMs)
     if (recording.recorder.state !== 'inactive') recording.recorder.stop()
     await recording.saved
   }

@@ -2,7 +2,7 @@ import type { LiveViewCredentialsModel } from '../../../models/camera/live_view_
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatisticsBloc } from './live_view_statistics_bloc'
-import type { FindSignalingChannel, SignalingChannel } from './signaling_client'
+import type { SignalingChannel, SignalingChannelFinder } from './signaling_client'
 
 const answerTimeoutMs = 15_000
 /** The older way to request tracks, which all browsers support. */
@@ -39,7 +39,7 @@ export class LiveViewRtcConnection {
   answerReceived = false
 
   constructor(
-    private readonly findPlace: FindSignalingChannel,
+    private readonly findPlace: SignalingChannelFinder,
     private readonly logger: LiveViewLogger,
     private readonly metrics: LiveViewMetrics,
     private readonly statistics: LiveViewStatisticsBloc,

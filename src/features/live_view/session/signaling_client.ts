@@ -1,21 +1,21 @@
 import * as z from 'zod/mini'
+import { createApiCall } from '../../../cloud/api_call'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { operation } from '../../../cloud/operation'
-import { buildSettings } from '../../../kernel/settings'
-import { listOf, optional } from '../../../models/json'
+import { buildTimeSettings } from '../../../kernel/build_time_settings'
+import { listSchema, optionalSchema } from '../../../models/json_schemas'
 import { type AwsCredentials, awsSignature, awsTime, credentialScope, signedHeaders } from './aws_signer'
 
 const expiresSeconds = 299
 
-const ChannelModel = z.object({ ChannelInfo: optional(z.object({ ChannelARN: optional(z.string()) })) })
+const ChannelModel = z.object({ ChannelInfo: optionalSchema(z.object({ ChannelARN: optionalSchema(z.string()) })) })
 const EndpointModel = z.object({ Protocol: z.string(), ResourceEndpoint: z.string() })
-const EndpointsModel = z.object({ ResourceEndpointList: listOf(EndpointModel, 'signaling endpoint') })
+const EndpointsModel = z.object({ ResourceEndpointList: listSchema(EndpointModel, 'signaling endpoint') })
 const IceServerModel = z.object({
   Uris: z.array(z.string()),
-  Username: optional(z.string()),
-  Password: optional(z.string()),
+  Username: optionalSchema(z.string()),
+  Password: optionalSchema(z.string()),
 })
-const IceServersModel = z.object({ IceServerList: listOf(IceServerModel, 'relay') })
+const IceServersModel = z.object({ IceServerList: listSchema(IceServerModel, 'relay') })
 
 /** A camera's signaling channel, and the servers that help to connect to the camera. */
 export interface SignalingChannel {
@@ -24,11 +24,11 @@ export interface SignalingChannel {
   readonly iceServers: readonly RTCIceServer[]
 }
 
-export type FindSignalingChannel = (channel: string, credentials: AwsCredentials) => Promise<SignalingChannel>
+export type SignalingChannelFinder = (channel: string, credentials: AwsCredentials) => Promise<SignalingChannel>
 
 /** Returns a function that looks up a camera's signaling channel, and signs the URL of its socket for a new viewer. */
-export const signalingChannelFinder =
-  (cloud: Pick<CloudProvider, 'send'>): FindSignalingChannel =>
+export const createSignalingChannelFinder =
+  (cloud: Pick<CloudProvider, 'send'>): SignalingChannelFinder =>
   async (channel, credentials) => {
     const { region } = credentials
     const request = async <T>(
@@ -38,9 +38,11 @@ export const signalingChannelFinder =
       responseSchema: z.ZodMiniType<T>,
     ): Promise<T> => {
       const headers = await signedHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
-      return cloud.send(operation('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }))
+      return cloud.send(
+        createApiCall('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }),
+      )
     }
-    const control = buildSettings.signalingUrl.replace('{region}', region)
+    const control = buildTimeSettings.signalingUrl.replace('{region}', region)
     const clientId = newClientId()
 
     const found = await request(control, '/describeSignalingChannel', { ChannelName: channel }, ChannelModel)
@@ -61,7 +63,7 @@ export const signalingChannelFinder =
       request(endpointFor('HTTPS'), '/v1/get-ice-server-config', { ChannelARN, ClientId: clientId }, IceServersModel),
       signSocketUrl(endpointFor('WSS'), ChannelARN, clientId, credentials),
     ])
-    const stun = buildSettings.stunUrl.replace('{region}', region)
+    const stun = buildTimeSettings.stunUrl.replace('{region}', region)
     const iceServers = relays.IceServerList.map(({ Uris, Username, Password }) => ({
       urls: Uris,
       ...(Username !== undefined && { username: Username }),

@@ -80,6 +80,6 @@ export class VideoTimer {
  * The real duration of a second as counted by the app. The camera already counts while the app is still connecting. So
  * the app counts a little faster, and both reach the end of the session at the same time.
  */
-export function watchedSecondMs(connectingMs: number, sessionSeconds: number): number {
+export function getLiveViewTimerTickMs(connectingMs: number, sessionSeconds: number): number {
   return connectingMs > 9999 ? 1000 : 1000 - Math.floor(connectingMs / sessionSeconds)
 }

@@ -5,8 +5,8 @@ import {
   pointAtAngle,
   ringSegmentPath,
 } from '../../../widgets/graphical_controls/geometry'
-import { graphicalControlTexts } from '../../../widgets/graphical_controls/graphical_control_texts'
-import type { IconShape } from '../../../widgets/icons/icon'
+import { zoneAndCompassTexts } from '../../../widgets/graphical_controls/zone_and_compass_texts'
+import type { IconComponent } from '../../../widgets/icons/icon'
 import styles from './compass_widget.module.css'
 
 interface CompassProps {
@@ -19,7 +19,7 @@ interface CompassProps {
   readonly mode: 'manual' | 'magnetometer'
   readonly onChange: (direction: number) => void
   /** Shown in the center, and turns with the needle. */
-  readonly icon: IconShape
+  readonly icon: IconComponent
   /** Distance of the arrow from the center. Larger icons need a larger distance. */
   readonly arrowAt?: number
 }
@@ -49,8 +49,8 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
       <input
         type="range"
         className={styles.slider}
-        aria-label={graphicalControlTexts.direction}
-        aria-valuetext={graphicalControlTexts.degrees(shown)}
+        aria-label={zoneAndCompassTexts.direction}
+        aria-valuetext={zoneAndCompassTexts.degrees(shown)}
         min={0}
         max={359}
         value={shown}
@@ -70,11 +70,11 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
         {/* Hidden where the needle's readout would cover it. */}
         {needle > 5.7 && needle < 359.5 && (
           <text y={-radius + ring / 2} className={styles.north}>
-            {graphicalControlTexts.degrees(0)}
+            {zoneAndCompassTexts.degrees(0)}
           </text>
         )}
         <text {...pointAtAngle(rose, radius + 20)} className={`${styles.north} ${styles.letter}`}>
-          {graphicalControlTexts.north}
+          {zoneAndCompassTexts.north}
         </text>
         <g transform={`rotate(${needle})`}>
           <path d={ringSegmentPath(-22.5, 22.5, 0, radius)} className={styles.view} />
@@ -83,7 +83,7 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
           <Shape x={-17} y={-17} size={34} />
         </g>
         <text {...pointAtAngle(needle, radius - ring / 2)} className={styles.readout}>
-          {graphicalControlTexts.degrees(shown)}
+          {zoneAndCompassTexts.degrees(shown)}
         </text>
       </svg>
     </div>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { wholeDegrees } from './compass_widget'
-import { rulerLabels } from './ruler_rules'
+import { getMapRulerDistanceLabels } from './ruler_rules'
 
 it.each([
   { unit: 'metric', yards: 40, labels: ['37 m', '74 m', '111 m', '148 m'] },
@@ -9,7 +9,7 @@ it.each([
   { unit: 'imperial', yards: 1000, labels: ['1000 yd', '1.14 mi', '1.70 mi', '2.27 mi'] },
   { unit: 'imperial', yards: 1760, labels: ['1.00 mi', '2.00 mi', '3.00 mi', '4.00 mi'] },
 ] as const)('labels a ruler with $yards yards between its labels, $unit', ({ unit, yards, labels }) => {
-  expect(rulerLabels(unit, yards)).toEqual(labels)
+  expect(getMapRulerDistanceLabels(unit, yards)).toEqual(labels)
 })
 
 it('normalizes directions to whole degrees from 0 to 359', () => {

@@ -1,4 +1,4 @@
-import type { MeasurementUnit } from '../../../models/view_choices'
+import type { MeasurementUnit } from '../../../models/display_options'
 import { DistanceMiAndKmFormatter, DistanceYdAndMetersFormatter } from '../../../utils/units'
 
 const metersInYard = 0.9144
@@ -6,7 +6,7 @@ const yardsInMile = 1760
 const round = (value: number, places: number): number => Math.round(value * 10 ** places) / 10 ** places
 
 /** Returns the labels of the ruler's long ticks, from bottom to top. `yards` is the distance between two of them. */
-export function rulerLabels(unit: MeasurementUnit, yards: number): readonly string[] {
+export function getMapRulerDistanceLabels(unit: MeasurementUnit, yards: number): readonly string[] {
   const [long, short, inLong] =
     unit === 'metric'
       ? [(yards * metersInYard) / 1000, yards * metersInYard, 1000]

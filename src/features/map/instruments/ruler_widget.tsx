@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import type { MeasurementUnit } from '../../../models/view_choices'
-import { rulerLabels } from './ruler_rules'
+import type { MeasurementUnit } from '../../../models/display_options'
+import { getMapRulerDistanceLabels } from './ruler_rules'
 import styles from './ruler_widget.module.css'
 
 interface RulerProps {
@@ -24,7 +24,7 @@ export function RulerWidget({ unit, yardsPerPixel }: RulerProps) {
   }, [])
 
   const step = height / tickCount
-  const labels = height > 0 ? rulerLabels(unit, yardsPerPixel * step * ticksPerLabel) : []
+  const labels = height > 0 ? getMapRulerDistanceLabels(unit, yardsPerPixel * step * ticksPerLabel) : []
   const isLabelled = (tick: number) => tick % ticksPerLabel === 0
   const minor = Array.from({ length: tickCount }, (_, at) => at + 1).filter(tick => !isLabelled(tick))
   return (

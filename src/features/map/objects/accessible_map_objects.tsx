@@ -4,22 +4,22 @@ import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
-import { centerOfShape } from '../../../models/map_objects/map_tool_model'
-import { placeOfMarker } from '../../../models/map_objects/marker_model'
-import { AccessibleObjectList } from '../accessible_object_list'
+import { centerOfShape } from '../../../models/map_objects/map_shape'
+import { getMarkerCoordinates } from '../../../models/map_objects/marker_model'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import { HeatMapBloc } from '../heat_map_bloc'
+import { ScreenReaderMapItemList } from '../screen_reader_map_item_list'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { MapWorkBloc } from './map_work_bloc'
-import { objectsTexts as texts } from './objects_texts'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
+import { mapObjectTexts as texts } from './objects_texts'
 
 /** Maximum number of objects in the list. Keyboard users have to step through all of them to reach what follows. */
 const maxObjects = 20
 const debounceMs = 500
 
 /** Lists the objects nearest to the middle of the map, for screen readers and keyboards. */
-export function AccessibleMapObjects({ map }: { readonly map: MapController }) {
-  const work = useInstance(MapWorkBloc)
+export function ScreenReaderMapObjectList({ map }: { readonly map: MapController }) {
+  const work = useInstance(MapObjectEditorBloc)
   const isShown = useValue(useInstance(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
   const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ data }) => data !== undefined)
   const isBusy = useValue(work.work, () => work.isBusy)
@@ -31,7 +31,7 @@ export function AccessibleMapObjects({ map }: { readonly map: MapController }) {
     const all = [
       ...(markerList ?? []).map(object => ({
         object,
-        place: placeOfMarker(object),
+        place: getMarkerCoordinates(object),
         open: () => work.openMarker(object),
       })),
       ...(toolList ?? []).map(object => ({
@@ -47,7 +47,7 @@ export function AccessibleMapObjects({ map }: { readonly map: MapController }) {
   }, [markerList, toolList, center, work])
   if (!isShown || hasHeatMap || isBusy) return null
   return (
-    <AccessibleObjectList
+    <ScreenReaderMapItemList
       label={texts.nearObjects}
       objects={nearest.map(({ object }) => ({ id: object.markerId, label: object.name }))}
       onChoose={id => nearest.find(({ object }) => object.markerId === id)?.open()}

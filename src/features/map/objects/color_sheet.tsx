@@ -3,16 +3,16 @@ import type { DialogProps } from '../../../kernel/feedback'
 import { cssColor, palette } from '../../../models/map_objects/argb_color'
 import text from '../../../theme/text.module.css'
 import { TickSlider } from '../../../widgets/fields/tick_slider'
-import { useDialogName } from '../../../widgets/frames/dialog_name'
+import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
 import { SheetHeading } from '../../../widgets/frames/sheet_heading'
 import { Button } from '../../../widgets/touch/button'
 import styles from './color_sheet.module.css'
-import type { MarkerColors } from './marker_draft'
+import { mapShapeTexts } from './map_shape_texts'
+import type { MarkerAppearance } from './marker_draft'
 import { MarkerPin } from './marker_icons'
-import { objectsTexts as texts } from './objects_texts'
-import { toolTexts } from './tool_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
-interface ColorArgument extends MarkerColors {
+interface ColorArgument extends MarkerAppearance {
   /** The kind of the marker whose pin gets the colors. Undefined for an area. */
   readonly subtype?: string
 }
@@ -20,10 +20,10 @@ interface ColorArgument extends MarkerColors {
 const tenths = Array.from({ length: 11 }, (_, index) => index)
 
 /** Sheet to choose the colors of a marker's pin or of an area. Resolves to the colors when the user saves. */
-export default function ColorSheet({ argument, close }: DialogProps<ColorArgument, MarkerColors>) {
+export default function ColorSheet({ argument, close }: DialogProps<ColorArgument, MarkerAppearance>) {
   const { subtype, ...initialColors } = argument
-  useDialogName(texts.color)
-  const [colors, setColors] = useState<MarkerColors>(initialColors)
+  useDialogAccessibleName(texts.color)
+  const [colors, setColors] = useState<MarkerAppearance>(initialColors)
   return (
     <div className={styles.sheet}>
       <header className={styles.header}>
@@ -31,12 +31,12 @@ export default function ColorSheet({ argument, close }: DialogProps<ColorArgumen
         {subtype !== undefined && <MarkerPin subtype={subtype} {...colors} />}
       </header>
       <ColorPicker
-        label={subtype === undefined ? toolTexts.inside : texts.fillColor}
+        label={subtype === undefined ? mapShapeTexts.inside : texts.fillColor}
         value={colors.fillColor}
         onChange={fillColor => setColors({ ...colors, fillColor })}
       />
       <ColorPicker
-        label={subtype === undefined ? toolTexts.border : texts.pinColor}
+        label={subtype === undefined ? mapShapeTexts.border : texts.pinColor}
         value={colors.color}
         onChange={color => setColors({ ...colors, color })}
       />

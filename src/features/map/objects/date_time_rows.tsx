@@ -5,14 +5,14 @@ import { phoneToday } from '../../../utils/periods'
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
-import { lastForecastDay, nowToMinute } from './marker_draft'
+import { getCurrentTimeWithoutSeconds, lastForecastDay } from './marker_draft'
 import styles from './object_sheet.module.css'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
 /** Names of the user's actions in the date and time dialogs, for analytics events. */
-export type PickerStep = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
+export type DateTimePickerAction = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
 
 interface DateTimeProps {
   readonly label: string
@@ -20,7 +20,7 @@ interface DateTimeProps {
   readonly value: string
   /** Called with a time that is never in the future. */
   readonly onChange?: ((value: string) => void) | undefined
-  readonly onStep?: (part: 'Date' | 'Time', step: PickerStep) => void
+  readonly onStep?: (part: 'Date' | 'Time', step: DateTimePickerAction) => void
 }
 
 /** Rows for the date and time of an observation. Each opens a picker. */
@@ -29,7 +29,7 @@ export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) 
   const dateTime = Temporal.PlainDateTime.from(value)
   const change = (changed: Temporal.PlainDateTime) => {
     const text = changed.toString({ smallestUnit: 'minute' })
-    onChange?.([text, nowToMinute()].sort()[0] ?? text)
+    onChange?.([text, getCurrentTimeWithoutSeconds()].sort()[0] ?? text)
   }
   const pickDate = async () => {
     onStep?.('Date', 'Open')
@@ -69,7 +69,7 @@ interface DayProps {
 }
 
 /** Row for a date. By default, it can be any day with weather data, including the forecast. */
-export function DayRow({ label, day, first = firstDay, last = lastForecastDay(), onChange }: DayProps) {
+export function DatePickerRow({ label, day, first = firstDay, last = lastForecastDay(), onChange }: DayProps) {
   const feedback = useInstance(Feedback)
   const date = Temporal.PlainDate.from(day)
   const pickDay = async () => {

@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { ready } from '../../../kernel/state'
+import { createReadyState } from '../../../kernel/state'
 import { PolygonFactory } from '../../../map_sdk/factories/polygon_factory'
 import type { PolygonModel } from '../../../map_sdk/factories/shape_models'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { drawObjects } from './draw_objects'
-import type { MapWork } from './map_work_bloc'
+import type { MapObjectEditorState } from './map_object_editor_bloc'
 import { MarkerFormBloc } from './marker_form_bloc'
 
 const stand = { lat: 46.09, lon: -89.64 }
@@ -44,7 +44,7 @@ function openMap(zoom = 13) {
     moveBack: () => false,
     pointAt: () => stand,
   }
-  const work = new BehaviorSubject<MapWork>({ kind: 'none' })
+  const work = new BehaviorSubject<MapObjectEditorState>({ kind: 'none' })
   const list = { list: { records: new BehaviorSubject([]) } }
   const tools = { list: { records: new BehaviorSubject([boundary]) } }
   const setPolygons = vi.fn()
@@ -60,7 +60,7 @@ function openMap(zoom = 13) {
       heatMap: { state: new BehaviorSubject({ isOn: false }) },
     } as unknown as Parameters<typeof drawObjects>[1],
   )
-  const start = (now: object) => work.next(now as MapWork)
+  const start = (now: object) => work.next(now as MapObjectEditorState)
   const lastMove = () => moveCamera.mock.lastCall?.[0]
   const areas = () => setPolygons.mock.lastCall?.[0].map(({ id, fillColor }: PolygonModel) => [id, fillColor])
   return { start, lastMove, areas, disposables }
@@ -73,7 +73,7 @@ it.each([
   ['a large area as a whole', 13, { kind: 'tool', object: boundary }, 10.32],
 ])('shows %s above its sheet', (_, zoom, opened, closer) => {
   const { start, lastMove, disposables } = openMap(zoom)
-  start({ ...opened, details: ready(opened.object) })
+  start({ ...opened, details: createReadyState(opened.object) })
   expect(lastMove()).toMatchObject({ bottomPadding: 520 })
   expect(lastMove().point.lat).toBeCloseTo(stand.lat)
   expect(lastMove().zoom).toBeCloseTo(closer)
@@ -96,14 +96,14 @@ it('shows the place of typed coordinates above the form', () => {
 it('makes an area more transparent than its soils, and only shows the chosen soil', () => {
   const { start, areas, disposables } = openMap()
   const soils = [1, 2].map(orderNumber => ({ orderNumber, color: 'ff00ff00', wkt: boundary.shape }))
-  const state = new BehaviorSubject<object>({ soils: ready({ soils }) })
-  start({ kind: 'tool', object: boundary, details: ready(boundary), soils: { state } })
+  const state = new BehaviorSubject<object>({ soils: createReadyState({ soils }) })
+  start({ kind: 'tool', object: boundary, details: createReadyState(boundary), soils: { state } })
   expect(areas()).toEqual([
     ['MapTools_1', '#eb38434d'],
     ['soil_1', '#00ff0080'],
     ['soil_2', '#00ff0080'],
   ])
-  state.next({ soils: ready({ soils }), chosen: soils[1] })
+  state.next({ soils: createReadyState({ soils }), chosen: soils[1] })
   expect(areas()).toEqual([
     ['MapTools_1', '#eb384300'],
     ['soil_2', '#00ff0080'],

@@ -21,23 +21,23 @@ import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { cssColor } from '../../../models/map_objects/argb_color'
 import {
   centerOfShape,
-  colorsOfTool,
-  kindOfTool,
-  type MapToolModel,
-  type Rings,
+  getMapShapeColors,
+  getMapShapeKind,
+  type MapShape,
+  type MapShapePoints,
   type SoilDataModel,
-} from '../../../models/map_objects/map_tool_model'
-import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
-import { readCategory } from '../../../models/map_objects/marker_types'
+} from '../../../models/map_objects/map_shape'
+import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
+import { parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { type CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import type { HeatMapBloc } from '../heat_map_bloc'
-import { removeSheetPadding } from '../map_updater'
+import { removeMapBottomPadding } from '../map_state_synchronizer'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
-import type { MapWork, MapWorkBloc } from './map_work_bloc'
-import { placeOfDraft } from './marker_draft'
+import type { MapObjectEditorBloc, MapObjectEditorState } from './map_object_editor_bloc'
+import { parseMarkerDraftCoordinates } from './marker_draft'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { pinIcon } from './marker_pin'
-import { soilToArea } from './soils_bloc'
+import { createMapAreaFromSoil } from './soils_bloc'
 
 /** ID of an object on the map that isn't saved yet. */
 const draftId = 'preview'
@@ -60,21 +60,21 @@ interface Drafts {
   readonly markers: readonly MapMarker[]
   /** ID of a listed object that isn't drawn, because its edited version is drawn instead. */
   readonly hiddenId?: string | undefined
-  readonly tools: readonly MapToolModel[]
+  readonly tools: readonly MapShape[]
   readonly walk: readonly LocationCoordinates[]
 }
 
 const noDrafts: Drafts = { markers: [], tools: [], walk: [] }
 
 interface Sources {
-  readonly work: MapWorkBloc
+  readonly work: MapObjectEditorBloc
   readonly objects: MapObjectsUseCase
   readonly bloc: CameraMapBloc
   readonly heatMap: HeatMapBloc
   /** Called when the user has placed a marker by tapping the map. */
   readonly onPlaced: (form: MarkerFormBloc) => void
   readonly onMarkerOpened: (marker: MarkerModel) => void
-  readonly onLineOpened: (line: MapToolModel) => void
+  readonly onLineOpened: (line: MapShape) => void
 }
 
 /**
@@ -108,8 +108,8 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
       ([tools = [], { tools: drafts, hiddenId, walk }, isShown]) => {
         const listed = isShown ? tools.filter(({ markerId }) => markerId !== hiddenId) : []
         const all = [...listed, ...drafts]
-        lines?.setLines([...all.filter(tool => kindOfTool(tool) === 'line').map(toLine), ...toPathLines(walk)])
-        areas?.setPolygons(all.filter(tool => kindOfTool(tool) === 'area').flatMap(toAreas))
+        lines?.setLines([...all.filter(tool => getMapShapeKind(tool) === 'line').map(toLine), ...toPathLines(walk)])
+        areas?.setPolygons(all.filter(tool => getMapShapeKind(tool) === 'area').flatMap(toAreas))
       },
     ),
   )
@@ -140,7 +140,7 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
         if (places.length > 0) return showAboveSheet(map.view, places, way)
         if (isCovered) return
         const isBack = way === 'there and back' && map.view.moveBack(sheetReason, { bottomPadding: 0 })
-        if (!isBack) removeSheetPadding(map.view)
+        if (!isBack) removeMapBottomPadding(map.view)
       }),
   )
   disposables.add(
@@ -189,7 +189,7 @@ export function drawObjects(map: MapController, sources: Sources): Disposables {
     const tool = objects.tools.list.find(id.split(partSeparator)[0] ?? id)
     if (!tool) return
     work.openTool(tool)
-    if (kindOfTool(tool) === 'line') sources.onLineOpened(tool)
+    if (getMapShapeKind(tool) === 'line') sources.onLineOpened(tool)
   }
   if (lines) lines.onLineTap = openTool
   if (areas) areas.onPolygonTap = openTool
@@ -227,9 +227,9 @@ interface WorkView {
 }
 
 /** Returns which part of the map has to be visible during the given work. */
-function viewOf(work: MapWork): WorkView {
+function viewOf(work: MapObjectEditorState): WorkView {
   if (work.kind === 'marker' || work.kind === 'tool') {
-    const places = work.kind === 'tool' ? work.object.shape.flat() : [placeOfMarker(work.object)]
+    const places = work.kind === 'tool' ? work.object.shape.flat() : [getMarkerCoordinates(work.object)]
     return {
       key: `${work.kind} ${work.object.markerId}`,
       places,
@@ -239,7 +239,7 @@ function viewOf(work: MapWork): WorkView {
   }
   if (work.kind === 'markerForm') {
     if (work.isMoving) return { key: 'moving', places: [], isCovered: false, way: 'to another place' }
-    const place = placeOfDraft(work.form.draft)
+    const place = parseMarkerDraftCoordinates(work.form.draft)
     const { source } = work.form
     const way = source === 'coordinate' || source === 'mylocation' ? 'to another place' : 'there and back'
     return { key: 'form', places: place ? [place] : [], isCovered: true, way }
@@ -249,17 +249,17 @@ function viewOf(work: MapWork): WorkView {
 }
 
 /** Emits the coordinates that the user types in a marker's form, so that the map can move there. */
-const typedPlaces = (work: MapWork): Observable<LocationCoordinates | undefined> =>
+const typedPlaces = (work: MapObjectEditorState): Observable<LocationCoordinates | undefined> =>
   work.kind === 'markerForm' && work.form.source === 'coordinate'
     ? work.form.state.pipe(
-        mapTo(({ draft }) => placeOfDraft(draft)),
+        mapTo(({ draft }) => parseMarkerDraftCoordinates(draft)),
         distinctUntilChanged((a, b) => a?.lat === b?.lat && a?.lon === b?.lon),
       )
     : EMPTY
 
 const draftsOf =
-  ({ walk }: MapWorkBloc) =>
-  (work: MapWork): Observable<Drafts> => {
+  ({ walk }: MapObjectEditorBloc) =>
+  (work: MapObjectEditorState): Observable<Drafts> => {
     if (work.kind === 'marker' && work.shared) {
       return of({ ...noDrafts, markers: [{ ...toMapMarker(work.object), id: draftId }] })
     }
@@ -278,7 +278,7 @@ const draftsOf =
     if (work.kind === 'markerForm') {
       return work.form.state.pipe(
         mapTo(({ draft, savedMarker }) => {
-          const place = placeOfDraft(draft)
+          const place = parseMarkerDraftCoordinates(draft)
           const markers = place ? [{ id: draftId, ...place, icon: pinIcon(draft), zIndex: 51 }] : []
           return { ...noDrafts, markers, hiddenId: savedMarker?.markerId }
         }),
@@ -299,8 +299,8 @@ const draftsOf =
     return of(noDrafts)
   }
 
-const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapToolModel[] =>
-  soils.map(soil => ({ ...soilToArea(soil), markerId: `soil_${soil.orderNumber}` }))
+const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapShape[] =>
+  soils.map(soil => ({ ...createMapAreaFromSoil(soil), markerId: `soil_${soil.orderNumber}` }))
 
 /**
  * Whether an edited marker still looks the same, so that it isn't redrawn when the user changes other fields of the form.
@@ -316,31 +316,36 @@ const markerCache = new WeakMap<MarkerModel, MapMarker>()
 function toMapMarker(marker: MarkerModel): MapMarker {
   const cached = markerCache.get(marker)
   if (cached) return cached
-  const { subtype } = readCategory(marker.category)
-  const drawn = { id: marker.markerId, ...placeOfMarker(marker), icon: pinIcon({ ...marker, subtype }), zIndex: 51 }
+  const { subtype } = parseMarkerKind(marker.category)
+  const drawn = {
+    id: marker.markerId,
+    ...getMarkerCoordinates(marker),
+    icon: pinIcon({ ...marker, subtype }),
+    zIndex: 51,
+  }
   markerCache.set(marker, drawn)
   return drawn
 }
 
 const lineWidth = 4
 
-const toLine = (tool: MapToolModel): PolylineModel => ({
+const toLine = (tool: MapShape): PolylineModel => ({
   id: tool.markerId,
   points: tool.shape[0] ?? [],
-  lineColor: cssColor(colorsOfTool(tool).color),
+  lineColor: cssColor(getMapShapeColors(tool).color),
   lineWidth,
 })
 
 /** Separates the ID of an area from the index of one of its polygons. */
 const partSeparator = '#'
 
-const areaCache = new WeakMap<MapToolModel, readonly PolygonModel[]>()
+const areaCache = new WeakMap<MapShape, readonly PolygonModel[]>()
 
 /** Returns one polygon for each part of an area: soils can have several, each with holes. */
-function toAreas(tool: MapToolModel): readonly PolygonModel[] {
+function toAreas(tool: MapShape): readonly PolygonModel[] {
   const cached = areaCache.get(tool)
   if (cached) return cached
-  const { color, fillColor } = colorsOfTool(tool)
+  const { color, fillColor } = getMapShapeColors(tool)
   const isSoil = tool.mapToolCategory === 'soil'
   const areas = partsOf(tool.shape).map((points, part) => ({
     id: part === 0 ? tool.markerId : tool.markerId + partSeparator + part,
@@ -355,7 +360,7 @@ function toAreas(tool: MapToolModel): readonly PolygonModel[] {
   return areas
 }
 
-function partsOf([outline, ...others]: Rings): readonly Rings[] {
+function partsOf([outline, ...others]: MapShapePoints): readonly MapShapePoints[] {
   if (!outline) return []
   const holes = others.filter(([corner]) => corner && containsPoint([outline], corner))
   return [[outline, ...holes], ...partsOf(others.filter(ring => !holes.includes(ring)))]

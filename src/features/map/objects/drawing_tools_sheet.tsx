@@ -2,17 +2,17 @@ import { Footprints, Ruler, Spline, SquareDashed, VectorSquare } from 'lucide-re
 import type { DialogProps } from '../../../kernel/feedback'
 import { testAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
-import { useDialogName } from '../../../widgets/frames/dialog_name'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
+import type { MapDrawingMode } from './map_shape_form_bloc'
+import { mapShapeTexts as texts } from './map_shape_texts'
 import styles from './object_sheet.module.css'
-import type { DrawingKind } from './tool_form_bloc'
-import { toolTexts as texts } from './tool_texts'
-import { useTrackTool } from './use_track_tool'
+import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
-type Tool = DrawingKind | 'walk'
+type Tool = MapDrawingMode | 'walk'
 
-const groups: readonly { readonly title: string; readonly tools: readonly (readonly [Tool, IconShape])[] }[] = [
+const groups: readonly { readonly title: string; readonly tools: readonly (readonly [Tool, IconComponent])[] }[] = [
   {
     title: texts.draw,
     tools: [
@@ -32,8 +32,8 @@ const groups: readonly { readonly title: string; readonly tools: readonly (reado
 
 /** Selects what to draw or measure on the map. */
 export default function DrawingToolsSheet({ close }: DialogProps<void, Tool>) {
-  useDialogName(texts.tools)
-  const trackTool = useTrackTool()
+  useDialogAccessibleName(texts.tools)
+  const trackTool = useMapShapeAnalytics()
   const choose = (tool: Tool) => {
     if (tool === 'line') trackTool('Map Tools_Create Line')
     close(tool)

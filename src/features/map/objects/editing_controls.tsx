@@ -5,7 +5,7 @@ import text from '../../../theme/text.module.css'
 import { IconButton } from '../../../widgets/touch/button'
 import controls from '../map_controls.module.css'
 import styles from './editing_controls.module.css'
-import { useFocusInside } from './use_focus_inside'
+import { useMoveFocusInside } from './use_focus_inside'
 
 interface EditingControlsProps {
   /** Instructions for the user, or the current length or size of a drawing. */
@@ -18,10 +18,10 @@ interface EditingControlsProps {
 }
 
 /** Replaces the map's own buttons while the user draws or places something on it. */
-export function EditingControls({ tip, stop, onStop, children }: EditingControlsProps) {
+export function MapObjectEditingControls({ tip, stop, onStop, children }: EditingControlsProps) {
   useBackHandler(true, onStop)
   const place = useRef<HTMLDivElement>(null)
-  useFocusInside(place, onStop)
+  useMoveFocusInside(place, onStop)
   return (
     <div ref={place} className={styles.place}>
       <div className={`${styles.tip} ${text.bodyLarge}`} role="status">

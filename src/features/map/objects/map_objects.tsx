@@ -10,23 +10,23 @@ import type { MapController } from '../../../map_sdk/map_controller'
 import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import { CameraMapBloc } from '../camera_map_bloc'
 import { HeatMapBloc } from '../heat_map_bloc'
-import { AccessibleMapObjects } from './accessible_map_objects'
-import { CopyPlacing } from './copy_placing'
+import { ScreenReaderMapObjectList } from './accessible_map_objects'
+import { CopiedMapObjectPlacingControls } from './copied_map_object_placing_controls'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { drawObjects } from './draw_objects'
-import { Drawing } from './drawing'
-import { type MapWork, MapWorkBloc } from './map_work_bloc'
-import { trackMarkerEvent, trackMarkerPlaced } from './marker_events'
+import { MapDrawingControls } from './map_drawing_controls'
+import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
+import { MapObjectToolbar } from './map_object_toolbar'
+import { MapShapeSheet } from './map_shape_sheet'
+import { trackMarkerAnalyticsEvent, trackMarkerPlaced } from './marker_events'
 import { MarkerMovingControls, MarkerPlacingControls } from './marker_placing'
 import { MarkerSheet } from './marker_sheet'
-import { ObjectButtons } from './object_buttons'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 import { PathRecordingControls } from './path_recording_controls'
-import { ToolSheet } from './tool_sheet'
-import { useTrackTool } from './use_track_tool'
+import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
 const loadMarkerForm = () => import('./marker_form_sheet')
-const loadToolForm = () => import('./tool_form_sheet')
+const loadToolForm = () => import('./map_shape_form_sheet')
 const MarkerFormSheet = lazyComponent(loadMarkerForm)
 const ToolFormSheet = lazyComponent(loadToolForm)
 
@@ -36,13 +36,13 @@ interface MapProps {
 
 /** The user's markers, lines and areas on the map, with the controls and sheets to view, create and edit them. */
 export function MapObjectsView({ map }: MapProps) {
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const objects = useInstance(MapObjectsUseCase)
   const bloc = useInstance(CameraMapBloc)
   const heatMap = useInstance(HeatMapBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const trackTool = useTrackTool()
+  const trackTool = useMapShapeAnalytics()
   useEffect(() => {
     const disposables = drawObjects(map, {
       work,
@@ -50,7 +50,7 @@ export function MapObjectsView({ map }: MapProps) {
       bloc,
       heatMap,
       onPlaced: form => trackMarkerPlaced(analytics, form),
-      onMarkerOpened: marker => trackMarkerEvent(analytics, 'Map Marker_View', marker),
+      onMarkerOpened: marker => trackMarkerAnalyticsEvent(analytics, 'Map Marker_View', marker),
       onLineOpened: line => trackTool('Map Tools_View Line', line),
     })
     const showFailure = (failure: AppFailure) => {
@@ -70,8 +70,8 @@ export function MapObjectsView({ map }: MapProps) {
   return (
     !isCovered && (
       <>
-        <AccessibleMapObjects map={map} />
-        <ObjectButtons map={map} />
+        <ScreenReaderMapObjectList map={map} />
+        <MapObjectToolbar map={map} />
         <CurrentWork map={map} />
       </>
     )
@@ -79,7 +79,7 @@ export function MapObjectsView({ map }: MapProps) {
 }
 
 function CurrentWork({ map }: MapProps) {
-  const work: MapWork = useValue(useInstance(MapWorkBloc).work)
+  const work: MapObjectEditorState = useValue(useInstance(MapObjectEditorBloc).work)
   const { kind } = work
   useEffect(() => {
     // Preloads the code of the form that will open next. If that fails, the code is loaded when the form opens.
@@ -96,19 +96,19 @@ function CurrentWork({ map }: MapProps) {
     case 'marker':
       return <MarkerSheet key={work.object.markerId} opened={work} />
     case 'tool':
-      return <ToolSheet key={work.object.markerId} opened={work} />
+      return <MapShapeSheet key={work.object.markerId} opened={work} />
     case 'placing':
       return <MarkerPlacingControls />
     case 'markerForm':
       return work.isMoving ? <MarkerMovingControls /> : <MarkerFormSheet form={work.form} />
     case 'drawing':
-      return <Drawing key={work.drawing} map={map} drawing={work.drawing} />
+      return <MapDrawingControls key={work.drawing} map={map} drawing={work.drawing} />
     case 'walking':
       return <PathRecordingControls />
     case 'toolForm':
       return <ToolFormSheet form={work.form} />
     case 'copying':
-      return <CopyPlacing map={map} of={work.of} />
+      return <CopiedMapObjectPlacingControls map={map} of={work.of} />
     default:
       return null
   }

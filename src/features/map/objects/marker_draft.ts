@@ -1,16 +1,21 @@
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import {
+  getMarkerCoordinates,
   type MarkerImageModel,
   type MarkerModel,
   type MarkerWeapon,
-  placeOfMarker,
 } from '../../../models/map_objects/marker_model'
-import { type MarkerType, readCategory, typeColors, writeCategory } from '../../../models/map_objects/marker_types'
+import {
+  formatMarkerKind,
+  type MarkerType,
+  markerTypeColors,
+  parseMarkerKind,
+} from '../../../models/map_objects/marker_types'
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
-import { earliest, isAfter, phoneToday } from '../../../utils/periods'
+import { getEarlierDate, isAfter, phoneToday } from '../../../utils/periods'
 import { sameValue } from '../../../utils/same_value'
-import { decimal } from '../../../utils/wkt'
-import { subtypeName } from './objects_texts'
+import { formatWithDecimalPoint } from '../../../utils/wkt'
+import { getMarkerKindName } from './objects_texts'
 
 /** A photo of a marker: a file that may not be uploaded yet, or an image that the server has. */
 export interface MarkerPhoto {
@@ -21,7 +26,7 @@ export interface MarkerPhoto {
   readonly image?: MarkerImageModel
 }
 
-export interface MarkerColors {
+export interface MarkerAppearance {
   readonly color: string
   readonly fillColor: string
   readonly fillOpacity: number
@@ -34,7 +39,7 @@ export interface DayRange {
 }
 
 /** The values in a marker's form, as the user has entered them. */
-export interface MarkerDraft extends MarkerColors {
+export interface MarkerDraft extends MarkerAppearance {
   readonly name: string
   readonly type: MarkerType
   /** Kind of marker within the type, such as a bear. Empty until the user chooses one. */
@@ -53,22 +58,22 @@ export interface MarkerDraft extends MarkerColors {
   readonly rain: DayRange
 }
 
-export const maxPhotos = 11
+export const maxMarkerPhotos = 11
 const forecastDays = 15
 const mostRainDays = 364
 
 const toMinute = (dateTime: Temporal.PlainDateTime) => dateTime.toString({ smallestUnit: 'minute' })
-export const nowToMinute = () => toMinute(Temporal.Now.plainDateTimeISO())
+export const getCurrentTimeWithoutSeconds = () => toMinute(Temporal.Now.plainDateTimeISO())
 
-export function newDraft(place?: LocationCoordinates): MarkerDraft {
+export function createMarkerDraft(place?: LocationCoordinates): MarkerDraft {
   const today = phoneToday()
   return {
     name: '',
     type: 'all',
     subtype: '',
-    ...placeTexts(place),
+    ...formatCoordinateFields(place),
     story: '',
-    observedAt: nowToMinute(),
+    observedAt: getCurrentTimeWithoutSeconds(),
     estimatedAge: '',
     weight: '',
     quantity: '1',
@@ -76,26 +81,26 @@ export function newDraft(place?: LocationCoordinates): MarkerDraft {
     photos: [],
     weather: undefined,
     rain: { start: today.with({ month: 1, day: 1 }).toString(), end: today.toString() },
-    color: typeColors.harvests,
-    fillColor: typeColors.custom,
+    color: markerTypeColors.harvests,
+    fillColor: markerTypeColors.custom,
     fillOpacity: 1,
   }
 }
 
-export const placeTexts = (place: LocationCoordinates | undefined) => ({
-  lat: place ? decimal(place.lat) : '',
-  lon: place ? decimal(place.lon) : '',
+export const formatCoordinateFields = (place: LocationCoordinates | undefined) => ({
+  lat: place ? formatWithDecimalPoint(place.lat) : '',
+  lon: place ? formatWithDecimalPoint(place.lon) : '',
 })
 
 const dateIn = (text: string | undefined): string | undefined => /^\d{4}-\d\d-\d\d/.exec(text ?? '')?.[0]
 const numberText = (value: number | undefined) => (value === undefined ? '' : String(value))
 
 export function markerDraftOf(marker: MarkerModel): MarkerDraft {
-  const defaults = newDraft(placeOfMarker(marker))
+  const defaults = createMarkerDraft(getMarkerCoordinates(marker))
   const { advancedInfo: info, rainStationInfo: rain } = marker
   return {
     ...defaults,
-    ...readCategory(marker.category),
+    ...parseMarkerKind(marker.category),
     name: marker.name,
     color: marker.color,
     fillColor: marker.fillColor,
@@ -106,13 +111,13 @@ export function markerDraftOf(marker: MarkerModel): MarkerDraft {
     weight: numberText(info?.weight),
     quantity: numberText(info?.quantity ?? 1),
     weapon: info?.weaponUsed === 'none' ? undefined : info?.weaponUsed,
-    photos: (info?.imageInfo ?? []).map(toPhoto),
+    photos: (info?.imageInfo ?? []).map(createMarkerPhotoFromImage),
     weather: marker.weatherInfo,
     rain: { start: dateIn(rain?.startDate) ?? defaults.rain.start, end: dateIn(rain?.endDate) ?? defaults.rain.end },
   }
 }
 
-export const toPhoto = (image: MarkerImageModel): MarkerPhoto => ({
+export const createMarkerPhotoFromImage = (image: MarkerImageModel): MarkerPhoto => ({
   key: image.imageId,
   url: image.thumbnailPreSignedURL ?? image.imagePreSignedURL ?? '',
   image,
@@ -148,7 +153,7 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
 /**
  * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the meantime.
  */
-export function mergeChanges(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
+export function mergeMarkerDraftVersions(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
   const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !sameValue(draft[key], opening[key]))
   const mergedKeys = new Set([
     ...changed,
@@ -169,7 +174,7 @@ export function mergeChanges(draft: MarkerDraft, opening: MarkerDraft, current: 
 type CoordinateName = 'latitude' | 'longitude'
 
 /** Returns which of the typed coordinates are invalid. Zero counts as invalid, too. */
-export const invalidCoordinates = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readonly CoordinateName[] => [
+export const findInvalidCoordinates = ({ lat, lon }: Pick<MarkerDraft, 'lat' | 'lon'>): readonly CoordinateName[] => [
   ...(isWithin(lat, value => Math.abs(value) <= 90) ? [] : (['latitude'] as const)),
   ...(isWithin(lon, value => value >= -180 && value < 180) ? [] : (['longitude'] as const)),
 ]
@@ -179,8 +184,10 @@ function isWithin(text: string, isValid: (value: number) => boolean): boolean {
   return Number.isFinite(value) && value !== 0 && isValid(value)
 }
 
-export const placeOfDraft = (draft: Pick<MarkerDraft, 'lat' | 'lon'>): LocationCoordinates | undefined =>
-  invalidCoordinates(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
+export const parseMarkerDraftCoordinates = (
+  draft: Pick<MarkerDraft, 'lat' | 'lon'>,
+): LocationCoordinates | undefined =>
+  findInvalidCoordinates(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
 
 /**
  * Removes spaces from a typed decimal number and replaces commas with periods. Undefined if the text can't become a number.
@@ -198,22 +205,22 @@ const toInteger = (text: string): number | undefined => (/^\d+$/.test(text.trim(
  */
 export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMarker?: MarkerModel): MarkerModel {
   const { type, subtype, rain } = draft
-  const previousKind = savedMarker && readCategory(savedMarker.category)
+  const previousKind = savedMarker && parseMarkerKind(savedMarker.category)
   const isSameKind = previousKind?.type === type && previousKind.subtype === subtype
   return {
     markerId: savedMarker?.markerId ?? '',
-    name: draft.name.trim() || savedMarker?.name || subtypeName(subtype),
+    name: draft.name.trim() || savedMarker?.name || getMarkerKindName(subtype),
     color: draft.color,
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
     // If the user hasn't changed the kind, the category is sent back exactly as the server sent it. It may be unknown
-    // to this app, and `writeCategory` would replace it with another one.
-    category: savedMarker && isSameKind ? savedMarker.category : writeCategory(type, subtype),
+    // to this app, and `formatMarkerKind` would replace it with another one.
+    category: savedMarker && isSameKind ? savedMarker.category : formatMarkerKind(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
     // Only harvests and sightings have weather. The draft may still contain weather if the user has first chosen an
     // animal, and then another kind such as a gate.
-    weatherInfo: isSameKind || formFieldsOf(draft).hasWeather ? draft.weather : undefined,
+    weatherInfo: isSameKind || getVisibleMarkerFormFields(draft).hasWeather ? draft.weather : undefined,
     rainStationInfo:
       subtype === 'rainStation' ? { startDate: `${rain.start}T00:00:00`, endDate: `${rain.end}T00:00:00` } : undefined,
     advancedInfo: {
@@ -229,7 +236,7 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMa
 }
 
 /** Which fields the form shows for each kind. */
-export function formFieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'>) {
+export function getVisibleMarkerFormFields({ type, subtype }: Pick<MarkerDraft, 'type' | 'subtype'>) {
   const isRain = subtype === 'rainStation'
   const isAnimal = type === 'harvests' || type === 'sightings'
   return {
@@ -251,14 +258,14 @@ export function formFieldsOf({ type, subtype }: Pick<MarkerDraft, 'type' | 'subt
  * Changes the first day of a rain station's chart. If the last day is then too early or too late, it changes to the
  * latest day that is possible.
  */
-export function withRainStart(range: DayRange, start: string, today = phoneToday()): DayRange {
+export function changeRainChartStartDay(range: DayRange, start: string, today = phoneToday()): DayRange {
   const last = Temporal.PlainDate.from(range.end)
-  const limit = lastRainDay(start, today)
+  const limit = getLatestRainChartEndDay(start, today)
   const isFitting = !isAfter(Temporal.PlainDate.from(start), last) && !isAfter(last, limit)
   return { start, end: (isFitting ? last : limit).toString() }
 }
 
-export const lastRainDay = (start: string, today = phoneToday()): Temporal.PlainDate =>
-  earliest(Temporal.PlainDate.from(start).add({ days: mostRainDays }), lastForecastDay(today))
+export const getLatestRainChartEndDay = (start: string, today = phoneToday()): Temporal.PlainDate =>
+  getEarlierDate(Temporal.PlainDate.from(start).add({ days: mostRainDays }), lastForecastDay(today))
 
 export const lastForecastDay = (today = phoneToday()): Temporal.PlainDate => today.add({ days: forecastDays })

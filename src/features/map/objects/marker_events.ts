@@ -1,8 +1,8 @@
 import type { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
-import { readCategory } from '../../../models/map_objects/marker_types'
-import type { MarkerFormBloc, PlaceSource } from './marker_form_bloc'
-import { subtypeName, objectsTexts as texts } from './objects_texts'
+import { parseMarkerKind } from '../../../models/map_objects/marker_types'
+import type { MarkerFormBloc, MarkerPlacementMethod } from './marker_form_bloc'
+import { getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 
 /**
  * Names of the analytics events for each step in the marker form. For a new marker, the name depends on how the user
@@ -87,7 +87,7 @@ const steps = {
     map: 'Map Marker_Create_Tap_Color_Cancel',
     edit: 'Map Marker_Edit_Color_Cancel',
   },
-} as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource | 'edit', string>>>>
+} as const satisfies Readonly<Record<string, Readonly<Record<MarkerPlacementMethod | 'edit', string>>>>
 
 /** Names of the analytics events for choosing the location of a new marker, and for moving a saved one. */
 const placedEvents = {
@@ -101,14 +101,14 @@ const placedEvents = {
     coordinate: 'Map Marker_Edit_Location_Map_Coordinates',
     map: 'Map Marker_Edit_Location_Tap on Map',
   },
-} as const satisfies Readonly<Record<string, Readonly<Record<PlaceSource, string>>>>
+} as const satisfies Readonly<Record<string, Readonly<Record<MarkerPlacementMethod, string>>>>
 
 const savedEvents = {
   mylocation: 'Map Marker_Create_My Location_Save',
   coordinate: 'Map Marker_Create_Coordinates_Save',
   map: 'Map Marker_Create_Tap_Save',
   edit: 'Map_Marker_Edit_Save',
-} as const satisfies Readonly<Record<PlaceSource | 'edit', string>>
+} as const satisfies Readonly<Record<MarkerPlacementMethod | 'edit', string>>
 
 type Analytics = Pick<AnalyticsUseCase, 'track'>
 type Details = Readonly<Record<string, string | number>>
@@ -146,7 +146,7 @@ function formDetails({ state }: Pick<MarkerFormBloc, 'state'>): Details {
  * Tracks what the user does with a single field of the form. Does nothing for new markers, since these events only
  * exist for saved markers.
  */
-export function trackMarkerField(
+export function trackMarkerFieldAnalyticsEvent(
   analytics: Analytics,
   form: Pick<MarkerFormBloc, 'state'>,
   event: string,
@@ -156,7 +156,7 @@ export function trackMarkerField(
   analytics.track(`Map_Marker_Edit_Advance_${event}`, { ...formDetails(form), ...details })
 }
 
-export function trackMarkerEvent(analytics: Analytics, event: string, marker: MarkerModel): void {
-  const { type, subtype } = readCategory(marker.category)
-  analytics.track(event, { Category: texts.types[type], SubCategory: subtypeName(subtype) })
+export function trackMarkerAnalyticsEvent(analytics: Analytics, event: string, marker: MarkerModel): void {
+  const { type, subtype } = parseMarkerKind(marker.category)
+  analytics.track(event, { Category: texts.types[type], SubCategory: getMarkerKindName(subtype) })
 }

@@ -1,17 +1,18 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
-import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
+import type { MapShape } from '../../../models/map_objects/map_shape'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
+import { MapShapeFormBloc } from './map_shape_form_bloc'
 import {
+  changeRainChartStartDay,
   cleanDecimal,
-  invalidCoordinates,
-  lastRainDay,
+  createMarkerDraft,
+  findInvalidCoordinates,
+  getLatestRainChartEndDay,
   type MarkerDraft,
-  newDraft,
   toMarker,
-  withRainStart,
 } from './marker_draft'
 import {
   ChangedOnOtherPhoneError,
@@ -19,7 +20,6 @@ import {
   MarkerFormBloc,
   PhotoUploadError,
 } from './marker_form_bloc'
-import { ToolFormBloc } from './tool_form_bloc'
 
 const here = { lat: 34.6, lon: -94.1 }
 const image = (imageId: string) => ({
@@ -71,7 +71,7 @@ const makeForm = (original?: MarkerModel) => {
     }
     return { ...marker, markerId: `Harvests_${++change}` }
   }
-  const send = async <T>({ body }: Operation<T>) => {
+  const send = async <T>({ body }: ApiCall<T>) => {
     const { name } = (body as FormData).get('Files') as File
     uploads.push(name)
     if (failsFor(name)) throw new AppFailure('outage', 'no room for photos')
@@ -207,7 +207,7 @@ describe('MarkerFormBloc', () => {
 })
 
 it('finds out which of the typed coordinates is invalid', () => {
-  const faults = (lat: string, lon: string) => invalidCoordinates({ lat, lon })
+  const faults = (lat: string, lon: string) => findInvalidCoordinates({ lat, lon })
   expect(faults('95', '-94.1')).toEqual(['latitude'])
   expect(faults('', '180')).toEqual(['latitude', 'longitude'])
   expect(faults('-90', '-180')).toEqual([])
@@ -215,7 +215,12 @@ it('finds out which of the typed coordinates is invalid', () => {
 })
 
 it('removes the weather when an animal is changed into a gate', () => {
-  const draft = { ...newDraft(here), type: 'harvests', subtype: 'buck', weather: { temperature: 41 } } as MarkerDraft
+  const draft = {
+    ...createMarkerDraft(here),
+    type: 'harvests',
+    subtype: 'buck',
+    weather: { temperature: 41 },
+  } as MarkerDraft
   const saved = [draft, { ...draft, type: 'propertyAttributes', subtype: 'gate' } as const].map(each =>
     toMarker(each, here),
   )
@@ -224,21 +229,21 @@ it('removes the weather when an animal is changed into a gate', () => {
 
 it('limits the days of a rain station to a year and to the forecast', () => {
   const today = Temporal.PlainDate.from('2024-07-01')
-  expect(lastRainDay('2024-06-10', today).toString()).toBe('2024-07-16')
-  expect(lastRainDay('2022-06-10', today).toString()).toBe('2023-06-09')
+  expect(getLatestRainChartEndDay('2024-06-10', today).toString()).toBe('2024-07-16')
+  expect(getLatestRainChartEndDay('2022-06-10', today).toString()).toBe('2023-06-09')
   const range = { start: '2024-01-01', end: '2024-07-01' }
-  expect(withRainStart(range, '2024-06-10', today)).toEqual({ start: '2024-06-10', end: '2024-07-01' })
-  expect(withRainStart(range, '2022-06-10', today)).toEqual({ start: '2022-06-10', end: '2023-06-09' })
+  expect(changeRainChartStartDay(range, '2024-06-10', today)).toEqual({ start: '2024-06-10', end: '2024-07-01' })
+  expect(changeRainChartStartDay(range, '2022-06-10', today)).toEqual({ start: '2022-06-10', end: '2023-06-09' })
 })
 
 it('requires a name for a recorded path, but gives a line a default name and the color of its kind', () => {
   const tools = { create: vi.fn(), update: vi.fn(), delete: vi.fn(), findNewerVersion: vi.fn() }
   const shape = [[here, { lat: 34.7, lon: -94.1 }]]
-  const walk = new ToolFormBloc(tools, { shape, drawing: 'walk' })
+  const walk = new MapShapeFormBloc(tools, { shape, drawing: 'walk' })
   walk.change({ name: '  ' })
   expect(walk.isNameMissing).toBe(true)
   expect(walk.tool.color).toBe('ffeb3843')
-  const line = new ToolFormBloc(tools, { shape, drawing: 'line' })
+  const line = new MapShapeFormBloc(tools, { shape, drawing: 'line' })
   line.change({ subtype: 'fence' })
   expect(line.isNameMissing).toBe(false)
   expect(line.tool).toMatchObject({ name: 'Line', category: 'MapTools_Line_Fence', color: 'ff9c27b0' })
@@ -246,13 +251,13 @@ it('requires a name for a recorded path, but gives a line a default name and the
 
 it('merges changes to a line that another phone has renamed, and can save a deleted one as a new line', async () => {
   const fence = { name: 'Fence', markerId: 'MapTools_1', category: 'MapTools_Line_Fence', shape: [[here, here]] }
-  const savedLine = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapToolModel
+  const savedLine = { ...fence, color: 'ff9c27b0', mapToolCategory: 'other' } as unknown as MapShape
   const gone = () => Promise.reject(new AppFailure('refused', 'another phone was here', { code: 'MarkerNotFound' }))
-  const update = vi.fn(async (tool: MapToolModel) => (tool.markerId === 'MapTools_1' ? gone() : tool))
-  const create = vi.fn(async (tool: MapToolModel) => tool)
-  let now: MapToolModel | undefined = { ...savedLine, markerId: 'MapTools_2', name: 'North fence' }
+  const update = vi.fn(async (tool: MapShape) => (tool.markerId === 'MapTools_1' ? gone() : tool))
+  const create = vi.fn(async (tool: MapShape) => tool)
+  let now: MapShape | undefined = { ...savedLine, markerId: 'MapTools_2', name: 'North fence' }
   const tools = { create, update, delete: vi.fn(), findNewerVersion: async () => now }
-  const form = new ToolFormBloc(tools, savedLine)
+  const form = new MapShapeFormBloc(tools, savedLine)
   form.change({ story: 'Two posts are loose.' })
   expect(await form.save()).toMatchObject({
     markerId: 'MapTools_2',
@@ -261,7 +266,7 @@ it('merges changes to a line that another phone has renamed, and can save a dele
   })
 
   now = undefined
-  const secondForm = new ToolFormBloc(tools, savedLine)
+  const secondForm = new MapShapeFormBloc(tools, savedLine)
   secondForm.change({ story: 'Two posts are loose.' })
   await expect(secondForm.save()).rejects.toBeInstanceOf(DeletedOnOtherPhoneError)
   secondForm.convertToNew()
@@ -278,15 +283,15 @@ it('shows the changes of another phone before deleting a line, and accepts that 
     category: 'MapTools_Line_Fence',
     shape: [[here]],
   } as unknown
-  let now: MapToolModel | undefined = { ...(savedLine as MapToolModel), markerId: 'MapTools_2', name: 'North fence' }
+  let now: MapShape | undefined = { ...(savedLine as MapShape), markerId: 'MapTools_2', name: 'North fence' }
   const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? gone() : undefined))
   const tools = { create: vi.fn(), update: vi.fn(), delete: remove, findNewerVersion: async () => now }
-  const form = new ToolFormBloc(tools, savedLine as MapToolModel)
+  const form = new MapShapeFormBloc(tools, savedLine as MapShape)
   await expect(form.delete()).rejects.toBeInstanceOf(ChangedOnOtherPhoneError)
   expect(form.draft.value.name).toBe('North fence')
   await form.delete()
   expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])
 
   now = undefined
-  await new ToolFormBloc(tools, savedLine as MapToolModel).delete()
+  await new MapShapeFormBloc(tools, savedLine as MapShape).delete()
 })

@@ -1,35 +1,35 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, map, skip } from 'rxjs'
+import { uploadMarkerImage } from '../../../cloud/api_calls/map_objects'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { uploadMarkerImage } from '../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import type { ReadonlyValue } from '../../../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
-import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
+import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
-import { typeColors } from '../../../models/map_objects/marker_types'
+import { markerTypeColors } from '../../../models/map_objects/marker_types'
 import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
-import { withTimeLimit } from '../../../utils/with_time_limit'
+import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import type { WeatherUseCase } from '../weather/data/weather_use_case'
 import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import {
-  formFieldsOf,
+  createMarkerDraft,
+  formatCoordinateFields,
+  getVisibleMarkerFormFields,
   isSameDraft,
   type MarkerDraft,
   markerDraftOf,
-  maxPhotos,
-  mergeChanges,
-  newDraft,
-  placeOfDraft,
-  placeTexts,
+  maxMarkerPhotos,
+  mergeMarkerDraftVersions,
+  parseMarkerDraftCoordinates,
   toMarker,
 } from './marker_draft'
 
 /** How the user has chosen a marker's location: their own position, typed coordinates, or a point on the map. */
-export const placeSources = ['mylocation', 'coordinate', 'map'] as const
-export type PlaceSource = (typeof placeSources)[number]
+export const markerPlacementMethods = ['mylocation', 'coordinate', 'map'] as const
+export type MarkerPlacementMethod = (typeof markerPlacementMethods)[number]
 
 interface MarkerFormState {
   readonly draft: MarkerDraft
@@ -42,7 +42,7 @@ interface MarkerFormState {
 
 /** The data of a form that is stored on the phone. It's used to restore the form if the app was closed. */
 export interface UnsavedMarker {
-  readonly source: PlaceSource | undefined
+  readonly source: MarkerPlacementMethod | undefined
   readonly former: MarkerModel | undefined
   readonly draft: MarkerDraft
   /**
@@ -87,7 +87,7 @@ export class MarkerFormBloc {
   readonly saving: ReadonlyValue<Promise<MarkerSaveResult> | undefined> = this.#saving.running
   #attempts: readonly MarkerModel[] = []
   /** How the location was chosen. Undefined for a saved marker until the user moves it. */
-  #source: PlaceSource | undefined
+  #source: MarkerPlacementMethod | undefined
   /**
    * Place and time for which the draft's weather was loaded. The weather is only loaded again if the place or the time
    * changes.
@@ -99,12 +99,12 @@ export class MarkerFormBloc {
   constructor(
     private readonly tools: MarkerFormDependencies,
     private readonly original: MarkerModel | undefined,
-    source: PlaceSource | undefined,
+    source: MarkerPlacementMethod | undefined,
     place?: LocationCoordinates,
   ) {
     this.#source = source
     const savedMarker = original
-    const draft = savedMarker ? markerDraftOf(savedMarker) : newDraft(place)
+    const draft = savedMarker ? markerDraftOf(savedMarker) : createMarkerDraft(place)
     this.#opening = draft
     this.#weatherMoment = savedMarker?.weatherInfo && momentOf(draft)
     this.#state = new BehaviorSubject<MarkerFormState>({ draft, savedMarker, weather: 'resting' })
@@ -118,7 +118,7 @@ export class MarkerFormBloc {
     this.#disposables.add(moments.subscribe(() => void this.#loadWeather()))
   }
 
-  get source(): PlaceSource | undefined {
+  get source(): MarkerPlacementMethod | undefined {
     return this.#source
   }
 
@@ -142,7 +142,7 @@ export class MarkerFormBloc {
   /** Whether the marker was saved at another location than before. */
   get hasMoved(): boolean {
     const { savedMarker } = this.#state.value
-    const [before, now] = [this.original, savedMarker].map(marker => marker && placeOfMarker(marker))
+    const [before, now] = [this.original, savedMarker].map(marker => marker && getMarkerCoordinates(marker))
     return before !== undefined && now !== undefined && !isSameAs(before, now, 6)
   }
 
@@ -164,7 +164,7 @@ export class MarkerFormBloc {
 
   get canSave(): boolean {
     const { draft, savedMarker } = this.#state.value
-    return placeOfDraft(draft) !== undefined && (savedMarker ? this.hasChanges : draft.subtype !== '')
+    return parseMarkerDraftCoordinates(draft) !== undefined && (savedMarker ? this.hasChanges : draft.subtype !== '')
   }
 
   change(fields: Partial<MarkerDraft>): void {
@@ -177,15 +177,15 @@ export class MarkerFormBloc {
    */
   moveTo(place: LocationCoordinates | undefined, source = this.#source): void {
     this.#source = source
-    this.change(place ? placeTexts(place) : {})
+    this.change(place ? formatCoordinateFields(place) : {})
   }
 
   choose(type: MarkerType, subtype: string): void {
-    this.change({ type, subtype, ...(type !== this.draft.type && { color: typeColors[type] }) })
+    this.change({ type, subtype, ...(type !== this.draft.type && { color: markerTypeColors[type] }) })
   }
 
   addPhotos(files: readonly File[]): void {
-    const freeSlots = maxPhotos - this.draft.photos.length
+    const freeSlots = maxMarkerPhotos - this.draft.photos.length
     const added = files.slice(0, Math.max(0, freeSlots)).map(file => {
       const url = this.#urlOf(file)
       return { key: url, url, file }
@@ -246,7 +246,7 @@ export class MarkerFormBloc {
     if (failure && !savedMarker) throw new PhotoUploadError(failure)
     await this.#waitForWeather()
     const sent = this.draft
-    const place = placeOfDraft(sent)
+    const place = parseMarkerDraftCoordinates(sent)
     if (!place) throw new AppFailure('unexpected', 'A marker without a place')
     const marker = toMarker(sent, place, savedMarker)
     const { markers } = this.tools
@@ -260,7 +260,7 @@ export class MarkerFormBloc {
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
       if (!mayHaveReachedServer(failure)) this.#attempts = attempts
-      if (!savedMarker || !isIdOutdated(failure)) throw error
+      if (!savedMarker || !isMapObjectNotFoundError(failure)) throw error
       return this.#mergeNewerVersion(savedMarker, failure)
     })
     if (!saved) return this.#save(signal)
@@ -285,7 +285,7 @@ export class MarkerFormBloc {
     if (!found) throw new DeletedOnOtherPhoneError(failure)
     if (found.markerId === savedMarker.markerId) throw failure
     const current = markerDraftOf(found)
-    const draft = mergeChanges(this.draft, this.#opening, current)
+    const draft = mergeMarkerDraftVersions(this.draft, this.#opening, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
     this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
     this.#opening = current
@@ -295,7 +295,7 @@ export class MarkerFormBloc {
 
   /** Makes the next save create a new marker. Call this if another phone has deleted the old one. */
   convertToNew(): void {
-    this.#opening = newDraft()
+    this.#opening = createMarkerDraft()
     this.#attempts = []
     this.#set({ savedMarker: undefined })
   }
@@ -304,7 +304,9 @@ export class MarkerFormBloc {
     const { savedMarker } = this.#state.value
     if (!savedMarker) return
     const deleting = this.tools.markers.delete(savedMarker.markerId, this.#attempts)
-    await deleting.catch(error => handleFailedDeletion(error, failure => this.#mergeNewerVersion(savedMarker, failure)))
+    await deleting.catch(error =>
+      handleMapObjectDeletionError(error, failure => this.#mergeNewerVersion(savedMarker, failure)),
+    )
   }
 
   dispose(): void {
@@ -316,8 +318,8 @@ export class MarkerFormBloc {
   }
 
   async #waitForWeather(): Promise<void> {
-    if (!formFieldsOf(this.draft).hasWeather) return
-    await withTimeLimit(this.#loadWeather(), weatherTimeoutMs)
+    if (!getVisibleMarkerFormFields(this.draft).hasWeather) return
+    await waitForResultOrTimeout(this.#loadWeather(), weatherTimeoutMs)
   }
 
   /**
@@ -326,9 +328,9 @@ export class MarkerFormBloc {
    */
   #loadWeather(): Promise<void> {
     const { draft } = this
-    const place = placeOfDraft(draft)
+    const place = parseMarkerDraftCoordinates(draft)
     const moment = momentOf(draft)
-    if (!formFieldsOf(draft).hasWeather || !place) return Promise.resolve()
+    if (!getVisibleMarkerFormFields(draft).hasWeather || !place) return Promise.resolve()
     if (moment === this.#weatherMoment) return this.#loadingWeather
     const request = ++this.#lastWeatherRequest
     this.#weatherMoment = moment
@@ -382,12 +384,12 @@ export class ChangedOnOtherPhoneError extends Error {
  * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed it,
  * `catchUp` loads the new version and this rejects with `ChangedOnOtherPhoneError`.
  */
-export async function handleFailedDeletion(
+export async function handleMapObjectDeletionError(
   error: unknown,
   catchUp: (failure: AppFailure) => Promise<unknown>,
 ): Promise<void> {
   const failure = AppFailure.from(error)
-  if (!isIdOutdated(failure)) throw error
+  if (!isMapObjectNotFoundError(failure)) throw error
   try {
     await catchUp(failure)
   } catch (error) {
@@ -405,7 +407,7 @@ export const mayHaveReachedServer = ({ kind }: AppFailure): boolean =>
   ['unclear', 'cancelled', 'timedOut'].includes(kind)
 
 /** Whether the object's ID is no longer valid because another phone has changed or deleted the object. */
-export const isIdOutdated = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
+export const isMapObjectNotFoundError = ({ code }: AppFailure): boolean => code === 'MarkerNotFound'
 
 const momentOf = ({ lat, lon, observedAt }: Pick<MarkerDraft, 'lat' | 'lon' | 'observedAt'>): string =>
   [lat, lon, observedAt].join()

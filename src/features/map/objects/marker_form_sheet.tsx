@@ -8,7 +8,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { MarkerWeapon } from '../../../models/map_objects/marker_model'
-import { Choices } from '../../../storage/choices'
+import { PreferenceStore } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { MultilineField } from '../../../widgets/fields/multiline_field'
 import { TextField } from '../../../widgets/fields/text_field'
@@ -16,30 +16,30 @@ import { ChoiceDialog } from '../../../widgets/frames/choice_dialog'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { rememberSubtype } from './data/map_object_choices'
-import { DateTimeRows, DayRow, type PickerStep } from './date_time_rows'
-import { KindPicker } from './kind_picker'
-import { MapWorkBloc } from './map_work_bloc'
+import { saveRecentMarkerKind } from './data/map_object_choices'
+import { DatePickerRow, type DateTimePickerAction, DateTimeRows } from './date_time_rows'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import {
+  changeRainChartStartDay,
   cleanDecimal,
-  formFieldsOf,
-  invalidCoordinates,
-  lastRainDay,
+  findInvalidCoordinates,
+  getLatestRainChartEndDay,
+  getVisibleMarkerFormFields,
   type MarkerPhoto,
-  placeOfDraft,
-  withRainStart,
+  parseMarkerDraftCoordinates,
 } from './marker_draft'
-import { trackMarkerField, trackMarkerFormStep, trackMarkerSaved } from './marker_events'
+import { trackMarkerFieldAnalyticsEvent, trackMarkerFormStep, trackMarkerSaved } from './marker_events'
 import { ChangedOnOtherPhoneError, type MarkerFormBloc } from './marker_form_bloc'
 import { MarkerPin } from './marker_icons'
+import { MarkerKindPicker } from './marker_kind_picker'
 import { MarkerPhotos } from './marker_photos'
-import { FormWeather } from './marker_weather'
+import { MarkerFormWeatherSection } from './marker_weather'
 import { MoreDetailsSection } from './more_details_section'
-import { LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
+import { LabeledValue, MapObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { dateLabel, objectsTexts as texts } from './objects_texts'
+import { getMarkerDateLabel, mapObjectTexts as texts } from './objects_texts'
+import { useConfirmFormClose } from './use_confirm_form_close'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
-import { useFormClosing } from './use_form_closing'
 import { useReportSaveFailure } from './use_report_save_failure'
 
 const ColorSheet = lazyComponent(() => import('./color_sheet'))
@@ -51,10 +51,10 @@ interface FormProps {
 /** Form for a new or saved marker. Only its kind is required; details can be added later. */
 export default function MarkerFormSheet({ form }: FormProps) {
   const { savedMarker, sending } = useValue(form.state)
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const tellUnsaved = useReportSaveFailure()
   const saving = useValue(form.saving)
   const isSaving = saving !== undefined
@@ -62,7 +62,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     const now = work.work.value
     if (now.kind === 'markerForm' && now.form === form) work.close()
   }
-  const { sheetKey, leave } = useFormClosing({
+  const { sheetKey, leave } = useConfirmFormClose({
     saving,
     stopSaving: () => form.stopSaving(),
     hasChanges: () => form.hasChanges,
@@ -79,7 +79,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
       const { newPhotos, failedPhotos, isEverythingSaved } = await form.save()
       trackMarkerSaved(analytics, form, isNew)
       const { type, subtype } = form.draft
-      if (isNew) rememberSubtype(choices, type, subtype)
+      if (isNew) saveRecentMarkerKind(choices, type, subtype)
       if (failedPhotos > 0)
         feedback.showMessage(texts.photosMissing(failedPhotos, newPhotos), { type: 'error', force: true })
       else if (isEverythingSaved) close()
@@ -112,7 +112,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
   const showsProgress = sending !== undefined && sending.of > 1
   const canSave = useValue(form.state, () => form.canSave)
   return (
-    <ObjectSheet
+    <MapObjectSheet
       key={sheetKey}
       label={savedMarker ? texts.editMarker : texts.newMarker}
       onClose={leave}
@@ -141,13 +141,13 @@ export default function MarkerFormSheet({ form }: FormProps) {
               </Button>
             )}
           </SheetTitle>
-          <KindPicker form={form} />
+          <MarkerKindPicker form={form} />
           <NameField form={form} />
           <Place form={form} />
           <Advanced form={form} isFullScreen={isFullScreen} />
         </>
       )}
-    </ObjectSheet>
+    </MapObjectSheet>
   )
 }
 
@@ -170,10 +170,10 @@ function NameField({ form }: FormProps) {
 function Place({ form }: FormProps) {
   const { draft, savedMarker } = useValue(form.state)
   const [touched, setTouched] = useState<readonly string[]>([])
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const copy = useCopyCoordinates()
-  const place = placeOfDraft(draft)
+  const place = parseMarkerDraftCoordinates(draft)
   const copyPlace = () => {
     if (!place) return
     trackMarkerFormStep(analytics, form, 'copied')
@@ -192,7 +192,7 @@ function Place({ form }: FormProps) {
     </LabeledValue>
   )
   if (form.source === 'coordinate') {
-    const faults = invalidCoordinates(draft)
+    const faults = findInvalidCoordinates(draft)
     const field = (key: 'lat' | 'lon', fault: 'latitude' | 'longitude') => (
       <TextField
         label={texts[fault]}
@@ -225,13 +225,13 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   const { draft, savedMarker, weather } = useValue(form.state)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
-  const fields = formFieldsOf(draft)
+  const fields = getVisibleMarkerFormFields(draft)
   if (draft.subtype === '' || !fields.hasAny) return null
 
   const chooseWeapon = async () => {
     const options = MarkerWeapon.members
     const textOf = (weapon: MarkerWeapon) => texts.weapons[weapon]
-    trackMarkerField(analytics, form, 'Weapon Used')
+    trackMarkerFieldAnalyticsEvent(analytics, form, 'Weapon Used')
     const weapon = await feedback.dialog(ChoiceDialog<MarkerWeapon>, {
       title: texts.weapon,
       options,
@@ -241,9 +241,9 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     if (weapon) {
       form.change({ weapon: weapon === 'none' ? undefined : weapon })
       // The typo "Wepon" is part of this event's name in analytics, so it has to stay.
-      trackMarkerField(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
+      trackMarkerFieldAnalyticsEvent(analytics, form, 'Weapon Used_Change Wepon', { 'Weapon Used': textOf(weapon) })
     }
-    trackMarkerField(analytics, form, 'Weapon Used_Close')
+    trackMarkerFieldAnalyticsEvent(analytics, form, 'Weapon Used_Close')
   }
   const chooseColors = async () => {
     const { color, fillColor, fillOpacity, subtype } = draft
@@ -259,27 +259,28 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   }
   const removePhoto = async ({ key }: MarkerPhoto) => {
     const question = { title: texts.removePhotoTitle, message: texts.removePhotoText, action: texts.delete }
-    trackMarkerField(analytics, form, 'Photos_Delete')
+    trackMarkerFieldAnalyticsEvent(analytics, form, 'Photos_Delete')
     if (savedMarker && !(await feedback.dialog(ConfirmationDialog, { ...question, tone: 'danger' }))) {
-      return trackMarkerField(analytics, form, 'Photos_Delete_No')
+      return trackMarkerFieldAnalyticsEvent(analytics, form, 'Photos_Delete_No')
     }
     form.removePhoto(key)
     trackMarkerFormStep(analytics, form, 'photoRemoved')
   }
-  const trackDate = (part: 'Date' | 'Time', step: PickerStep) => {
-    if (step === 'Open') return trackMarkerField(analytics, form, part === 'Date' ? 'Date' : 'Date_Time')
-    if (part === 'Time') return trackMarkerField(analytics, form, `Date_Time_${step}`)
-    if (step !== 'Ok') return trackMarkerField(analytics, form, step === 'Edit' ? 'Date_Edit' : 'Date_Edit_Cancel')
+  const trackDate = (part: 'Date' | 'Time', step: DateTimePickerAction) => {
+    if (step === 'Open') return trackMarkerFieldAnalyticsEvent(analytics, form, part === 'Date' ? 'Date' : 'Date_Time')
+    if (part === 'Time') return trackMarkerFieldAnalyticsEvent(analytics, form, `Date_Time_${step}`)
+    if (step !== 'Ok')
+      return trackMarkerFieldAnalyticsEvent(analytics, form, step === 'Edit' ? 'Date_Edit' : 'Date_Edit_Cancel')
     const { month, year } = Temporal.PlainDateTime.from(form.draft.observedAt)
-    trackMarkerField(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
+    trackMarkerFieldAnalyticsEvent(analytics, form, 'Date_Edit_Ok', { Month: String(month), Year: String(year) })
   }
   /** Returns event handlers that track when the focus enters and leaves a field or a group of fields. */
   const trackFocus = (field: 'Story' | 'Quantity' | 'Measurements') => ({
     onFocus: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (!currentTarget.contains(relatedTarget)) trackMarkerField(analytics, form, field)
+      if (!currentTarget.contains(relatedTarget)) trackMarkerFieldAnalyticsEvent(analytics, form, field)
     },
     onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (!currentTarget.contains(relatedTarget)) trackMarkerField(analytics, form, `${field}_Close`)
+      if (!currentTarget.contains(relatedTarget)) trackMarkerFieldAnalyticsEvent(analytics, form, `${field}_Close`)
     },
   })
   const setWhole = (key: 'estimatedAge' | 'weight' | 'quantity') => (typed: string) => {
@@ -319,7 +320,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       {fields.hasDate && (
         <DateTimeRows
-          label={dateLabel(draft.type)}
+          label={getMarkerDateLabel(draft.type)}
           value={draft.observedAt}
           onChange={fields.isDateEditable ? observedAt => form.change({ observedAt }) : undefined}
           onStep={trackDate}
@@ -356,16 +357,16 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       )}
       {fields.isRain && (
         <div className={styles.bleed}>
-          <DayRow
+          <DatePickerRow
             label={texts.rainFrom}
             day={draft.rain.start}
-            onChange={start => form.change({ rain: withRainStart(draft.rain, start) })}
+            onChange={start => form.change({ rain: changeRainChartStartDay(draft.rain, start) })}
           />
-          <DayRow
+          <DatePickerRow
             label={texts.rainTo}
             day={draft.rain.end}
             first={Temporal.PlainDate.from(draft.rain.start)}
-            last={lastRainDay(draft.rain.start)}
+            last={getLatestRainChartEndDay(draft.rain.start)}
             onChange={end => form.change({ rain: { ...draft.rain, end } })}
           />
         </div>
@@ -374,7 +375,9 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
         {texts.color}
         <MarkerPin {...draft} />
       </button>
-      {fields.hasWeather && <FormWeather {...draft} state={weather} onReload={() => form.reloadWeather()} />}
+      {fields.hasWeather && (
+        <MarkerFormWeatherSection {...draft} state={weather} onReload={() => form.reloadWeather()} />
+      )}
     </MoreDetailsSection>
   )
 }

@@ -8,7 +8,7 @@ interface PictureProps {
 }
 
 /** Icon for a kind of marker, in the color of the surrounding text. */
-export function KindIcon({ subtype, size = 24 }: PictureProps) {
+export function MarkerKindIcon({ subtype, size = 24 }: PictureProps) {
   return <MarkerGlyph path={markerGlyphs[subtype] ?? ''} size={size} />
 }
 

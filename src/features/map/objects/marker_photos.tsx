@@ -8,9 +8,9 @@ import type { RequestPriority } from '../../../media/request_priority'
 import { makeShareablePhoto } from '../../../media/shareable_photo'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
-import { type MarkerPhoto, maxPhotos } from './marker_draft'
+import { type MarkerPhoto, maxMarkerPhotos } from './marker_draft'
 import styles from './marker_photos.module.css'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
 interface MarkerPhotosProps {
   readonly photos: readonly MarkerPhoto[]
@@ -46,11 +46,11 @@ export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: Marker
   const feedback = useInstance(Feedback)
   const add = async (files: readonly File[]) => {
     if (files.length === 0) return
-    const freeSlots = maxPhotos - photos.length
+    const freeSlots = maxMarkerPhotos - photos.length
     const redrawn = await feedback.whileLoading(redrawAll(files.slice(0, freeSlots)))
     const showError = (text: string) => feedback.showMessage(text, { type: 'error', force: true })
     if (redrawn.length < Math.min(files.length, freeSlots)) showError(texts.photosUnreadable)
-    else if (files.length > freeSlots) showError(texts.tooManyPhotos(maxPhotos))
+    else if (files.length > freeSlots) showError(texts.tooManyPhotos(maxMarkerPhotos))
     if (redrawn.length > 0) onAdd?.(redrawn)
   }
   return (
@@ -67,7 +67,7 @@ export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: Marker
           {onRemove && <Icon of={X} />}
         </button>
       ))}
-      {onAdd && photos.length < maxPhotos && (
+      {onAdd && photos.length < maxMarkerPhotos && (
         <>
           <input
             ref={picker}

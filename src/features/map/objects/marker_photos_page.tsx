@@ -5,7 +5,7 @@ import type { RequestPriority } from '../../../media/request_priority'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import styles from './marker_photos_page.module.css'
 import type { MarkersGalleryPageArgs } from './marker_photos_route'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
 const priority: RequestPriority = { group: 'mediaDetails', order: 0 }
 

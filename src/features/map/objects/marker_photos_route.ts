@@ -1,4 +1,4 @@
-import { route } from '../../../kernel/route'
+import { defineRoute } from '../../../kernel/route'
 import type { MarkerImageModel } from '../../../models/map_objects/marker_model'
 
 export interface MarkersGalleryPageArgs {
@@ -8,4 +8,7 @@ export interface MarkersGalleryPageArgs {
 }
 
 /** Shows the photos of a marker in full-screen size. */
-export const markerPhotosRoute = route<MarkersGalleryPageArgs>('/markers_gallery', () => import('./marker_photos_page'))
+export const markerPhotosRoute = defineRoute<MarkersGalleryPageArgs>(
+  '/markers_gallery',
+  () => import('./marker_photos_page'),
+)

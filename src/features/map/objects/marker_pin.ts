@@ -1,7 +1,7 @@
-import { paintImage } from '../../../map_sdk/engine/style_images'
+import { createCanvasImageData } from '../../../map_sdk/engine/map_icon_registry'
 import type { MarkerIconSource } from '../../../map_sdk/factories/markers_factory'
 import { cssColor } from '../../../models/map_objects/argb_color'
-import type { MarkerColors } from './marker_draft'
+import type { MarkerAppearance } from './marker_draft'
 import { markerGlyphs } from './marker_glyphs'
 
 export const pinShape = 'M16 38C11.5 31 0 26 0 16a16 16 0 1 1 32 0c0 10-11.5 15-16 22z'
@@ -10,7 +10,7 @@ const middle = 16
 const badgeRadius = 12
 const glyphPx = 17
 
-export interface PinStyle extends MarkerColors {
+export interface PinStyle extends MarkerAppearance {
   readonly subtype: string
 }
 
@@ -19,7 +19,7 @@ export function pinIcon({ subtype, color, fillColor, fillOpacity }: PinStyle): M
   return {
     key: `pin_${subtype}_${color}_${fillColor}_${fillOpacity}`,
     draw: () =>
-      paintImage(width, height, canvas => {
+      createCanvasImageData(width, height, canvas => {
         const pin = new Path2D(pinShape)
         canvas.fillStyle = cssColor(color, fillOpacity)
         canvas.fill(pin)

@@ -6,39 +6,39 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { useUserLocation } from '../use_user_location'
-import { EditingControls } from './editing_controls'
-import { MapWorkBloc } from './map_work_bloc'
+import { MapObjectEditingControls } from './editing_controls'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import { trackMarkerPlaced } from './marker_events'
-import type { PlaceSource } from './marker_form_bloc'
-import { objectsTexts as texts } from './objects_texts'
+import type { MarkerPlacementMethod } from './marker_form_bloc'
+import { mapObjectTexts as texts } from './objects_texts'
 
 /** Asks for the location of a new marker. */
 export function MarkerPlacingControls() {
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const stop = () => {
     analytics.track('Map Marker_Create_Cancel')
     work.close()
   }
   return (
-    <EditingControls tip={texts.addingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+    <MapObjectEditingControls tip={texts.addingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
       <PlaceButtons />
-    </EditingControls>
+    </MapObjectEditingControls>
   )
 }
 
 /** Asks for the new location of a saved marker. */
 export function MarkerMovingControls() {
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const stop = () => {
     analytics.track('Map Marker_Edit_Location_Map_Cancel')
     work.toggleMoving()
   }
   return (
-    <EditingControls tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
+    <MapObjectEditingControls tip={texts.movingMarkerTip} stop={texts.stopPlacing} onStop={stop}>
       <PlaceButtons />
-    </EditingControls>
+    </MapObjectEditingControls>
   )
 }
 
@@ -46,11 +46,11 @@ export function MarkerMovingControls() {
  * Buttons for the two ways to place a marker without tapping the map: at the user's location, or by typing coordinates.
  */
 function PlaceButtons() {
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const findUser = useUserLocation()
   const [isLocating, setLocating] = useState(false)
-  const place = (source: PlaceSource, at?: LocationCoordinates) => {
+  const place = (source: MarkerPlacementMethod, at?: LocationCoordinates) => {
     work.placeMarker(source, at)
     const { value } = work.work
     if (value.kind === 'markerForm') trackMarkerPlaced(analytics, value.form)

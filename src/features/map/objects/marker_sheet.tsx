@@ -2,28 +2,28 @@ import { Copy, Share2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { cssColor } from '../../../models/map_objects/argb_color'
-import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
-import { readCategory, typeColors } from '../../../models/map_objects/marker_types'
-import { openLink } from '../../../platform/links'
+import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
+import { markerTypeColors, parseMarkerKind } from '../../../models/map_objects/marker_types'
+import { openExternalUrl } from '../../../platform/external_links'
 import text from '../../../theme/text.module.css'
-import { formatObservedTime } from '../../../utils/date_formats'
+import { formatMapObjectDateTime } from '../../../utils/date_formats'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { type MapWork, MapWorkBloc } from './map_work_bloc'
-import { formFieldsOf, toPhoto, withoutSeconds } from './marker_draft'
-import { trackMarkerEvent } from './marker_events'
+import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
+import { createMarkerPhotoFromImage, getVisibleMarkerFormFields, withoutSeconds } from './marker_draft'
+import { trackMarkerAnalyticsEvent } from './marker_events'
 import { MarkerPhotos } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
 import { MoreDetailsSection } from './more_details_section'
-import { DetailsErrorMessage, LabeledValue, ObjectSheet, SheetTitle } from './object_sheet'
+import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, SheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
-import { dateLabel, subtypeName, objectsTexts as texts } from './objects_texts'
+import { getMarkerDateLabel, getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
 import { StationWeather } from './station_weather'
 import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
-import { useCopySharedObject } from './use_copy_shared_object'
-import { useShareObject } from './use_share_object'
+import { useCopySharedMapObject } from './use_copy_shared_object'
+import { useShareMapObject } from './use_share_object'
 
-type OpenMarker = Extract<MapWork, { kind: 'marker' }>
+type OpenMarker = Extract<MapObjectEditorState, { kind: 'marker' }>
 
 export const directionsUrl = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
   `https://www.google.com/maps/dir/?api=1&destination=${lat},${lon}&travelmode=driving`
@@ -32,18 +32,18 @@ export const directionsUrl = ({ lat, lon }: { readonly lat: number; readonly lon
 export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { object, details, shared } = opened
   const marker = details.data ?? object
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const analytics = useInstance(AnalyticsUseCase)
   const router = useRouter()
   const copy = useCopyCoordinates()
-  const share = useShareObject()
-  const takeOver = useCopySharedObject()
-  const { type, subtype } = readCategory(marker.category)
+  const share = useShareMapObject()
+  const takeOver = useCopySharedMapObject()
+  const { type, subtype } = parseMarkerKind(marker.category)
   const { advancedInfo: info } = marker
-  const fields = formFieldsOf({ type, subtype })
+  const fields = getVisibleMarkerFormFields({ type, subtype })
   const observedAt = withoutSeconds(info?.observedDate)
-  const track = (event: string) => trackMarkerEvent(analytics, event, marker)
-  const photos = (info?.imageInfo ?? []).map(toPhoto).filter(({ url }) => url !== '')
+  const track = (event: string) => trackMarkerAnalyticsEvent(analytics, event, marker)
+  const photos = (info?.imageInfo ?? []).map(createMarkerPhotoFromImage).filter(({ url }) => url !== '')
   // Shows only the values that this kind of marker can have. For example, a harvest that was changed into a sighting
   // still has measurements, but they aren't shown.
   const measurements = fields.hasQuantity ? info?.quantity : fields.hasMeasurements ? measurementsOf(marker) : undefined
@@ -70,7 +70,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
     track('Map Marker_View_Photos_Full View_Back')
   }
   return (
-    <ObjectSheet
+    <MapObjectSheet
       label={marker.name}
       onClose={() => work.close()}
       footer={
@@ -81,7 +81,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           <Button
             onClick={() => {
               track('Map Marker_View_Directions')
-              openLink(directionsUrl(placeOfMarker(marker)))
+              openExternalUrl(directionsUrl(getMarkerCoordinates(marker)))
             }}
           >
             {texts.directions}
@@ -95,8 +95,8 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
             title={marker.name}
             isName
             kind={
-              <span style={{ color: cssColor(typeColors[type]) }}>
-                {[texts.types[type], subtypeName(subtype)].join(' · ')}
+              <span style={{ color: cssColor(markerTypeColors[type]) }}>
+                {[texts.types[type], getMarkerKindName(subtype)].join(' · ')}
               </span>
             }
           >
@@ -111,20 +111,23 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
               />
             )}
           </SheetTitle>
-          <DetailsErrorMessage details={details} />
-          <LabeledValue label={texts.coordinates} value={coordinatesText(placeOfMarker(marker))}>
+          <MapObjectLoadErrorMessage details={details} />
+          <LabeledValue label={texts.coordinates} value={coordinatesText(getMarkerCoordinates(marker))}>
             <IconButton
               icon={Copy}
               aria-label={texts.copyCoordinates}
               onClick={() => {
                 track('Map Marker_View_Copy Coordinates')
-                void copy(placeOfMarker(marker))
+                void copy(getMarkerCoordinates(marker))
               }}
             />
           </LabeledValue>
           <LabeledValue label={type === 'stands' ? texts.notes : texts.story} value={info?.story} />
           {type !== 'weather' && observedAt && (
-            <LabeledValue label={dateLabel(type)} value={formatObservedTime(Temporal.PlainDateTime.from(observedAt))} />
+            <LabeledValue
+              label={getMarkerDateLabel(type)}
+              value={formatMapObjectDateTime(Temporal.PlainDateTime.from(observedAt))}
+            />
           )}
           {fields.hasPhotos && hasDetails && (photos.length > 0 || !shared) && (
             <section className={styles.section}>
@@ -150,7 +153,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           {type === 'weather' && <StationWeather marker={marker} isShared={shared !== undefined} />}
         </>
       )}
-    </ObjectSheet>
+    </MapObjectSheet>
   )
 }
 

@@ -5,7 +5,7 @@ import { Spinner } from '../../../widgets/touch/spinner'
 import { weatherTexts } from '../../../widgets/weather/weather_texts'
 import { WeatherConditions } from '../weather/weather_conditions'
 import styles from './object_sheet.module.css'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
 interface MarkerWeatherProps {
   readonly weather: MarkerWeatherInfoModel
@@ -34,7 +34,7 @@ interface FormWeatherProps {
 }
 
 /** Weather section of a marker's form. The weather is loaded automatically; if that fails, the user can retry. */
-export function FormWeather({ weather, observedAt, state, onReload }: FormWeatherProps) {
+export function MarkerFormWeatherSection({ weather, observedAt, state, onReload }: FormWeatherProps) {
   if (state === 'loading') return <Spinner />
   if (weather) return <MarkerWeather weather={weather} observedAt={observedAt} />
   return state === 'failed' ? <CommonErrorWidget failed={weatherTexts.weatherError} onRetry={onReload} /> : null

@@ -1,7 +1,7 @@
 import { type ReactNode, useContext, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { SheetMoveContext } from '../../../widgets/frames/sheet_header'
+import { MoveBottomSheetContext } from '../../../widgets/frames/sheet_header'
 import { Button } from '../../../widgets/touch/button'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
 interface AdvancedProps {
   readonly isFullScreen: boolean
@@ -19,7 +19,7 @@ interface AdvancedProps {
  */
 export function MoreDetailsSection(props: AdvancedProps) {
   const { isFullScreen, startsOpen = false, isDisabled, onOpen, onFold, children } = props
-  const moveTo = useContext(SheetMoveContext)
+  const moveTo = useContext(MoveBottomSheetContext)
   const [isOpen, setOpen] = useState(startsOpen)
   const wasFull = useRef(isFullScreen)
   const fold = useEffectEvent(() => {

@@ -1,22 +1,22 @@
 import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { MapObjects } from '../../../cloud/operations/map_objects'
+import type { MapObjects } from '../../../cloud/api_calls/map_objects'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
-import { useLoaded } from '../../../kernel/use_loaded'
-import { allMapObjectsFilter } from '../../../models/map_objects/map_object_categories'
+import { useAsyncData } from '../../../kernel/use_async_data'
+import { mapObjectsFilterShowingAll } from '../../../models/map_objects/map_object_categories'
 import {
-  colorsOfTool,
-  kindOfTool,
-  type MapToolModel,
-  subtypeOfTool,
-  type ToolKind,
-} from '../../../models/map_objects/map_tool_model'
-import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
-import { readCategory } from '../../../models/map_objects/marker_types'
+  getMapShapeColors,
+  getMapShapeKind,
+  getMapShapeSubtype,
+  type MapShape,
+  type MapShapeKind,
+} from '../../../models/map_objects/map_shape'
+import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
+import { parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { sameValue } from '../../../utils/same_value'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -24,14 +24,14 @@ import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableRows } from '../../../widgets/states/loadable_rows'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
+import { mapShapeTexts } from './map_shape_texts'
 import { MarkerPin } from './marker_icons'
-import type { ObjectChoice, ObjectListArgument } from './object_routes'
-import { objectsFilterTexts as texts } from './objects_filter_texts'
-import { subtypeName } from './objects_texts'
+import type { ChosenMapObject, MapObjectListArgs } from './object_routes'
+import { mapObjectsFilterTexts as texts } from './objects_filter_texts'
+import { getMarkerKindName } from './objects_texts'
 import { ColorSwatch } from './soils_view'
-import { toolTexts } from './tool_texts'
 import { coordinatesText } from './use_copy_coordinates'
-import { useTrackFilter } from './use_track_filter'
+import { useMapObjectsFilterAnalytics } from './use_map_objects_filter_analytics'
 import { VirtualList } from './virtual_list'
 
 type Tab = 'marker' | 'line' | 'area'
@@ -40,12 +40,15 @@ const icons = { marker: MapPin, line: Spline, area: VectorSquare }
 const events = { marker: 'Markers', line: 'Lines', area: 'Shapes' }
 
 /** Lists the markers, lines and areas that match a filter. Closes with the chosen one, which the map then shows. */
-export default function ObjectListPage({ argument: { filter }, close }: PageProps<ObjectListArgument, ObjectChoice>) {
+export default function MapObjectListPage({
+  argument: { filter },
+  close,
+}: PageProps<MapObjectListArgs, ChosenMapObject>) {
   const objects = useInstance(MapObjectsUseCase)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
-  const track = useTrackFilter()
+  const track = useMapObjectsFilterAnalytics()
   const [stored] = useState(() => objects.storedMatching(filter))
-  const [result, load] = useLoaded(signal => objects.loadMatching(filter, signal), stored)
+  const [result, load] = useAsyncData(signal => objects.loadMatching(filter, signal), stored)
 
   const tabs = (['marker', 'line', 'area'] as const).filter(tab => (tab === 'marker' ? hasMarkers : hasTools))
   const [shown, setShown] = useState<Tab>(tabs[0] ?? 'marker')
@@ -67,7 +70,7 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
         image={icons[tab]}
         onRetry={() => void load()}
         empty={
-          sameValue(filter, allMapObjectsFilter)
+          sameValue(filter, mapObjectsFilterShowingAll)
             ? {
                 ...texts.none[tab],
                 action: { label: texts.none[tab].label, onTap: () => close({ kind: 'new', object: tab }) },
@@ -83,8 +86,9 @@ export default function ObjectListPage({ argument: { filter }, close }: PageProp
       </LoadableRows>
     ),
   })
-  const toolsOf = (kind: ToolKind) => (all: MapObjects) => all.mapTools.filter(tool => kindOfTool(tool) === kind)
-  const toolRow = (tool: MapToolModel) => <ToolRow tool={tool} onOpen={() => close({ kind: 'tool', tool })} />
+  const toolsOf = (kind: MapShapeKind) => (all: MapObjects) =>
+    all.mapTools.filter(tool => getMapShapeKind(tool) === kind)
+  const toolRow = (tool: MapShape) => <ToolRow tool={tool} onOpen={() => close({ kind: 'tool', tool })} />
   const contents = {
     marker: () =>
       rows(
@@ -106,11 +110,11 @@ const mapLoadable = <T,>({ data, ...rest }: Loadable<MapObjects>, pick: (all: Ma
   ({ ...rest, data: data && pick(data) }) as Loadable<readonly T[]>
 
 function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly onOpen: () => void }) {
-  const { subtype } = readCategory(marker.category)
+  const { subtype } = parseMarkerKind(marker.category)
   return (
     <SettingRow
       name={marker.name}
-      hint={`${subtypeName(subtype)} · ${coordinatesText(placeOfMarker(marker))}`}
+      hint={`${getMarkerKindName(subtype)} · ${coordinatesText(getMarkerCoordinates(marker))}`}
       lead={<MarkerPin {...marker} subtype={subtype} />}
       testId={testAttributes('map_object', { value: marker.name })['data-testid']}
       onOpen={onOpen}
@@ -118,14 +122,14 @@ function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly 
   )
 }
 
-function ToolRow({ tool, onOpen }: { readonly tool: MapToolModel; readonly onOpen: () => void }) {
+function ToolRow({ tool, onOpen }: { readonly tool: MapShape; readonly onOpen: () => void }) {
   const [first] = tool.shape[0] ?? []
-  const subtype = toolTexts.subtypes[subtypeOfTool(tool)]
+  const subtype = mapShapeTexts.subtypes[getMapShapeSubtype(tool)]
   return (
     <SettingRow
       name={tool.name}
       hint={first ? `${subtype} · ${coordinatesText(first)}` : subtype}
-      lead={<ColorSwatch color={colorsOfTool(tool).color} kind={kindOfTool(tool) ?? 'line'} />}
+      lead={<ColorSwatch color={getMapShapeColors(tool).color} kind={getMapShapeKind(tool) ?? 'line'} />}
       testId={testAttributes('map_object', { value: tool.name })['data-testid']}
       onOpen={onOpen}
     />

@@ -1,26 +1,26 @@
-import { route } from '../../../kernel/route'
+import { defineRoute } from '../../../kernel/route'
 import type { MapObjectsFilter } from '../../../models/map_objects/map_object_categories'
-import type { MapToolModel } from '../../../models/map_objects/map_tool_model'
+import type { MapShape } from '../../../models/map_objects/map_shape'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 
 /** Result of the pages that filter and list map objects: an object to show on the map, or a new one to create. */
-export type ObjectChoice =
+export type ChosenMapObject =
   | { readonly kind: 'marker'; readonly marker: MarkerModel }
-  | { readonly kind: 'tool'; readonly tool: MapToolModel }
+  | { readonly kind: 'tool'; readonly tool: MapShape }
   | { readonly kind: 'new'; readonly object: 'marker' | 'line' | 'area' }
 
 /** Page to choose which markers, lines and areas the map shows. */
-export const objectsFilterRoute = route<void, ObjectChoice>(
+export const mapObjectsFilterRoute = defineRoute<void, ChosenMapObject>(
   '/filter_map_objects',
   () => import('./objects_filter_page'),
 )
 
-export interface ObjectListArgument {
+export interface MapObjectListArgs {
   readonly filter: MapObjectsFilter
 }
 
 /** Page that lists the objects matching a filter. */
-export const objectListRoute = route<ObjectListArgument, ObjectChoice>(
+export const mapObjectListRoute = defineRoute<MapObjectListArgs, ChosenMapObject>(
   '/filter_map_objects/map_objects',
   () => import('./object_list_page'),
 )

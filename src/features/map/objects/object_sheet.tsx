@@ -6,10 +6,10 @@ import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_she
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
 import { SheetHeading } from '../../../widgets/frames/sheet_heading'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
-import { MapWorkBloc } from './map_work_bloc'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import styles from './object_sheet.module.css'
-import { objectsTexts as texts } from './objects_texts'
-import { useFocusInside } from './use_focus_inside'
+import { mapObjectTexts as texts } from './objects_texts'
+import { useMoveFocusInside } from './use_focus_inside'
 
 interface ObjectSheetProps {
   readonly label: string
@@ -22,11 +22,11 @@ interface ObjectSheetProps {
 }
 
 /** Sheet for the details or the form of an object. The object itself stays visible on the map above the sheet. */
-export function ObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
+export function MapObjectSheet({ label, footer, isBusy, onClose, children }: ObjectSheetProps) {
   const goBack = () => onClose('back')
   useBackHandler(true, goBack)
   const place = useRef<HTMLDivElement>(null)
-  useFocusInside(place, goBack)
+  useMoveFocusInside(place, goBack)
   return (
     <div ref={place} className={styles.place}>
       <FlexibleBottomSheet
@@ -90,8 +90,8 @@ export function LabeledValue({ label, value, children }: LabeledValueProps) {
 }
 
 /** Says that an object's details couldn't be loaded. Offers a retry, unless another phone has deleted the object. */
-export function DetailsErrorMessage({ details }: { readonly details: Loadable<unknown> }) {
-  const work = useInstance(MapWorkBloc)
+export function MapObjectLoadErrorMessage({ details }: { readonly details: Loadable<unknown> }) {
+  const work = useInstance(MapObjectEditorBloc)
   if (details.status !== 'failed') return null
   if (details.error.code !== 'MarkerNotFound') {
     return (

@@ -6,11 +6,11 @@ import {
   isSelectedIn,
   leafCategoriesOf,
   type MapObjectsFilter,
-  shortestSelection,
+  mergeFullySelectedSubcategories,
 } from '../../../models/map_objects/map_object_categories'
 import type { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
-import { nowToMinute } from './marker_draft'
+import { getCurrentTimeWithoutSeconds } from './marker_draft'
 
 interface ObjectsFilterState {
   /** Root of the category tree. Undefined until the categories are loaded. */
@@ -32,7 +32,7 @@ type DateEnd = 'from' | 'to'
 const ends: readonly DateEnd[] = ['from', 'to']
 
 /** What the user has selected on the filter page. It's applied to the map when the page closes. */
-export class ObjectsFilterBloc {
+export class MapObjectsFilterBloc {
   readonly #state: BehaviorSubject<ObjectsFilterState>
   readonly state: ReadonlyValue<ObjectsFilterState>
   #oldest: string | undefined
@@ -42,7 +42,7 @@ export class ObjectsFilterBloc {
     private readonly categories: Pick<MapObjectCategoriesUseCase, 'cachedTree' | 'load' | 'oldestObjectDate'>,
   ) {
     const { from, to } = objects.filter.value
-    const now = nowToMinute()
+    const now = getCurrentTimeWithoutSeconds()
     this.#state = new BehaviorSubject<ObjectsFilterState>({
       root: undefined,
       hasFailed: false,
@@ -65,7 +65,7 @@ export class ObjectsFilterBloc {
   get filter(): MapObjectsFilter {
     const { root, chosen, hasDates, from, to, chosenEnds } = this.#state.value
     if (!root) return this.objects.filter.value
-    const categories = shortestSelection(root, ({ id }) => chosen.has(id))
+    const categories = mergeFullySelectedSubcategories(root, ({ id }) => chosen.has(id))
     if (!hasDates || from > to) return { categories }
     return { categories, ...(chosenEnds.includes('from') && { from }), ...(chosenEnds.includes('to') && { to }) }
   }
@@ -99,7 +99,7 @@ export class ObjectsFilterBloc {
   chooseAll(isOn: boolean): void {
     const { root } = this.#state.value
     if (root) this.choose(leafCategoriesOf(root), isOn)
-    const now = nowToMinute()
+    const now = getCurrentTimeWithoutSeconds()
     this.#change({ hasDates: false, chosenEnds: [], ...(isOn && { from: this.#oldest ?? now, to: now }) })
   }
 
@@ -116,7 +116,7 @@ export class ObjectsFilterBloc {
   #show(root: CategoryNode): void {
     const { root: previousRoot, chosen } = this.#state.value
     const selection = previousRoot
-      ? shortestSelection(previousRoot, ({ id }) => chosen.has(id))
+      ? mergeFullySelectedSubcategories(previousRoot, ({ id }) => chosen.has(id))
       : this.objects.filter.value.categories
     const kinds = leafCategoriesOf(root).filter(leaf => isSelectedIn(leaf, selection))
     this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })

@@ -8,41 +8,41 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import {
   type CategoryGroup,
   type CategoryNode,
-  categoryGroupsOf,
   categoryIconName,
-  isToolCategory,
+  getMapObjectCategoryGroups,
+  isMapShapeCategory,
 } from '../../../models/map_objects/map_object_categories'
-import { readCategory, wireNameOf } from '../../../models/map_objects/marker_types'
+import { getServerNameOfMarkerSubtype, parseMarkerKind } from '../../../models/map_objects/marker_types'
 import text from '../../../theme/text.module.css'
 import { decapitalize } from '../../../utils/text'
-import { CheckRow } from '../../../widgets/fields/option_row'
+import { CheckRow } from '../../../widgets/fields/radio_and_check_rows'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
+import { createTryAgainAction, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
-import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { categoryGlyphs } from './category_glyphs'
 import { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { DateTimeRows, type PickerStep } from './date_time_rows'
+import { type DateTimePickerAction, DateTimeRows } from './date_time_rows'
+import { mapShapeTexts } from './map_shape_texts'
 import { markerGlyphs } from './marker_glyphs'
 import { MarkerGlyph } from './marker_icons'
-import { type ObjectChoice, objectListRoute } from './object_routes'
+import { type ChosenMapObject, mapObjectListRoute } from './object_routes'
 import styles from './objects_filter.module.css'
-import { ObjectsFilterBloc } from './objects_filter_bloc'
-import { objectsFilterTexts as texts } from './objects_filter_texts'
-import { objectsTexts } from './objects_texts'
-import { toolTexts } from './tool_texts'
-import { useTrackFilter } from './use_track_filter'
+import { MapObjectsFilterBloc } from './objects_filter_bloc'
+import { mapObjectsFilterTexts as texts } from './objects_filter_texts'
+import { mapObjectTexts } from './objects_texts'
+import { useMapObjectsFilterAnalytics } from './use_map_objects_filter_analytics'
 
 /** Selects which markers, lines and areas the map shows. The selection is applied when the page closes. */
-export default function ObjectsFilterPage({ close }: PageProps<void, ObjectChoice>) {
-  const bloc = useDisposable(get => new ObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
+export default function MapObjectsFilterPage({ close }: PageProps<void, ChosenMapObject>) {
+  const bloc = useDisposable(get => new MapObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
   const { root, hasFailed } = useValue(bloc.state)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const router = useRouter()
-  const track = useTrackFilter()
+  const track = useMapObjectsFilterAnalytics()
   useEffect(() => track(), [track])
   useLeaveGuard(() => {
     bloc.apply()
@@ -52,7 +52,7 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectChoic
 
   const openList = async () => {
     track('_Your Map Object')
-    const choice = await router.push(objectListRoute, { filter: bloc.filter })
+    const choice = await router.push(mapObjectListRoute, { filter: bloc.filter })
     if (!choice) return track('_Your Map Object_Back')
     bloc.apply()
     close(choice)
@@ -61,7 +61,7 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectChoic
     bloc.chooseAll(isOn)
     track(isOn ? '_More_Select All' : '_More_Deselect All')
   }
-  const isOffered = ({ node }: CategoryGroup) => (isToolCategory(node.id) ? hasTools : hasMarkers)
+  const isOffered = ({ node }: CategoryGroup) => (isMapShapeCategory(node.id) ? hasTools : hasMarkers)
   return (
     <PageFrame
       title={texts.title}
@@ -88,14 +88,14 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectChoic
       {root ? (
         <>
           <Days bloc={bloc} />
-          {categoryGroupsOf(root)
+          {getMapObjectCategoryGroups(root)
             .filter(isOffered)
             .map(group => (
               <Group key={group.node.id} bloc={bloc} group={group} />
             ))}
         </>
       ) : hasFailed ? (
-        <PlaceholderWidget title={texts.failed} action={tryAgain(() => void bloc.load())} />
+        <PlaceholderWidget title={texts.failed} action={createTryAgainAction(() => void bloc.load())} />
       ) : (
         <RowsSkeleton />
       )}
@@ -104,17 +104,17 @@ export default function ObjectsFilterPage({ close }: PageProps<void, ObjectChoic
 }
 
 interface BlocProps {
-  readonly bloc: ObjectsFilterBloc
+  readonly bloc: MapObjectsFilterBloc
 }
 
 function Days({ bloc }: BlocProps) {
   const { hasDates, from, to } = useValue(bloc.state)
-  const track = useTrackFilter()
+  const track = useMapObjectsFilterAnalytics()
   const toggle = (hasDates: boolean) => {
     bloc.setDates({ hasDates })
     track('_By Date')
   }
-  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: PickerStep) => {
+  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: DateTimePickerAction) => {
     if (step === 'Ok' || step === 'Cancel') track(`_By Date_${end} ${part}_${step}`)
   }
   return (
@@ -144,7 +144,7 @@ function Days({ bloc }: BlocProps) {
 function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: CategoryGroup }) {
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isOpen, setOpen] = useState(false)
-  const track = useTrackFilter()
+  const track = useMapObjectsFilterAnalytics()
   const name = nameOf(node)
   const count = leaves.filter(({ id }) => chosen.has(id)).length
   const chooseGroup = () => {
@@ -195,13 +195,15 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
 }
 
 const groupNames: Readonly<Record<string, string>> = texts.groups
-const subtypeNames: Readonly<Record<string, string>> = { ...objectsTexts.subtypes, ...toolTexts.subtypes }
+const subtypeNames: Readonly<Record<string, string>> = { ...mapObjectTexts.subtypes, ...mapShapeTexts.subtypes }
 
 /** Returns a category's name as in the marker form, or the server's name if this app doesn't know the category. */
 function nameOf({ id, name, children }: CategoryNode): string {
   if (children.length > 0) return groupNames[id] ?? name
-  const subtype = isToolCategory(id) ? decapitalize(id.split('_').at(-1) ?? '') : readCategory(id).subtype
-  const isKnown = isToolCategory(id) || wireNameOf(subtype).toLowerCase() === id.split('_').at(-1)?.toLowerCase()
+  const subtype = isMapShapeCategory(id) ? decapitalize(id.split('_').at(-1) ?? '') : parseMarkerKind(id).subtype
+  const isKnown =
+    isMapShapeCategory(id) ||
+    getServerNameOfMarkerSubtype(subtype).toLowerCase() === id.split('_').at(-1)?.toLowerCase()
   return (isKnown ? subtypeNames[subtype] : undefined) ?? name
 }
 

@@ -1,6 +1,6 @@
-import { defineTexts, plural } from '../../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
-export const objectsFilterTexts = defineTexts({
+export const mapObjectsFilterTexts = defineTexts({
   title: 'On the map',
   more: 'More',
   selectAll: 'Select all',
@@ -9,7 +9,7 @@ export const objectsFilterTexts = defineTexts({
   from: 'From',
   to: 'Until',
   wrongDates: 'The first day comes after the last. Until that’s changed, the map shows all days.',
-  chosenOf: (chosen: number, all: number) => `${chosen} of ${plural(all, 'kind', 'kinds')}`,
+  chosenOf: (chosen: number, all: number) => `${chosen} of ${pluralizeWithCount(all, 'kind', 'kinds')}`,
   showKinds: (group: string) => `Kinds of ${group.toLowerCase()}`,
   /** Names of the category groups, by the server's category IDs. */
   groups: {

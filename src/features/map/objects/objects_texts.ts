@@ -1,7 +1,7 @@
-import { defineTexts, plural } from '../../../kernel/texts'
+import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 
-export const objectsTexts = defineTexts({
+export const mapObjectTexts = defineTexts({
   addMarker: 'Mark a spot',
   tools: 'Draw or measure',
   filter: 'Choose what the map shows',
@@ -59,7 +59,7 @@ export const objectsTexts = defineTexts({
   quantity: 'How many',
   estimatedAge: 'Age (years)',
   weight: 'Weight (lb)',
-  ageOf: (years: number) => `${plural(years, 'year', 'years')} old`,
+  ageOf: (years: number) => `${pluralizeWithCount(years, 'year', 'years')} old`,
   weightOf: (pounds: number) => `${pounds} lb`,
   measurements: 'Age and weight',
   weapon: 'Weapon',
@@ -107,7 +107,7 @@ export const objectsTexts = defineTexts({
   },
   photosNotSent: 'The photos weren’t sent, so the marker isn’t saved yet. Try again.',
   photosMissing: (failed: number, all: number) =>
-    `The marker is saved, but ${failed} of ${plural(all, 'new photo', 'new photos')} didn’t go through. Save again to send the rest.`,
+    `The marker is saved, but ${failed} of ${pluralizeWithCount(all, 'new photo', 'new photos')} didn’t go through. Save again to send the rest.`,
   markerDeleted: 'The marker was deleted.',
   markerNotDeleted: 'The marker wasn’t deleted. Try again.',
   deleteMarkerTitle: 'Delete this marker?',
@@ -221,8 +221,8 @@ export const objectsTexts = defineTexts({
 })
 
 /** Returns the label of a marker's date. Only harvests and sightings have a date of observation. */
-export const dateLabel = (type: MarkerType): string =>
-  type === 'harvests' || type === 'sightings' ? objectsTexts.observedDate : objectsTexts.date
+export const getMarkerDateLabel = (type: MarkerType): string =>
+  type === 'harvests' || type === 'sightings' ? mapObjectTexts.observedDate : mapObjectTexts.date
 
-const subtypeTexts: Readonly<Record<string, string>> = objectsTexts.subtypes
-export const subtypeName = (subtype: string): string => subtypeTexts[subtype] ?? objectsTexts.subtypes.other
+const subtypeTexts: Readonly<Record<string, string>> = mapObjectTexts.subtypes
+export const getMarkerKindName = (subtype: string): string => subtypeTexts[subtype] ?? mapObjectTexts.subtypes.other

@@ -4,25 +4,25 @@ import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { lineLength } from '../../../map_sdk/geometry/measurer'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { useUserLocation } from '../use_user_location'
-import { EditingControls } from './editing_controls'
-import { MapWorkBloc } from './map_work_bloc'
-import { lengthText } from './tool_sizes'
-import { toolTexts as texts } from './tool_texts'
-import { useTrackTool } from './use_track_tool'
+import { MapObjectEditingControls } from './editing_controls'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
+import { lengthText } from './map_shape_sizes'
+import { mapShapeTexts as texts } from './map_shape_texts'
+import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
 /** Records a path while the user walks it. */
 export function PathRecordingControls() {
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const feedback = useInstance(Feedback)
-  const trackTool = useTrackTool()
+  const trackTool = useMapShapeAnalytics()
   const findUser = useUserLocation()
   const [isLooking, setLooking] = useState(false)
-  const [system] = useChoice(measurementUnit)
+  const [system] = useStoredPreference(measurementUnit)
   const { walk } = work
   const { status, points, isBlocked = false } = useValue(walk.state)
   const hasStarted = status === 'recording' || status === 'paused'
@@ -57,7 +57,7 @@ export function PathRecordingControls() {
   }
   const length = `${texts.length}: ${lengthText(lineLength(points), system)}`
   return (
-    <EditingControls
+    <MapObjectEditingControls
       tip={status === 'recording' && points.length > 1 ? length : status === 'paused' ? texts.walkWaits : texts.walkTip}
       stop={hasStarted ? texts.stopWalking : texts.stopDrawing}
       onStop={() => void stop()}
@@ -84,6 +84,6 @@ export function PathRecordingControls() {
           {texts.startWalk}
         </Button>
       )}
-    </EditingControls>
+    </MapObjectEditingControls>
   )
 }

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-export const sharedObjectTexts = defineTexts({
+export const sharedMapObjectTexts = defineTexts({
   copied: 'It’s yours now',
   copiedWithoutPhotos: 'It’s yours now, but its photos didn’t come along.',
   notCopied: 'It wasn’t saved. Try again.',

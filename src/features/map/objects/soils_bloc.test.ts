@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
-import type { SoilDataModel } from '../../../models/map_objects/map_tool_model'
+import type { SoilDataModel } from '../../../models/map_objects/map_shape'
 import { SoilsBloc } from './soils_bloc'
 
 it('passes the earlier attempt when a soil is saved again after an unknown outcome', async () => {

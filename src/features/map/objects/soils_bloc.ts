@@ -1,16 +1,22 @@
 import { BehaviorSubject } from 'rxjs'
+import { getMapToolSoilData } from '../../../cloud/api_calls/map_objects'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { getMapToolSoilData } from '../../../cloud/operations/map_objects'
 import { AppFailure } from '../../../kernel/failure'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
 import {
-  type MapToolModel,
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../kernel/state'
+import {
+  formatMapShapeCategory,
+  type MapShape,
   type ShapeSoilData,
   type SoilDataModel,
-  writeToolCategory,
-} from '../../../models/map_objects/map_tool_model'
+} from '../../../models/map_objects/map_shape'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
-import { nowToMinute } from './marker_draft'
+import { getCurrentTimeWithoutSeconds } from './marker_draft'
 
 interface SoilsState {
   readonly soils: Loadable<ShapeSoilData>
@@ -20,13 +26,13 @@ interface SoilsState {
 
 /** The soils within an area. */
 export class SoilsBloc {
-  readonly #state = new BehaviorSubject<SoilsState>({ soils: loading() })
+  readonly #state = new BehaviorSubject<SoilsState>({ soils: createLoadingState() })
   readonly state: ReadonlyValue<SoilsState> = this.#state
   /**
    * Areas that were sent to the server without a clear response. The next attempt checks whether the server has saved
    * them, to avoid duplicates.
    */
-  readonly #attempts = new Map<SoilDataModel, MapToolModel>()
+  readonly #attempts = new Map<SoilDataModel, MapShape>()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -37,11 +43,11 @@ export class SoilsBloc {
   }
 
   async load(): Promise<void> {
-    this.#state.next({ soils: loading() })
+    this.#state.next({ soils: createLoadingState() })
     try {
-      this.#state.next({ soils: ready(await this.cloud.send(getMapToolSoilData(this.toolId))) })
+      this.#state.next({ soils: createReadyState(await this.cloud.send(getMapToolSoilData(this.toolId))) })
     } catch (error) {
-      this.#state.next({ soils: failed(AppFailure.from(error)) })
+      this.#state.next({ soils: createFailedState(AppFailure.from(error)) })
     }
   }
 
@@ -51,7 +57,7 @@ export class SoilsBloc {
 
   async save(soil: SoilDataModel): Promise<void> {
     const attempt = this.#attempts.get(soil)
-    const tool = attempt ?? soilToArea(soil)
+    const tool = attempt ?? createMapAreaFromSoil(soil)
     try {
       await this.tools.create(tool, attempt && [attempt])
       this.#attempts.delete(soil)
@@ -63,19 +69,19 @@ export class SoilsBloc {
 }
 
 /** Converts a soil to an area that the user can save. */
-export const soilToArea = (soil: SoilDataModel): MapToolModel => ({
+export const createMapAreaFromSoil = (soil: SoilDataModel): MapShape => ({
   markerId: '',
   name: soil.muName,
   color: soil.color,
   fillColor: soil.color,
   fillOpacity: 0.5,
   size: 1,
-  category: writeToolCategory('area', 'other'),
+  category: formatMapShapeCategory('area', 'other'),
   shape: soil.wkt,
   mapToolCategory: 'soil',
   soilsList: { lastUpdated: Temporal.Now.instant().toString(), soils: [soil] },
   advancedInfo: {
-    observedDate: `${nowToMinute()}:00`,
+    observedDate: `${getCurrentTimeWithoutSeconds()}:00`,
     story: '',
     estimatedAge: undefined,
     quantity: undefined,

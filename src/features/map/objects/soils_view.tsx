@@ -4,7 +4,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { cssColor } from '../../../models/map_objects/argb_color'
-import type { SoilDataModel } from '../../../models/map_objects/map_tool_model'
+import type { SoilDataModel } from '../../../models/map_objects/map_shape'
 import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { SheetHeading } from '../../../widgets/frames/sheet_heading'
@@ -12,11 +12,11 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useRememberMapPlace } from '../use_remember_map_place'
+import { useCheckUserStillOnMap } from '../use_check_user_still_on_map'
+import { mapShapeTexts as texts } from './map_shape_texts'
 import { LabeledValue } from './object_sheet'
 import styles from './object_sheet.module.css'
 import type { SoilsBloc } from './soils_bloc'
-import { toolTexts as texts } from './tool_texts'
 
 const shareText = ({ area, percentArea }: SoilDataModel): string =>
   texts.acresWithPercent(area.toFixed(2), percentArea.toFixed(1))
@@ -87,7 +87,7 @@ export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
   const feedback = useInstance(Feedback)
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useRememberMapPlace()
+  const rememberPlace = useCheckUserStillOnMap()
   if (!chosen) return null
   const save = async () => {
     feedback.clearMessage()

@@ -1,17 +1,17 @@
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
-import { type MarkerModel, placeOfMarker } from '../../../models/map_objects/marker_model'
-import { readCategory } from '../../../models/map_objects/marker_types'
+import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
+import { parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { PlaceWeather } from '../weather/place_weather'
 import { RainStationInfoWidget } from '../weather/rain_station_info_widget'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { DayRow } from './date_time_rows'
-import { MapWorkBloc } from './map_work_bloc'
-import { type DayRange, lastRainDay, markerDraftOf, withRainStart } from './marker_draft'
-import { isIdOutdated } from './marker_form_bloc'
+import { DatePickerRow } from './date_time_rows'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
+import { changeRainChartStartDay, type DayRange, getLatestRainChartEndDay, markerDraftOf } from './marker_draft'
+import { isMapObjectNotFoundError } from './marker_form_bloc'
 import styles from './object_sheet.module.css'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
 interface StationProps {
   readonly marker: MarkerModel
@@ -20,10 +20,10 @@ interface StationProps {
 
 /** The weather at a weather station marker, or the rainfall at a rain station marker. */
 export function StationWeather({ marker, isShared }: StationProps) {
-  if (readCategory(marker.category).subtype !== 'weatherStation') return isShared ? null : <Rain marker={marker} />
+  if (parseMarkerKind(marker.category).subtype !== 'weatherStation') return isShared ? null : <Rain marker={marker} />
   return (
     <div className={styles.bleed}>
-      <PlaceWeather id={marker.markerId} point={placeOfMarker(marker)} />
+      <PlaceWeather id={marker.markerId} point={getMarkerCoordinates(marker)} />
     </div>
   )
 }
@@ -35,15 +35,19 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
   const end = Temporal.PlainDate.from(range.end)
   return (
     <div className={styles.bleed}>
-      <DayRow label={texts.rainFrom} day={range.start} onChange={day => void change(withRainStart(range, day))} />
-      <DayRow
+      <DatePickerRow
+        label={texts.rainFrom}
+        day={range.start}
+        onChange={day => void change(changeRainChartStartDay(range, day))}
+      />
+      <DatePickerRow
         label={texts.rainTo}
         day={range.end}
         first={start}
-        last={lastRainDay(range.start)}
+        last={getLatestRainChartEndDay(range.start)}
         onChange={day => void change({ ...range, end: day })}
       />
-      <RainStationInfoWidget point={placeOfMarker(marker)} start={start} end={end} />
+      <RainStationInfoWidget point={getMarkerCoordinates(marker)} start={start} end={end} />
     </div>
   )
 }
@@ -54,7 +58,7 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
  */
 function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void> {
   const { markers } = useInstance(MapObjectsUseCase)
-  const work = useInstance(MapWorkBloc)
+  const work = useInstance(MapObjectEditorBloc)
   const feedback = useInstance(Feedback)
   return async ({ start, end }) => {
     const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
@@ -64,7 +68,9 @@ function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void>
       } catch (error) {
         // If another phone has changed the marker in the meantime, loads the new version of the marker and changes the
         // period there.
-        const newerVersion = isIdOutdated(AppFailure.from(error)) ? await markers.findNewerVersion(marker) : undefined
+        const newerVersion = isMapObjectNotFoundError(AppFailure.from(error))
+          ? await markers.findNewerVersion(marker)
+          : undefined
         if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
         return markers.update({ ...newerVersion, rainStationInfo })
       }

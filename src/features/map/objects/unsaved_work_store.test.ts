@@ -3,9 +3,9 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { MapWorkBloc } from './map_work_bloc'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
+import { MapShapeFormBloc } from './map_shape_form_bloc'
 import { MarkerFormBloc } from './marker_form_bloc'
-import { ToolFormBloc } from './tool_form_bloc'
 import { UnsavedWorkStore } from './unsaved_work_store'
 
 const store = new KeyValueStore()
@@ -57,7 +57,7 @@ type Create = (object: { readonly name: string }) => Promise<{ readonly markerId
 async function openWork(create: Create) {
   const [forget, reload] = [vi.fn(), vi.fn()]
   const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), clear: forget }
-  const work = new MapWorkBloc(
+  const work = new MapObjectEditorBloc(
     { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} } as never,
     { markers: { create }, tools: { create }, reload } as never,
     walk as never,
@@ -120,11 +120,11 @@ it('restores unsaved drawings, and deletes finished ones', async () => {
   const keeper = new UnsavedWorkStore(store)
   const [fail, nothing] = [() => Promise.reject(), async () => undefined]
   const tools = { create: fail, update: fail, delete: nothing, findNewerVersion: nothing }
-  const form = new ToolFormBloc(tools, fence)
+  const form = new MapShapeFormBloc(tools, fence)
   form.change({ name: 'Fence', subtype: 'fence' })
   await keeper.save({ kind: 'tool', ...form.unsaved })
   expect(await loadStored()).toEqual({ kind: 'tool', source: fence, draft: form.draft.value, attempts: [] })
-  await keeper.save({ kind: 'tool', ...new ToolFormBloc(tools, { ...form.tool, markerId: 'MapTools_1' }).unsaved })
+  await keeper.save({ kind: 'tool', ...new MapShapeFormBloc(tools, { ...form.tool, markerId: 'MapTools_1' }).unsaved })
   expect(await loadStored()).toMatchObject({ source: { markerId: 'MapTools_1', shape: fence.shape } })
 
   const drawing = { kind: 'drawing', drawing: 'line', points: fence.shape[0], isClosed: false } as const

@@ -1,20 +1,20 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { homeScoped } from '../../../kernel/scope'
-import { listOf, optional, readRecord } from '../../../models/json'
-import { MapToolModel, type ToolSubtype } from '../../../models/map_objects/map_tool_model'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { listSchema, optionalSchema, parseObjectWithSchema } from '../../../models/json_schemas'
+import { MapShape, type MapShapeSubtype } from '../../../models/map_objects/map_shape'
 import { MarkerImageModel, MarkerModel, MarkerWeapon } from '../../../models/map_objects/marker_model'
 import { markerTypes } from '../../../models/map_objects/marker_types'
 import { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { markerRecord, toolRecord } from './data/stored_objects'
-import { type MarkerPhoto, toPhoto } from './marker_draft'
-import { placeSources, type UnsavedMarker } from './marker_form_bloc'
-import { type DrawingKind, drawingKinds, savableDrawingKinds, type UnsavedTool } from './tool_form_bloc'
+import { serializeMapShapeForStorage, serializeMarkerForStorage } from './data/stored_objects'
+import { type MapDrawingMode, mapDrawingModes, savableMapShapeTypes, type UnsavedMapShape } from './map_shape_form_bloc'
+import { createMarkerPhotoFromImage, type MarkerPhoto } from './marker_draft'
+import { markerPlacementMethods, type UnsavedMarker } from './marker_form_bloc'
 
 /** A line, an area or a measurement that isn't finished. */
 export interface UnsavedDrawing {
-  readonly drawing: DrawingKind
+  readonly drawing: MapDrawingMode
   readonly points: readonly z.infer<typeof Point>[]
   readonly isClosed: boolean
 }
@@ -22,7 +22,7 @@ export interface UnsavedDrawing {
 /** Unsaved work on the map: a drawing, or the form of a marker, line or area. */
 export type UnsavedWork =
   | ({ readonly kind: 'marker' } & UnsavedMarker)
-  | ({ readonly kind: 'tool' } & UnsavedTool)
+  | ({ readonly kind: 'tool' } & UnsavedMapShape)
   | ({ readonly kind: 'drawing' } & UnsavedDrawing)
 
 const Point = z.object({ lat: z.number(), lon: z.number() })
@@ -31,8 +31,8 @@ const colors = { color: z.string(), fillColor: z.string(), fillOpacity: z.number
 
 const MarkerRecord = z.object({
   kind: z.literal('marker'),
-  source: optional(z.enum(placeSources)),
-  former: optional(MarkerModel),
+  source: optionalSchema(z.enum(markerPlacementMethods)),
+  former: optionalSchema(MarkerModel),
   draft: z.object({
     ...colors,
     name: z.string(),
@@ -46,16 +46,16 @@ const MarkerRecord = z.object({
     weight: z.string(),
     quantity: z.string(),
     weapon: MarkerWeapon.optional,
-    weather: optional(MarkerWeatherInfoModel),
+    weather: optionalSchema(MarkerWeatherInfoModel),
     rain: z.object({ start: z.string(), end: z.string() }),
-    photos: z.array(z.object({ key: z.string(), image: optional(MarkerImageModel) })),
+    photos: z.array(z.object({ key: z.string(), image: optionalSchema(MarkerImageModel) })),
   }),
-  attempts: listOf(MarkerModel, 'marker that was sent'),
+  attempts: listSchema(MarkerModel, 'marker that was sent'),
 })
 
 const ToolRecord = z.object({
   kind: z.literal('tool'),
-  source: z.union([z.object({ shape: z.array(z.array(Point)), drawing: z.enum(savableDrawingKinds) }), MapToolModel]),
+  source: z.union([z.object({ shape: z.array(z.array(Point)), drawing: z.enum(savableMapShapeTypes) }), MapShape]),
   draft: z.object({
     ...colors,
     name: z.string(),
@@ -63,15 +63,15 @@ const ToolRecord = z.object({
     observedAt: z.string(),
     subtype: z.pipe(
       z.string(),
-      z.transform(subtype => subtype as ToolSubtype),
+      z.transform(subtype => subtype as MapShapeSubtype),
     ),
   }),
-  attempts: listOf(MapToolModel, 'map tool that was sent'),
+  attempts: listSchema(MapShape, 'map tool that was sent'),
 })
 
 const DrawingRecord = z.object({
   kind: z.literal('drawing'),
-  drawing: z.enum(drawingKinds),
+  drawing: z.enum(mapDrawingModes),
   points: z.array(Point),
   isClosed: z.boolean(),
 })
@@ -86,7 +86,7 @@ const workKey = 'work'
  * phone closes the app in the background, for example while the user takes a photo for a marker.
  */
 export class UnsavedWorkStore {
-  static readonly provided = homeScoped(get => new UnsavedWorkStore(get(KeyValueStore)))
+  static readonly provided = provideInHomeScope(get => new UnsavedWorkStore(get(KeyValueStore)))
 
   #lastWrite = Promise.resolve()
   #isEmpty = false
@@ -97,7 +97,7 @@ export class UnsavedWorkStore {
   async load(): Promise<UnsavedWork | undefined> {
     const record = await this.store.get(box, workKey).catch(() => undefined)
     this.#isEmpty = record === undefined
-    const work = record && readRecord(WorkRecord, record, 'stored work on the map')?.data
+    const work = record && parseObjectWithSchema(WorkRecord, record, 'stored work on the map')?.data
     if (work?.kind !== 'marker') return work
     const { draft, source, former, attempts } = work
     const photos = await Promise.all(draft.photos.map(photo => this.#loadPhoto(photo)))
@@ -154,7 +154,7 @@ export class UnsavedWorkStore {
     } catch (error) {
       AppLogger.d(`A stored photo of a marker can't be loaded: ${error}`)
     }
-    return image ? [{ ...toPhoto(image), key }] : []
+    return image ? [{ ...createMarkerPhotoFromImage(image), key }] : []
   }
 }
 
@@ -162,15 +162,19 @@ function toRecord(work: UnsavedWork): Readonly<Record<string, unknown>> {
   if (work.kind === 'drawing') return { ...work }
   if (work.kind === 'tool') {
     const { source, attempts } = work
-    return { ...work, source: 'drawing' in source ? source : toolRecord(source), attempts: attempts.map(toolRecord) }
+    return {
+      ...work,
+      source: 'drawing' in source ? source : serializeMapShapeForStorage(source),
+      attempts: attempts.map(serializeMapShapeForStorage),
+    }
   }
   const { former, draft, attempts } = work
   const photos = draft.photos.map(({ key, image }) => ({ key, image }))
   return {
     ...work,
-    former: former && markerRecord(former),
+    former: former && serializeMarkerForStorage(former),
     draft: { ...draft, photos },
-    attempts: attempts.map(markerRecord),
+    attempts: attempts.map(serializeMarkerForStorage),
   }
 }
 

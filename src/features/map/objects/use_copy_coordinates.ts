@@ -2,8 +2,8 @@ import { useCallback } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
-import { decimal } from '../../../utils/wkt'
-import { objectsTexts as texts } from './objects_texts'
+import { formatWithDecimalPoint } from '../../../utils/wkt'
+import { mapObjectTexts as texts } from './objects_texts'
 
 /** Formats coordinates for display: "45.5000°, -93.0000°". */
 export const coordinatesText = ({ lat, lon }: LocationCoordinates): string => `${lat.toFixed(4)}°, ${lon.toFixed(4)}°`
@@ -14,7 +14,7 @@ export function useCopyCoordinates(): (place: LocationCoordinates) => Promise<vo
   return useCallback(
     async ({ lat, lon }) => {
       try {
-        await navigator.clipboard.writeText(`${decimal(lat)}, ${decimal(lon)}`)
+        await navigator.clipboard.writeText(`${formatWithDecimalPoint(lat)}, ${formatWithDecimalPoint(lon)}`)
         feedback.showMessage(texts.coordinatesCopied, { type: 'successful' })
       } catch {
         feedback.showMessage(texts.notCopied, { type: 'error', staticText: true })

@@ -2,17 +2,17 @@ import { useCallback } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { CopySharedUseCase } from './copy_shared_use_case'
-import { MapWorkBloc, type SharedObject } from './map_work_bloc'
-import { sharedObjectTexts as texts } from './shared_object_texts'
+import { CopySharedMapObjectUseCase } from './copy_shared_map_object_use_case'
+import { MapObjectEditorBloc, type SharedMapObject } from './map_object_editor_bloc'
+import { sharedMapObjectTexts as texts } from './shared_object_texts'
 
 /**
  * Returns a function that copies another user's object. If the user already has the same one, they first have to choose
  * another location for the copy.
  */
-export function useCopySharedObject(): (shared: SharedObject, isDuplicate: boolean) => Promise<void> {
-  const copies = useInstance(CopySharedUseCase)
-  const work = useInstance(MapWorkBloc)
+export function useCopySharedMapObject(): (shared: SharedMapObject, isDuplicate: boolean) => Promise<void> {
+  const copies = useInstance(CopySharedMapObjectUseCase)
+  const work = useInstance(MapObjectEditorBloc)
   const feedback = useInstance(Feedback)
   return useCallback(
     async (shared, isDuplicate) => {

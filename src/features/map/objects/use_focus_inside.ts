@@ -4,7 +4,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react'
  * Moves the keyboard focus into an element that opens over the map, for users of screen readers and keyboards. When the
  * element closes, the focus returns to where it was before, if that element still exists.
  */
-export function useFocusInside(place: RefObject<HTMLElement | null>, onEscape: () => void): void {
+export function useMoveFocusInside(place: RefObject<HTMLElement | null>, onEscape: () => void): void {
   const handleEscape = useEffectEvent(onEscape)
   useEffect(() => {
     const { activeElement } = document

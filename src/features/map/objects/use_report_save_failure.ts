@@ -4,7 +4,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { DeletedOnOtherPhoneError, PhotoUploadError } from './marker_form_bloc'
-import { objectsTexts as texts } from './objects_texts'
+import { mapObjectTexts as texts } from './objects_texts'
 
 /**
  * Returns a function that tells the user that an object wasn't saved. If another phone has changed or deleted the

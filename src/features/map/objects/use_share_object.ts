@@ -4,15 +4,15 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import { ShareSheet } from '../../../platform/share_sheet'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { ShareObjectUseCase } from './data/share_object_use_case'
-import { objectsTexts as texts } from './objects_texts'
+import { ShareMapObjectUseCase } from './data/share_object_use_case'
+import { mapObjectTexts as texts } from './objects_texts'
 
 /**
  * Returns a function that shares the link to an object. If the phone has no share sheet, the function copies the link
  * instead.
  */
-export function useShareObject(): (markerId: string, name: string) => Promise<void> {
-  const sharing = useInstance(ShareObjectUseCase)
+export function useShareMapObject(): (markerId: string, name: string) => Promise<void> {
+  const sharing = useInstance(ShareMapObjectUseCase)
   const sheet = useInstance(ShareSheet)
   const feedback = useInstance(Feedback)
   return useCallback(

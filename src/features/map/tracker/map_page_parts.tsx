@@ -1,4 +1,6 @@
 import type { MapPagePart } from '../map_page_part'
-import { TrackerButton } from './tracker_button'
+import { PhotoTrackerButton } from './tracker_button'
 
-export const mapPageParts: readonly MapPagePart[] = [{ place: 'button', key: 'photo tracker', Content: TrackerButton }]
+export const mapPageParts: readonly MapPagePart[] = [
+  { place: 'button', key: 'photo tracker', Content: PhotoTrackerButton },
+]

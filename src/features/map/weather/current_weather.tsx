@@ -1,11 +1,11 @@
 import { windDirectionFromDegrees } from '../../../models/gallery/wind_direction'
 import { compassTexts } from '../../../models/gallery/wind_direction_texts'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import {
   formatOrDash,
   isInOtherTimeZone,
@@ -21,7 +21,7 @@ import { WindArrow } from './wind_arrow'
 
 /** The current weather: temperature, wind, air pressure, sunrise and sunset. */
 export function CurrentWeather({ weather }: { readonly weather: WeatherDataContainer }) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const { datetime, icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = weather.current
   const [today] = weather.daily
   const trend = pressureTrendOf(weather.hourlyByDay.flat()[0]?.pressureChange)
@@ -62,7 +62,7 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
 }
 
 interface TileProps {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly name: string
   readonly value: string
   readonly note?: React.ReactNode

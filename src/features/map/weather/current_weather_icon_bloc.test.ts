@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { MapCameraState } from '../../../map_sdk/map_view'
+import type { MapViewport } from '../../../map_sdk/map_view'
 import type { LifeCycleState } from '../../../platform/life_cycle'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import type { WeatherDataContainer } from './data/weather_use_case'
@@ -15,7 +15,7 @@ afterEach(() => {
 })
 
 function setUp() {
-  const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as MapCameraState)
+  const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as MapViewport)
   const currentWeather = new BehaviorSubject<WeatherDataContainer | undefined>(undefined)
   const loadWeatherFor = vi.fn(async (_key: string, point: WeatherDataContainer['point']) => {
     currentWeather.next({ point, loadedAt: Date.now() } as WeatherDataContainer)
@@ -28,7 +28,7 @@ function setUp() {
     { state: life },
   )
   const subscription = bloc.follow(camera)
-  const move = (change: Partial<MapCameraState>) => camera.next({ ...camera.value, ...change })
+  const move = (change: Partial<MapViewport>) => camera.next({ ...camera.value, ...change })
   return { bloc, loadWeatherFor, subscription, move, flags, life }
 }
 

@@ -1,10 +1,10 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, interval, map, merge } from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { ageMs } from '../../../kernel/clock'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
-import { homeScoped } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
-import type { MapCameraState } from '../../../map_sdk/map_view'
+import type { MapViewport } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
@@ -16,14 +16,14 @@ const maxAgeMs = 31 * 60_000
 const checkIntervalMs = 5 * 60_000
 
 /** Key for the weather in the middle of the map, used with `WeatherUseCase`. */
-export const mapCenterKey = 'map centre'
+export const mapCenterWeatherCacheKey = 'map centre'
 
 /**
  * Loads the weather in the middle of the map when the map stops moving, unless the last loaded weather is close and recent
  * enough.
  */
 export class CurrentWeatherIconBloc {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(LifeCycle)),
   )
 
@@ -37,7 +37,7 @@ export class CurrentWeatherIconBloc {
   ) {}
 
   /** Starts following the map. Dispose the result when the map closes. */
-  follow(camera: ReadonlyValue<MapCameraState>): Disposables {
+  follow(camera: ReadonlyValue<MapViewport>): Disposables {
     const disposables = new Disposables()
     const shouldShow = camera.pipe(
       // Checks the feature flag each time the map moves, since flags may be loaded while the map is open.
@@ -61,6 +61,6 @@ export class CurrentWeatherIconBloc {
     const latest = this.weather.currentWeather.value
     const isNeeded =
       !latest || metersBetween(latest.point, center) > usableWeatherRadiusM || ageMs(latest.loadedAt) >= maxAgeMs
-    if (isNeeded) void this.weather.loadWeatherFor(mapCenterKey, center)
+    if (isNeeded) void this.weather.loadWeatherFor(mapCenterWeatherCacheKey, center)
   }
 }

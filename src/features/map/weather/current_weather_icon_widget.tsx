@@ -6,15 +6,15 @@ import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { metersBetween } from '../../../models/location_coordinates'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import { Spinner } from '../../../widgets/touch/spinner'
 import { temperatureText } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
-import { CurrentWeatherIconBloc, mapCenterKey } from './current_weather_icon_bloc'
+import { CurrentWeatherIconBloc, mapCenterWeatherCacheKey } from './current_weather_icon_bloc'
 import { currentConditions } from './data/current_conditions'
 import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
@@ -39,16 +39,16 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= usableWeatherRadiusM,
   )
   const nearbyWeather = isNearby ? latest : undefined
-  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCenterKey)?.status !== 'failed')
-  const [unit] = useChoice(measurementUnit)
+  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCenterWeatherCacheKey)?.status !== 'failed')
+  const [unit] = useStoredPreference(measurementUnit)
   if (!isVisible) return null
   const current = nearbyWeather && currentConditions(nearbyWeather)
   const degrees = temperatureText(current?.tempF, unit)
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
-    void weather.loadWeatherFor(mapCenterKey, point)
-    await feedback.sheet(WeatherSheet, { key: mapCenterKey, point }, { frame: 'own' })
+    void weather.loadWeatherFor(mapCenterWeatherCacheKey, point)
+    await feedback.sheet(WeatherSheet, { key: mapCenterWeatherCacheKey, point }, { frame: 'own' })
     analytics.track('Map Temperature_close')
   }
   return (

@@ -8,17 +8,17 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { WindFormatter } from '../../../utils/units'
-import { unixMs } from '../../../utils/unix_time'
+import { convertTimestampToMs } from '../../../utils/unix_time'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import { formatOrDash, temperatureText } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
-import { deviceLocationOf } from '../camera_map_bloc'
-import { mapDeviceProperties } from '../device_analytics'
+import { getDeviceLocationOrDefault } from '../camera_map_bloc'
+import { getMapDeviceAnalyticsProperties } from '../device_analytics'
 import { currentConditions } from './data/current_conditions'
 import { WeatherUseCase } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
@@ -34,22 +34,22 @@ const maxReadingAgeMs = 2 * 3_600_000
 /** Temperature and wind at a device. A tap opens a sheet with all weather data. */
 export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, name } = camera
-  const { lat, lon } = deviceLocationOf(camera)
+  const { lat, lon } = getDeviceLocationOrDefault(camera)
   const weather = useInstance(WeatherUseCase)
   const feedback = useInstance(Feedback)
   const analytics = useInstance(AnalyticsUseCase)
   const cached = useValue(weather.weatherByKey, byKey => byKey.get(id))
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   useEffect(() => {
     const timer = setTimeout(() => void weather.ensureWeatherFor(id, { lat, lon }), loadDelayMs)
     return () => clearTimeout(timer)
   }, [weather, id, lat, lon])
 
   const open = async () => {
-    analytics.track('Map_Camera_Weather', mapDeviceProperties(camera))
-    const onReload = () => analytics.track('Map_Camera_Weather_Reload', mapDeviceProperties(camera))
+    analytics.track('Map_Camera_Weather', getMapDeviceAnalyticsProperties(camera))
+    const onReload = () => analytics.track('Map_Camera_Weather_Reload', getMapDeviceAnalyticsProperties(camera))
     await feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
-    analytics.track('Map_Camera_Status', mapDeviceProperties(camera))
+    analytics.track('Map_Camera_Status', getMapDeviceAnalyticsProperties(camera))
   }
   const current = measuredBy(camera) ?? forecastOf(cached?.data && currentConditions(cached.data))
   const degrees = temperatureText(current?.degrees, unit)
@@ -81,7 +81,8 @@ function measuredBy({ model, weatherData }: AppCameraModel) {
   if (deviceTypeOf(model) !== 'weatherStation' || weatherData?.temperature === undefined) return undefined
   const { weatherIcon: icon, temperature: degrees, windDirection: from, avgWindSpeed: wind } = weatherData
   const { lastSyncTimestamp } = weatherData
-  if (lastSyncTimestamp === undefined || ageMs(unixMs(lastSyncTimestamp)) > maxReadingAgeMs) return undefined
+  if (lastSyncTimestamp === undefined || ageMs(convertTimestampToMs(lastSyncTimestamp)) > maxReadingAgeMs)
+    return undefined
   return { icon, degrees, from, wind, windUnit: 'metric' } as const
 }
 

@@ -2,21 +2,21 @@ import { Tabs } from '@base-ui/react/tabs'
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { SunMoonModel, WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { localDateTime } from '../../../utils/camera_time'
 import { PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Drop, Humidity, Na, Pressure, Wind } from '../../../widgets/icons/assets/weather'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import {
   dayText,
+  getDateAtWeatherLocation,
+  getTodayAtWeatherLocation,
   hourText,
-  localDateOf,
   percentText,
   pressureTrendOf,
   temperatureText,
-  todayAt,
 } from '../../../widgets/weather/weather_formats'
 import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
@@ -33,7 +33,7 @@ interface HourlyWeatherProps {
 
 /** The hourly forecast of a day, with tabs for the other days. */
 export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
-  const shown = days.flatMap(hours => (hours[0] ? [{ date: localDateOf(hours[0].datetime), hours }] : []))
+  const shown = days.flatMap(hours => (hours[0] ? [{ date: getDateAtWeatherLocation(hours[0].datetime), hours }] : []))
   const [day, setDay] = useState(0)
   if (shown.length === 0) return null
   return (
@@ -43,7 +43,7 @@ export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
         <Tabs.List className={styles.days} aria-label={texts.days}>
           {shown.slice(0, maxDays).map(({ date, hours }, index) => (
             <Tabs.Tab key={date.toString()} className={`${styles.day} ${text.labelLarge}`} value={index}>
-              {dayText(date, hours[0] && todayAt(hours[0].datetime))}
+              {dayText(date, hours[0] && getTodayAtWeatherLocation(hours[0].datetime))}
             </Tabs.Tab>
           ))}
         </Tabs.List>
@@ -61,10 +61,10 @@ function Hours({
   hours,
   sunmoon,
 }: Pick<HourlyWeatherProps, 'sunmoon'> & { readonly hours: readonly WeatherPeriodHourlyModel[] }) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const wind = new WindFormatter(unit)
   const pressure = new PressureFormatter(unit, 2)
-  const row = (name: string, icon: IconShape, cell: (hour: WeatherPeriodHourlyModel) => ReactNode) => (
+  const row = (name: string, icon: IconComponent, cell: (hour: WeatherPeriodHourlyModel) => ReactNode) => (
     <tr>
       <th scope="row">
         <span role="img" aria-label={name}>

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { MapCameraState } from '../../../map_sdk/map_view'
+import type { MapViewport } from '../../../map_sdk/map_view'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
 import { MapWindBloc, reloadDistanceDegrees } from './map_wind_bloc'
@@ -18,7 +18,7 @@ afterEach(() => {
 
 /** A weather service whose wind speed in miles per hour equals the latitude of the place. */
 function setUp() {
-  const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as MapCameraState)
+  const camera = new BehaviorSubject({ center: { lat: 34, lon: -94 }, zoom: 12 } as MapViewport)
   const connection = { isLost: false }
   const getForecast = vi.fn(async ({ lat }: LocationCoordinates, count = 0) => {
     if (connection.isLost) throw new Error('no signal')

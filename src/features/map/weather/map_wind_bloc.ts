@@ -1,9 +1,15 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subject } from 'rxjs'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import { homeScoped } from '../../../kernel/scope'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
-import type { MapCameraState } from '../../../map_sdk/map_view'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../kernel/state'
+import type { MapViewport } from '../../../map_sdk/map_view'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
 import { upcomingHours } from './data/current_conditions'
@@ -44,9 +50,9 @@ export const reloadDistanceDegrees = (zoom: number): number => thresholds.find((
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {
-  static readonly provided = homeScoped(get => new MapWindBloc(get(WeatherUseCase)))
+  static readonly provided = provideInHomeScope(get => new MapWindBloc(get(WeatherUseCase)))
 
-  readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: loading(), selectedIndex: 0 })
+  readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: createLoadingState(), selectedIndex: 0 })
   readonly state: ReadonlyValue<WindInfoUIState> = this.#state
   readonly #retries = new Subject<void>()
   /** The place of the latest request. */
@@ -59,11 +65,11 @@ export class MapWindBloc {
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
   /** Starts following the map, with the current hour selected. Dispose the result when the wind is hidden. */
-  follow(camera: ReadonlyValue<MapCameraState>): Disposables {
+  follow(camera: ReadonlyValue<MapViewport>): Disposables {
     const disposables = new Disposables()
     this.#requestedPoint = undefined
     this.#chosenMs = undefined
-    this.#show(loading(this.#cachedNear(camera.value.center)))
+    this.#show(createLoadingState(this.#cachedNear(camera.value.center)))
     const moves = camera.pipe(
       debounceTime(debounceMs),
       filter(({ center, zoom }) => this.#hasMovedFar(center, zoom)),
@@ -104,20 +110,20 @@ export class MapWindBloc {
   #cachedNear(point: LocationCoordinates): Loadable<Hours> | undefined {
     if (!this.#forecastPoint || metersBetween(this.#forecastPoint, point) >= usableWeatherRadiusM) return undefined
     const hours = upcomingHours(this.#state.value.hours.data ?? [])
-    return hours.length > 0 ? ready(hours) : undefined
+    return hours.length > 0 ? createReadyState(hours) : undefined
   }
 
   /** Loads the wind at a place. Ignores the response if another place has been requested since. */
   async #load(point: LocationCoordinates): Promise<void> {
     this.#requestedPoint = point
-    this.#show(loading(this.#cachedNear(point)))
+    this.#show(createLoadingState(this.#cachedNear(point)))
     try {
       const hours = await this.weather.getForecast(point, hoursAhead)
       if (this.#requestedPoint !== point) return
       this.#forecastPoint = point
-      this.#show(ready(upcomingHours(hours)))
+      this.#show(createReadyState(upcomingHours(hours)))
     } catch (error) {
-      if (this.#requestedPoint === point) this.#show(failed(AppFailure.from(error), this.#state.value.hours))
+      if (this.#requestedPoint === point) this.#show(createFailedState(AppFailure.from(error), this.#state.value.hours))
     }
   }
 

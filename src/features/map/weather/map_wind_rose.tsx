@@ -4,8 +4,8 @@ import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { windDirectionFromDegrees } from '../../../models/gallery/wind_direction'
 import { compassTexts } from '../../../models/gallery/wind_direction_texts'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import { WindFormatter } from '../../../utils/units'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
@@ -32,7 +32,7 @@ const arrowGap = 18
  */
 export function MapWindRose({ map }: { readonly map: MapController }) {
   const { hours, selectedIndex } = useValue(useInstance(MapWindBloc).state)
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const bearing = useValue(map.view.cameraState, ({ bearing }) => bearing)
   const { x, y } = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
   const turn = useRef(0)

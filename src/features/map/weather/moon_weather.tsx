@@ -4,8 +4,8 @@ import { shortWeekdayName } from '../../../utils/date_formats'
 import { Moonrise, Moonset, Na, Overhead, Underfoot } from '../../../widgets/icons/assets/weather'
 import { moonIcons } from '../../../widgets/icons/battery_and_moon_icons'
 import { Icon } from '../../../widgets/icons/icon'
-import { dayAndMonth, localDateOf, percentText, timeText } from '../../../widgets/weather/weather_formats'
-import { moonPhaseOf } from '../../../widgets/weather/weather_icons'
+import { dayAndMonth, getDateAtWeatherLocation, percentText, timeText } from '../../../widgets/weather/weather_formats'
+import { parseMoonPhase } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherTile } from './current_weather'
 import styles from './weather_panel.module.css'
@@ -16,14 +16,14 @@ interface MoonWeatherProps {
 }
 
 function Moon({ phase, size }: { readonly phase: string | undefined; readonly size: number }) {
-  const moonPhase = moonPhaseOf(phase)
+  const moonPhase = parseMoonPhase(phase)
   return <Icon of={moonPhase ? moonIcons[moonPhase] : Na} size={size} />
 }
 
 /** The moon today with its times, and its phases in the coming days. */
-export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
+export function MoonPhaseForecast({ current: { sunmoon }, days }: MoonWeatherProps) {
   const coming = days.slice(1).filter(day => day.sunmoon?.moonPhase)
-  const phase = moonPhaseOf(sunmoon?.moonPhase)
+  const phase = parseMoonPhase(sunmoon?.moonPhase)
   return (
     <section className={styles.section}>
       <h2 className={text.titleMedium}>{texts.weatherMoonPhases}</h2>
@@ -53,8 +53,8 @@ export function MoonWeather({ current: { sunmoon }, days }: MoonWeatherProps) {
               tabIndex={0}
             >
               {coming.map(({ datetime, sunmoon }) => {
-                const date = localDateOf(datetime)
-                const dayPhase = moonPhaseOf(sunmoon?.moonPhase)
+                const date = getDateAtWeatherLocation(datetime)
+                const dayPhase = parseMoonPhase(sunmoon?.moonPhase)
                 return (
                   <li key={datetime.epochMs}>
                     <span role="img" aria-label={dayPhase && texts.moonPhase[dayPhase]}>

@@ -1,5 +1,5 @@
 import { useInstance } from '../../../kernel/page_context'
-import { loading, useValue } from '../../../kernel/state'
+import { createLoadingState, useValue } from '../../../kernel/state'
 import { useOnVisible } from '../../../kernel/use_on_visible'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -18,7 +18,7 @@ interface PlaceWeatherProps {
 /** All weather data of a place. Loads it unless recent data is cached. */
 export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
   const weather = useInstance(WeatherUseCase)
-  const cached = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? loading()
+  const cached = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? createLoadingState()
   useOnVisible(() => void weather.ensureWeatherFor(id, { lat, lon }), `${id} ${lat} ${lon}`)
   const reload = () => {
     onReload?.()

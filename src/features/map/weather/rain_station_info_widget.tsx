@@ -1,11 +1,11 @@
 import { useEffect, useMemo } from 'react'
-import type { RainQuery, RainStationResponseModel } from '../../../cloud/operations/rain_station'
+import type { RainQuery, RainStationResponseModel } from '../../../cloud/api_calls/rain_station'
 import { useInstance } from '../../../kernel/page_context'
-import { loading, useValue } from '../../../kernel/state'
-import type { MeasurementUnit } from '../../../models/view_choices'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
-import { formatTexts } from '../../../utils/format_texts'
+import { createLoadingState, useValue } from '../../../kernel/state'
+import type { MeasurementUnit } from '../../../models/display_options'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
+import { dateAndMeasurementTexts } from '../../../utils/format_texts'
 import {
   Last24Hours,
   Next72Hours,
@@ -15,15 +15,15 @@ import {
   ThirtyYearAverage,
   YearToDate,
 } from '../../../widgets/icons/assets/rain'
-import type { IconShape } from '../../../widgets/icons/icon'
+import type { IconComponent } from '../../../widgets/icons/icon'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherTile } from './current_weather'
-import { keyedRainQuery, RainStationUseCase } from './data/rain_station_use_case'
+import { addRainQueryCacheKey, RainfallUseCase } from './data/rainfall_use_case'
 import styles from './weather_panel.module.css'
 
-const icons: Readonly<Record<keyof RainStationResponseModel, IconShape>> = {
+const icons: Readonly<Record<keyof RainStationResponseModel, IconComponent>> = {
   last24h: Last24Hours,
   next72h: Next72Hours,
   yearToDate: YearToDate,
@@ -38,25 +38,25 @@ const millimeters = 25.4
 /** Formats rainfall: "1.23″" or "31.34 mm". */
 const rainText = (inches: number, unit: MeasurementUnit): string =>
   unit === 'metric'
-    ? `${(inches * millimeters).toFixed(2)} ${formatTexts.mm}`
-    : `${inches.toFixed(2)}${formatTexts.inchSymbol}`
+    ? `${(inches * millimeters).toFixed(2)} ${dateAndMeasurementTexts.mm}`
+    : `${inches.toFixed(2)}${dateAndMeasurementTexts.inchSymbol}`
 
 /** The rainfall at a place: past, forecast, and the average for the chosen days. */
 export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuery) {
-  const rain = useInstance(RainStationUseCase)
-  const [unit] = useChoice(measurementUnit)
+  const rain = useInstance(RainfallUseCase)
+  const [unit] = useStoredPreference(measurementUnit)
   // `start` and `end` are new objects in each render, so this compares them as text.
   const days = `${start}/${end}`
   const query = useMemo(() => {
     const [first = '', last = ''] = days.split('/')
-    return keyedRainQuery({
+    return addRainQueryCacheKey({
       point: { lat, lon },
       start: Temporal.PlainDate.from(first),
       end: Temporal.PlainDate.from(last),
     })
   }, [lat, lon, days])
   useEffect(() => void rain.load(query), [rain, query])
-  const rainfall = useValue(rain.results, results => results.get(query.key)) ?? loading()
+  const rainfall = useValue(rain.results, results => results.get(query.key)) ?? createLoadingState()
   return (
     <section className={styles.section}>
       <LoadableView

@@ -1,15 +1,15 @@
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
-import { type CameraTime, fromIso8601 } from '../../../utils/camera_time'
+import { fromIso8601, type TimeWithUtcOffset } from '../../../utils/camera_time'
 import { DistanceMiAndKmFormatter, PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Visibility } from '../../../widgets/icons/assets/map_markers'
 import { Humidity, Moonrise, Moonset, Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
 import { moonIcons } from '../../../widgets/icons/battery_and_moon_icons'
 import { Icon } from '../../../widgets/icons/icon'
 import { formatOrDash, percentText, temperatureText, timeText } from '../../../widgets/weather/weather_formats'
-import { isNightAt, moonPhaseOf, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { isNightAt, parseMoonPhase, weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherTile } from './current_weather'
 import styles from './weather_panel.module.css'
@@ -22,9 +22,9 @@ interface WeatherConditionsProps {
 
 /** The weather at the time and place of an observation. */
 export function WeatherConditions({ weather, observedAt }: WeatherConditionsProps) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const wind = new WindFormatter(unit)
-  const phase = moonPhaseOf(weather.moonPhase)
+  const phase = parseMoonPhase(weather.moonPhase)
   const miles = weather.visibility
   const distance = new DistanceMiAndKmFormatter(unit)
   const visibility =
@@ -113,7 +113,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
 const timeOf = (written: string | undefined): string => timeText(parseTime(written))
 
 /** Parses a time. Returns undefined if that fails, since markers from other apps may contain any text. */
-function parseTime(text: string | undefined): CameraTime | undefined {
+function parseTime(text: string | undefined): TimeWithUtcOffset | undefined {
   try {
     return fromIso8601(text)
   } catch {

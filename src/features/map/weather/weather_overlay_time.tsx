@@ -1,10 +1,10 @@
 import { Clock, CloudOff } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
-import { currentMinute } from '../../../kernel/clock'
+import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
-import { useClock } from '../../../kernel/use_clock'
+import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import { WeatherOverlayFactory } from '../../../map_sdk/factories/weather_overlay_factory'
 import type { MapController } from '../../../map_sdk/map_controller'
 import unseen from '../../../theme/screen_reader_only.module.css'
@@ -12,12 +12,12 @@ import text from '../../../theme/text.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
 import { Icon } from '../../../widgets/icons/icon'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
+import { HourStrip, type HourStripItem } from '../../../widgets/weather/hour_strip'
 import { dayText, hourText } from '../../../widgets/weather/weather_formats'
 import { CameraMapBloc } from '../camera_map_bloc'
-import type { MapMode } from '../map_page_part'
+import type { MapToolMode } from '../map_page_part'
 import { MapStyleBloc } from '../map_style_bloc'
-import { HoursSheet } from './hours_sheet'
+import { HourPickerSheet } from './hour_picker_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { selectableHours } from './selectable_hours'
@@ -32,7 +32,7 @@ export function MapPickerWidget({ map }: { readonly map: MapController }) {
   const bloc = useInstance(CameraMapBloc)
   const styleBloc = useInstance(MapStyleBloc)
   const { weather, weatherTime } = useValue(styleBloc.layers)
-  const minute = useClock(currentMinute)
+  const minute = useTimeDependentValue(getMinutesSince1970)
   // When the chosen hour is over, the overlay returns to the current weather.
   useEffect(() => {
     if (weatherTime !== undefined && weatherTime + hourMs <= minute * minuteMs) styleBloc.setWeatherTime(undefined)
@@ -100,7 +100,7 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
           hours.findLastIndex(at => at <= time),
         )
   return (
-    <HoursSheet
+    <HourPickerSheet
       title={texts.weatherForecast}
       sign={
         overlay && (
@@ -118,13 +118,13 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
         selected={selected}
         onSelect={index => styleBloc.setWeatherTime(index === 0 ? undefined : hours[index])}
       />
-    </HoursSheet>
+    </HourPickerSheet>
   )
 }
 
-const weatherTimeMode: MapMode = { Content: WeatherTimeSheet }
+const weatherTimeMode: MapToolMode = { Content: WeatherTimeSheet }
 
-function toStripHour(at: number, index: number): StripHour {
+function toStripHour(at: number, index: number): HourStripItem {
   const localTime = localTimeOf(at)
   const label = index === 0 ? texts.now : hourText(localTime)
   return {

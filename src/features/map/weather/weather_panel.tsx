@@ -2,7 +2,7 @@ import { CurrentWeather } from './current_weather'
 import { withoutPastWeather } from './data/current_conditions'
 import type { WeatherDataContainer } from './data/weather_use_case'
 import { HourlyWeather } from './hourly_weather'
-import { MoonWeather } from './moon_weather'
+import { MoonPhaseForecast } from './moon_weather'
 import styles from './weather_panel.module.css'
 import { WeekWeather } from './week_weather'
 
@@ -15,7 +15,7 @@ export function WeatherPanel({ weather }: { readonly weather: WeatherDataContain
       <CurrentWeather weather={present} />
       <HourlyWeather days={hourlyByDay} sunmoon={current.sunmoon} />
       <WeekWeather days={daily} />
-      <MoonWeather current={current} days={daily} />
+      <MoonPhaseForecast current={current} days={daily} />
     </div>
   )
 }

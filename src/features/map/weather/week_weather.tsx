@@ -1,6 +1,6 @@
 import type { WeatherPeriodModel } from '../../../models/weather/weather_models'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { WindFormatter } from '../../../utils/units'
 import { Na } from '../../../widgets/icons/assets/weather'
@@ -8,10 +8,10 @@ import { Icon } from '../../../widgets/icons/icon'
 import {
   dayText,
   formatOrDash,
-  localDateOf,
+  getDateAtWeatherLocation,
+  getTodayAtWeatherLocation,
   percentText,
   temperatureText,
-  todayAt,
 } from '../../../widgets/weather/weather_formats'
 import { weatherIconOf } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
@@ -20,7 +20,7 @@ import { WindArrow } from './wind_arrow'
 
 /** The forecast for the coming days. `CurrentWeather` shows today. */
 export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodModel[] }) {
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const [today, ...coming] = days
   if (!today || coming.length === 0) return null
   return (
@@ -31,7 +31,9 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
           <li key={datetime.epochMs}>
             <Icon of={weatherIconOf(icon) ?? Na} size={32} />
             <div>
-              <h3 className={text.bodyLarge}>{dayText(localDateOf(datetime), todayAt(datetime))}</h3>
+              <h3 className={text.bodyLarge}>
+                {dayText(getDateAtWeatherLocation(datetime), getTodayAtWeatherLocation(datetime))}
+              </h3>
               <p className={text.bodyMedium}>
                 {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
               </p>

@@ -8,8 +8,8 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
-import type { MapMode } from '../map_page_part'
-import { explainRequirements } from '../objects/map_requirements'
+import type { MapToolMode } from '../map_page_part'
+import { showPlanOrCameraNeededDialog } from '../objects/show_plan_or_camera_needed_dialog'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 import { MapWindRose } from './map_wind_rose'
@@ -35,7 +35,7 @@ function WindOverMap({ map, onClose }: WindOverMapProps) {
   )
 }
 
-const windMode: MapMode = {
+const windMode: MapToolMode = {
   Content: WindOverMap,
   onTap: ({ view }, point) => view.moveCamera({ point, isAnimated: true }),
 }
@@ -53,7 +53,7 @@ export function WindButton() {
       // The user can move the map below the wind rose, which isn't possible while the map follows them.
       if (compass === 'compass') bloc.endCompassMode()
       bloc.setMode(windMode)
-    } else void explainRequirements(cameras, { feedback, analytics })
+    } else void showPlanOrCameraNeededDialog(cameras, { feedback, analytics })
   }
   return (
     <IconButton

@@ -3,18 +3,18 @@ import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
-import type { MeasurementUnit } from '../../../models/view_choices'
+import type { MeasurementUnit } from '../../../models/display_options'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
-import { useChoice } from '../../../storage/choices'
-import { measurementUnit } from '../../../storage/view_choices'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { localDateTime } from '../../../utils/camera_time'
 import { WindFormatter } from '../../../utils/units'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { HourStrip, type StripHour } from '../../../widgets/weather/hour_strip'
+import { HourStrip, type HourStripItem } from '../../../widgets/weather/hour_strip'
 import { formatOrDash, hourText, isInOtherTimeZone } from '../../../widgets/weather/weather_formats'
-import { HoursSheet } from './hours_sheet'
+import { HourPickerSheet } from './hour_picker_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
@@ -24,7 +24,7 @@ import { WindArrow } from './wind_arrow'
 export function WindSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const bloc = useInstance(MapWindBloc)
   const { hours, selectedIndex } = useValue(bloc.state)
-  const [unit] = useChoice(measurementUnit)
+  const [unit] = useStoredPreference(measurementUnit)
   const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])
   const [first] = hours.data ?? []
   const bearing = useValue(map.view.cameraState, ({ bearing }) => Math.round(bearing))
@@ -32,7 +32,12 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
     <span className={text.bodySmall}>{texts.placeClock}</span>
   )
   return (
-    <HoursSheet title={texts.windAnalysis} sign={localTimeNote} onClose={onClose} testId="windDirectionBottomSheet">
+    <HourPickerSheet
+      title={texts.windAnalysis}
+      sign={localTimeNote}
+      onClose={onClose}
+      testId="windDirectionBottomSheet"
+    >
       {shown ? (
         <div style={{ '--map-bearing': `${bearing}deg` } as CSSProperties}>
           <HourStrip
@@ -52,12 +57,12 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
           {texts.windLoading}
         </p>
       )}
-    </HoursSheet>
+    </HourPickerSheet>
   )
 }
 
 /** Converts an hour of the forecast for display, in the local time of the place: the phone may be in another time zone. */
-function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): StripHour {
+function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): HourStripItem {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const localTime = localDateTime(datetime)
   const speed = formatOrDash(new WindFormatter(unit), windSpeedMi)

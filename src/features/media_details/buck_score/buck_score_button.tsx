@@ -7,7 +7,7 @@ import { useInstance } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
-import { phoneWideChoice, useChoice } from '../../../storage/choices'
+import { definePhonePreference, useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { CheckBox } from '../../../widgets/fields/check_box'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -22,13 +22,13 @@ import { BuckScoreSheet } from './buck_score_sheet'
 import { buckScoreTexts as texts } from './buck_score_texts'
 import { BuckScoringBloc, type BuckScoringEvent } from './buck_scoring_bloc'
 
-const isDisclaimerDismissed = phoneWideChoice('buck_scoring_disclaimer_dismissed', z.boolean(), false)
+const isDisclaimerDismissed = definePhonePreference('buck_scoring_disclaimer_dismissed', z.boolean(), false)
 
 /** A button for photos of a buck. Requests a score of its antlers, or shows the score if there is one. */
 export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   const bloc = useInstance(BuckScoringBloc)
   const feedback = useInstance(Feedback)
-  const [isDismissed, setDismissed] = useChoice(isDisclaimerDismissed)
+  const [isDismissed, setDismissed] = useStoredPreference(isDisclaimerDismissed)
   const state = useValue(bloc.states).get(item.imageGuid)
   useEffect(() => void bloc.syncWithItem(item), [bloc, item])
   useResultMessages(item)

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import type { BuckScoreResultModel } from '../../../cloud/operations/buck_scoring'
+import type { BuckScoreResultModel } from '../../../cloud/api_calls/buck_scoring'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'

@@ -1,26 +1,26 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
 import {
   type BuckScoreResponseModel,
+  type BuckScoringPhoto,
   type BuckScoringStatus,
   estimateBuckScore,
   getBuckScore,
   getBuckScoringStatus,
-  type ScoredPhoto,
-} from '../../../cloud/operations/buck_scoring'
+} from '../../../cloud/api_calls/buck_scoring'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import { homeScoped } from '../../../kernel/scope'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
-import { pause } from '../../../utils/pause'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 
 const maxPolls = 36
 const pollIntervalMs = 5000
 
 /** Lets the server score a buck's antlers. This takes a while, so the status is polled. */
 export class BuckScoringUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new BuckScoringUseCase(get(CloudProvider), get(TokenStorageUseCase), get(LocalCamerasUseCase)),
   )
 
@@ -46,13 +46,17 @@ export class BuckScoringUseCase {
     return this.cloud.send(getBuckScore(await this.#photoOf(item)))
   }
 
-  async #pollScore(photo: ScoredPhoto, first: BuckScoringStatus, signal: AbortSignal): Promise<BuckScoreResponseModel> {
+  async #pollScore(
+    photo: BuckScoringPhoto,
+    first: BuckScoringStatus,
+    signal: AbortSignal,
+  ): Promise<BuckScoreResponseModel> {
     let status = first
     for (let polls = 0; status !== 'completed'; polls++) {
       if (status === 'failed' || status === 'timedOut' || polls >= maxPolls) {
         throw new AppFailure('timedOut', `Buck scoring ended as ${status}`)
       }
-      if (polls > 0) await pause(pollIntervalMs)
+      if (polls > 0) await waitMilliseconds(pollIntervalMs)
       throwIfAborted(signal)
       try {
         status = (await this.cloud.send(getBuckScoringStatus(photo))).status
@@ -70,7 +74,7 @@ export class BuckScoringUseCase {
    * Returns the IDs that identify a photo in requests about its score. The server stores scores by the camera's owner,
    * so the owner's ID is also necessary if the camera is shared with the user.
    */
-  async #photoOf({ imageGuid, deviceId, device }: GalleryItemModel): Promise<ScoredPhoto> {
+  async #photoOf({ imageGuid, deviceId, device }: GalleryItemModel): Promise<BuckScoringPhoto> {
     const ownerUserId =
       device?.ownerUser?.userId ??
       (device?.isForeign

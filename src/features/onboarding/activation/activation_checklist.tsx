@@ -7,14 +7,14 @@ import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_
 import text from '../../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { SdCard } from '../../../widgets/icons/device_icons'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from './activation_checklist.module.css'
 
 const { preparations: texts, explained, batteryTip } = onboardingTexts.activation
 
-type Preparation = readonly [key: keyof typeof texts, icon: IconShape]
+type Preparation = readonly [key: keyof typeof texts, icon: IconComponent]
 type Explained = keyof typeof explained
 
 const isExplained = (key: keyof typeof texts): key is Explained => key in explained

@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { failedMeasurementCount } from '../../../domain/feeders/feeder_choices'
+import { failedCalibrationMeasurementCount } from '../../../domain/feeders/feeder_choices'
 import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
 import { useDisposable, useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -14,9 +14,9 @@ import { useValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { LifeCycle } from '../../../platform/life_cycle'
 import { keepAwake } from '../../../platform/wake_lock'
-import { Choices } from '../../../storage/choices'
+import { PreferenceStore } from '../../../storage/preference_store'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import type { DeviceProblem, ProblemEventSuffix } from '../onboarding_events'
+import type { ActivationFailureEventSuffix, ActivationFailureReason } from '../onboarding_events'
 import { OnboardingRouter } from '../onboarding_router'
 import {
   type ActivationArgs,
@@ -25,11 +25,11 @@ import {
   onboardingSetupRoute,
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
+import { ActivationChecklistStore } from './activation_checklist_store'
 import { ActivationComplete } from './activation_complete'
 import { ActivationProblemView } from './activation_problem'
 import { ActivationSteps } from './activation_steps'
 import { type ActivationEvent, ActivationUseCase } from './activation_use_case'
-import { PreparedDevices } from './prepared_devices'
 
 const texts = onboardingTexts.activation
 
@@ -41,7 +41,8 @@ const pendingEvents: readonly ActivationEvent[] = [
   'cameraAwaiting',
 ]
 const isPending = (event: ActivationEvent) => pendingEvents.includes(event)
-const isProblem = (event: ActivationEvent): event is DeviceProblem => !isPending(event) && event !== 'complete'
+const isProblem = (event: ActivationEvent): event is ActivationFailureReason =>
+  !isPending(event) && event !== 'complete'
 
 /** Activates a device. Shows what the server does and what the user has to do, side by side. */
 export default function ActivationPage({
@@ -53,7 +54,7 @@ export default function ActivationPage({
   const feedback = useInstance(Feedback)
   const inSight = useInstance(DeviceScrollTarget)
   const { cameras } = useInstance(LocalCamerasUseCase)
-  const choices = useInstance(Choices)
+  const choices = useInstance(PreferenceStore)
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const isNewFlow = useInstance(OnboardingRouter).usesNewFlow(activation)
   const bloc = useDisposable(
@@ -63,7 +64,7 @@ export default function ActivationPage({
         get(CamerasBloc),
         get(SettingsChanges),
         get(LifeCycle),
-        get(PreparedDevices),
+        get(ActivationChecklistStore),
         activation,
       ),
   )
@@ -86,7 +87,7 @@ export default function ActivationPage({
   }, [bloc, analytics, activation])
   useActivationTracking(activation, event)
   const trackProblem = useCallback(
-    (step: ProblemEventSuffix) => {
+    (step: ActivationFailureEventSuffix) => {
       if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewFlow, isReactivation })
     },
     [event, isSimDone, analytics, isNewFlow, isReactivation],
@@ -143,7 +144,7 @@ export default function ActivationPage({
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         // Reset the number of failed calibrations, since errors from before this activation no longer count.
-        choices.set(failedMeasurementCount(cameraId), 0)
+        choices.set(failedCalibrationMeasurementCount(cameraId), 0)
         bloc.chooseBattery(type)
       }}
     />

@@ -5,9 +5,9 @@ import type { ActivationModel } from '../../../models/camera/activation_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
-import { settingsRoute } from '../../settings/settings_routes'
+import { deviceSettingsRoute } from '../../settings/settings_routes'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import type { DeviceProblem, ProblemEventSuffix } from '../onboarding_events'
+import type { ActivationFailureEventSuffix, ActivationFailureReason } from '../onboarding_events'
 import { simRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
@@ -15,7 +15,7 @@ import styles from './activation_page.module.css'
 
 const texts = onboardingTexts.activation
 
-const retryableProblems: readonly DeviceProblem[] = [
+const retryableProblems: readonly ActivationFailureReason[] = [
   'cameraNotFoundOnCarrier',
   'deviceActivationTimedOut',
   'innerError',
@@ -23,12 +23,12 @@ const retryableProblems: readonly DeviceProblem[] = [
   'simActivationFailed',
 ]
 /** Problems that may be solved by using the other SIM card, if the device has two. */
-const simProblems: readonly DeviceProblem[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
+const simProblems: readonly ActivationFailureReason[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
 
 interface ProblemProps {
-  readonly problem: DeviceProblem
+  readonly problem: ActivationFailureReason
   readonly device: ActivationModel
-  readonly onStep: (step: ProblemEventSuffix) => void
+  readonly onStep: (step: ActivationFailureEventSuffix) => void
   readonly onRetry: () => void
   readonly onClose: () => void
 }
@@ -44,7 +44,7 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
   const openDevice = () => {
     onStep('_View')
     const camera = cameras.find(device.physicalDeviceIdentifier)
-    if (camera) router.replace(settingsRoute, { camera })
+    if (camera) router.replace(deviceSettingsRoute, { camera })
     else onClose()
   }
   const confirm = () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { CameraModel } from '../../../models/camera/camera_model'
-import { activationProblemOf, isOtherCarrier, nextActivationStep } from './activation_step'
+import { hasDeviceCarrierMismatch, nextActivationStep, parseActivationErrorCode } from './activation_step'
 
 const camera = (simStatus: string, lifecycleState: string, carrier = 'Att') =>
   CameraModel.parse({
@@ -43,8 +43,8 @@ test('waits for an activation that was started elsewhere, which may be for the o
   expect(nextActivationStep({ activation, device: camera('Activation', 'Active', 'Att'), ...fresh })).toBe(
     'awaitCarrier',
   )
-  expect(isOtherCarrier(activation, camera('Activation', 'Active', 'Att'))).toBe(true)
-  expect(isOtherCarrier({}, camera('Activation', 'Active', 'Att'))).toBe(false)
+  expect(hasDeviceCarrierMismatch(activation, camera('Activation', 'Active', 'Att'))).toBe(true)
+  expect(hasDeviceCarrierMismatch({}, camera('Activation', 'Active', 'Att'))).toBe(false)
 })
 
 test('starts a feeder only when its battery type is known', () => {
@@ -54,6 +54,6 @@ test('starts a feeder only when its battery type is known', () => {
 })
 
 test('recognizes error codes regardless of case', () => {
-  expect(activationProblemOf('DeviceExistsInBrackenLy')).toBe('cameraOnboardedInBrackenly')
-  expect(activationProblemOf('DeviceAlreadyExistsHere')).toBe('innerError')
+  expect(parseActivationErrorCode('DeviceExistsInBrackenLy')).toBe('cameraOnboardedInBrackenly')
+  expect(parseActivationErrorCode('DeviceAlreadyExistsHere')).toBe('innerError')
 })

@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { settingValues } from '../../../domain/devices/settings/setting_names'
+import { settingValueNames } from '../../../domain/devices/settings/setting_names'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
@@ -8,7 +8,7 @@ import { testAttributes } from '../../../kernel/test_attributes'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
-import { RadioRow } from '../../../widgets/fields/option_row'
+import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
@@ -139,7 +139,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
                     <RadioRow
                       key={each}
                       name="battery"
-                      label={settingValues.batteryType[each]}
+                      label={settingValueNames.batteryType[each]}
                       isOn={each === battery}
                       onChoose={() => setBattery(each)}
                     />

@@ -1,23 +1,23 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Operation } from '../../../cloud/operation'
-import type { OnboardModel } from '../../../cloud/operations/onboarding'
+import type { ApiCall } from '../../../cloud/api_call'
+import type { OnboardModel } from '../../../cloud/api_calls/onboarding'
 import { AppFailure } from '../../../kernel/failure'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { CameraModel } from '../../../models/camera/camera_model'
-import type { DeviceValues } from '../../../models/camera/device_settings'
+import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
 import type { LifeCycleState } from '../../../platform/life_cycle'
-import { choicesInMemory } from '../../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { sampleDevice as device } from '../../../testing/sample_device'
+import { ActivationChecklistStore } from './activation_checklist_store'
 import { ActivationUseCase } from './activation_use_case'
-import { PreparedDevices } from './prepared_devices'
 
 /** A server whose device completes each step immediately. */
-function startCloud(first: { sim?: string; state?: string; settings?: DeviceValues } = {}) {
+function startCloud(first: { sim?: string; state?: string; settings?: DeviceSettingsWithStatus } = {}) {
   const posts: { path: string; body: OnboardModel }[] = []
   const failures = new Map<string, AppFailure>()
   let now = first
-  const send = async ({ method, path, body }: Operation<unknown>) => {
+  const send = async ({ method, path, body }: ApiCall<unknown>) => {
     const failure = [...failures].find(([part]) => path.includes(part))?.[1]
     if (failure) throw failure
     if (path.endsWith('/settings')) return first.settings
@@ -37,7 +37,7 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceValu
   }
   const cameras = { refreshItem: async () => {} }
   const settings = { save: vi.fn(async () => ({ refused: [], isWaiting: false })) }
-  const prepared = new PreparedDevices(choicesInMemory())
+  const prepared = new ActivationChecklistStore(createInMemoryPreferenceStore())
   const lifeCycle = { state: new BehaviorSubject<LifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
     const activationModel = { ...device, ...more }
@@ -181,7 +181,11 @@ test('sends the battery type of a feeder even if the server is already waiting f
 
 test('adds the battery type to settings from an earlier attempt', async () => {
   const left = { status: 'pending', timestampMs: 0, values: new Map([['feedingType', 'corn']]), onTheWay: new Set('') }
-  const { posts, settings, begin } = startCloud({ sim: 'Activated', state: 'Idle', settings: left as DeviceValues })
+  const { posts, settings, begin } = startCloud({
+    sim: 'Activated',
+    state: 'Idle',
+    settings: left as DeviceSettingsWithStatus,
+  })
   const activation = begin({ model: 527 })
   await vi.advanceTimersByTimeAsync(1000)
   activation.chooseBattery('lead6Volt')

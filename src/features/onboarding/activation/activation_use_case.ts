@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
+import { getDeviceSettings } from '../../../cloud/api_calls/device_settings'
+import { getCameraById } from '../../../cloud/api_calls/devices'
+import { activateDevice, startOnboarding } from '../../../cloud/api_calls/onboarding'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
-import { getDeviceSettings } from '../../../cloud/operations/device_settings'
-import { getCameraById } from '../../../cloud/operations/devices'
-import { activateDevice, startOnboarding } from '../../../cloud/operations/onboarding'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
@@ -15,15 +15,15 @@ import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { LifeCycle } from '../../../platform/life_cycle'
+import type { ActivationChecklistStore } from './activation_checklist_store'
 import {
   type ActivationProblem,
   type ActivationStep,
-  activationProblemOf,
-  isOtherCarrier,
+  hasDeviceCarrierMismatch,
   nextActivationStep,
+  parseActivationErrorCode,
 } from './activation_step'
 import { buildOnboardRequest } from './onboard_request'
-import type { PreparedDevices } from './prepared_devices'
 
 /**
  * The progress of an activation.
@@ -96,7 +96,7 @@ export class ActivationUseCase {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly settings: Pick<SettingsChanges, 'save'>,
     lifeCycle: Pick<LifeCycle, 'state'>,
-    private readonly prepared: Pick<PreparedDevices, 'add' | 'has' | 'forget'>,
+    private readonly prepared: Pick<ActivationChecklistStore, 'add' | 'has' | 'forget'>,
     private readonly device: ActivationModel,
   ) {
     this.#disposables.add(this.#poller)
@@ -256,7 +256,7 @@ export class ActivationUseCase {
       case 'awaitCarrier':
         // Another phone may be activating the device's other SIM card. In that case, the SIM card that was chosen here
         // still has to be activated afterwards.
-        this.#hasActivated ||= !isOtherCarrier(this.device, device)
+        this.#hasActivated ||= !hasDeviceCarrierMismatch(this.device, device)
         this.#update({ event: 'carrierActivation' })
         return 'again'
       case 'chooseBattery':
@@ -300,7 +300,7 @@ export class ActivationUseCase {
     }
     if (kind === 'outage' && ++this.#outages < maxOutages) return 'again'
     AppLogger.d(`Failed to activate ${code} ${failure}`)
-    const problem = activationProblemOf(code)
+    const problem = parseActivationErrorCode(code)
     // When the user only changes the SIM card, the device has been added before. So the error "already added" means
     // that the SIM card couldn't be changed.
     this.#update({ event: this.#isSimChange && problem === 'cameraAddedToUser' ? 'simActivationFailed' : problem })

@@ -1,4 +1,4 @@
-import type { OnboardModel } from '../../../cloud/operations/onboarding'
+import type { OnboardModel } from '../../../cloud/api_calls/onboarding'
 import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { type BatteryType, type SettingsModel, settingsToJson } from '../../../domain/devices/settings/settings_model'
 import { phoneTimeZoneForDevices } from '../../../domain/devices/settings/time_zone'

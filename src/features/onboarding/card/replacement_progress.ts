@@ -1,13 +1,13 @@
 import { BehaviorSubject, map, merge, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
-import { reportError } from '../../../kernel/internal_errors'
-import { type Get, homeScoped } from '../../../kernel/scope'
+import { reportError } from '../../../kernel/error_reporting'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type DeviceReplacementRecord, replacementNotice } from '../../../models/camera/device_replacement'
-import { Choices, userChoice } from '../../../storage/choices'
+import { type DeviceReplacementRecord, getDeviceReplacementNoticeType } from '../../../models/camera/device_replacement'
+import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 
 const Dismissal = z.object({
   id: z.number(),
@@ -21,7 +21,7 @@ const Dismissal = z.object({
 })
 
 /** Device replacements whose progress notice the user has dismissed, oldest first. */
-export const dismissedReplacements = userChoice('dismissed_replacements', z.array(Dismissal), [])
+export const dismissedDeviceReplacementNotices = defineUserPreference('dismissed_replacements', z.array(Dismissal), [])
 const maxDismissed = 50
 
 /**
@@ -29,13 +29,13 @@ const maxDismissed = 50
  * only loaded if there is a replacement.
  */
 export class ReplacementProgress {
-  static readonly provided = homeScoped(get => new ReplacementProgress(get))
+  static readonly provided = provideInHomeScope(get => new ReplacementProgress(get))
 
   readonly #records = new BehaviorSubject<ReadonlyMap<number, DeviceReplacementRecord>>(new Map())
   readonly #disposables = new Disposables()
   #isLoaded = false
 
-  constructor(private readonly get: Get) {
+  constructor(private readonly get: GetInstance) {
     const { records } = get(LocalCamerasUseCase).cameras
     this.#disposables.add(records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
   }
@@ -48,8 +48,8 @@ export class ReplacementProgress {
   get changes(): Observable<unknown> {
     return merge(
       this.#records,
-      this.get(Choices)
-        .of(dismissedReplacements)
+      this.get(PreferenceStore)
+        .of(dismissedDeviceReplacementNotices)
         .pipe(map(() => undefined)),
     )
   }
@@ -62,12 +62,12 @@ export class ReplacementProgress {
     const id = replacement?.deviceReplacementId
     if (id === undefined || this.isDismissed(id)) return undefined
     const record = this.#records.value.get(id)
-    return replacementNotice(record ?? replacement ?? {}, record !== undefined)
+    return getDeviceReplacementNoticeType(record ?? replacement ?? {}, record !== undefined)
   }
 
   isDismissed(id: number): boolean {
-    return this.get(Choices)
-      .of(dismissedReplacements)
+    return this.get(PreferenceStore)
+      .of(dismissedDeviceReplacementNotices)
       .value.some(each => each.id === id)
   }
 
@@ -76,7 +76,7 @@ export class ReplacementProgress {
     const id = replacement?.deviceReplacementId
     if (id === undefined || this.isDismissed(id)) return
     const dismissal = { id, newDevice, oldDevice: replacement?.oldDevicePhysicalId ?? '', isTold: false }
-    this.get(Choices).change(dismissedReplacements, all => [...all, dismissal].slice(-maxDismissed))
+    this.get(PreferenceStore).change(dismissedDeviceReplacementNotices, all => [...all, dismissal].slice(-maxDismissed))
   }
 
   dispose(): void {
@@ -84,13 +84,13 @@ export class ReplacementProgress {
   }
 
   #loadTransfersIfNeeded(cameras: readonly AppCameraModel[]): void {
-    const hasUnsent = this.get(Choices)
-      .of(dismissedReplacements)
+    const hasUnsent = this.get(PreferenceStore)
+      .of(dismissedDeviceReplacementNotices)
       .value.some(({ isTold }) => !isTold)
     if (this.#isLoaded || !(hasUnsent || cameras.some(camera => camera.activeDeviceReplacement))) return
     this.#isLoaded = true
-    import('../replacement/replacement_transfers').then(
-      ({ ReplacementTransfers }) => this.#disposables.isClosed || this.get(ReplacementTransfers).begin(),
+    import('../replacement/device_replacement_data_copier').then(
+      ({ DeviceReplacementDataCopier }) => this.#disposables.isClosed || this.get(DeviceReplacementDataCopier).begin(),
       error => {
         this.#isLoaded = false
         reportError('replacements', error)

@@ -1,36 +1,36 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
-import type { Get } from '../../../kernel/scope'
 import { testAttributes } from '../../../kernel/test_attributes'
-import { type ResumeMode, resumeModeOf } from '../../../models/camera/activation_model'
+import { type DeviceSetupResumeMode, getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { isMediaTransferPending, isPlanTransferPending } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
-import { openDeviceSetup, openPlanTransfer, openResumedActivation } from '../onboarding_api'
+import { openDeviceSetup, openImportPlanPage, resumeDeviceActivation } from '../onboarding_api'
 import { activationRoute } from '../onboarding_routes'
-import { onboardingCardTexts as texts } from './card_texts'
-import { resumeButtonNames } from './resume_button_names'
+import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
+import { resumeSetupButtonAnalyticsNames } from './resume_setup_button_analytics_names'
 
 const labels = {
   onboardResumeContinueActivation: texts.onboardActionContinue,
   onboardResumeAddToQuarrowCam: texts.onboardActionAdd,
   onboardResumeActivation: texts.onboardActionResume,
-} as const satisfies Readonly<Record<ResumeMode, string>>
+} as const satisfies Readonly<Record<DeviceSetupResumeMode, string>>
 
 /** Whether the device's photos are being moved to the new device that replaces it. */
-const isBeingReplaced = (get: Get, { id }: AppCameraModel): boolean =>
+const isBeingReplaced = (get: GetInstance, { id }: AppCameraModel): boolean =>
   get(LocalCamerasUseCase).cameras.records.value?.some(
     ({ activeDeviceReplacement: each }) => each?.oldDevicePhysicalId === id && isMediaTransferPending(each),
   ) ?? false
 
-export const canResume = (camera: AppCameraModel, get: Get): boolean =>
-  resumeModeOf(camera) !== undefined && !isBeingReplaced(get, camera)
+export const canResumeDeviceSetup = (camera: AppCameraModel, get: GetInstance): boolean =>
+  getDeviceSetupResumeMode(camera) !== undefined && !isBeingReplaced(get, camera)
 
 interface ResumeDependencies {
   readonly router: Router
@@ -38,18 +38,21 @@ interface ResumeDependencies {
   readonly gatekeeper: Pick<Gatekeeper, 'isOn'>
 }
 
-export function resumeActivation(camera: AppCameraModel, { router, analytics, gatekeeper }: ResumeDependencies): void {
-  const mode = resumeModeOf(camera)
+export function trackAndResumeDeviceSetup(
+  camera: AppCameraModel,
+  { router, analytics, gatekeeper }: ResumeDependencies,
+): void {
+  const mode = getDeviceSetupResumeMode(camera)
   if (!mode) return
   // If the SIM card isn't active, the button tries again to activate it. Analytics has a separate event for that.
   const isReactivation = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
-  analytics.track(isReactivation ? 'Reactivate' : resumeButtonNames[mode], {
+  analytics.track(isReactivation ? 'Reactivate' : resumeSetupButtonAnalyticsNames[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
     ...(gatekeeper.isOn('newOnboardingFlow') && { 'Onboarding Type': 'New Device' }),
     'IMEI Number': camera.imei,
     'Device Type': deviceKindName(camera.model),
   })
-  openResumedActivation(router, camera, mode)
+  resumeDeviceActivation(router, camera, mode)
 }
 
 interface CardButtonProps {
@@ -57,8 +60,8 @@ interface CardButtonProps {
 }
 
 /** Resumes the setup of a device. */
-export function ActivationButton({ camera }: CardButtonProps) {
-  const mode = resumeModeOf(camera)
+export function ResumeDeviceSetupButton({ camera }: CardButtonProps) {
+  const mode = getDeviceSetupResumeMode(camera)
   const router = useRouter()
   const analytics = useInstance(AnalyticsUseCase)
   const gatekeeper = useInstance(Gatekeeper)
@@ -68,7 +71,7 @@ export function ActivationButton({ camera }: CardButtonProps) {
     <Button
       look="outlined"
       onPointerDown={() => void activationRoute.load().catch(() => {})}
-      onClick={() => resumeActivation(camera, { router, analytics, gatekeeper })}
+      onClick={() => trackAndResumeDeviceSetup(camera, { router, analytics, gatekeeper })}
       {...testAttributes('deviceList_activate', { value: camera.name })}
       aria-label={texts.of(label, camera.name)}
     >
@@ -104,7 +107,7 @@ export function SetLocationButton({ camera }: CardButtonProps) {
 }
 
 /** Whether the device works, but the plan of the device that it replaces hasn't been moved yet. */
-export const canImportOldPlan = (camera: AppCameraModel): boolean =>
+export const canImportOldDevicePlan = (camera: AppCameraModel): boolean =>
   isDeviceActivated(camera) &&
   !camera.isForeign &&
   camera.isPlanKnown &&
@@ -112,12 +115,12 @@ export const canImportOldPlan = (camera: AppCameraModel): boolean =>
   camera.activeDeviceReplacement !== undefined &&
   isPlanTransferPending(camera.activeDeviceReplacement)
 
-export function ImportPlanButton({ camera }: CardButtonProps) {
+export function ImportOldDevicePlanButton({ camera }: CardButtonProps) {
   const router = useRouter()
   return (
     <Button
       look="outlined"
-      onClick={() => void openPlanTransfer(router, camera)}
+      onClick={() => void openImportPlanPage(router, camera)}
       {...testAttributes('deviceList_import_plan', { value: camera.name })}
       aria-label={texts.of(texts.movePlan, camera.name)}
     >

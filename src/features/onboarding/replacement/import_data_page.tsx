@@ -2,29 +2,29 @@ import { Images, MapPin, SlidersHorizontal } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type DeviceReplacementRecord, replacementParts } from '../../../models/camera/device_replacement'
+import { type DeviceReplacementRecord, getDeviceReplacementProgress } from '../../../models/camera/device_replacement'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { ReplacementProgress } from '../card/replacement_progress'
-import { DeviceLoader } from '../device_loader'
+import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
+import { DeviceSetupStepCard } from '../setup/device_setup_step_card'
 import { SetupBloc } from '../setup/setup_bloc'
-import { SetupCard } from '../setup/setup_card'
 import styles from '../setup/setup_page.module.css'
-import { ImportedSettingsButton } from './imported_settings_button'
+import { type CopiedDeviceData, DeviceReplacementDataCopier } from './device_replacement_data_copier'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
-import { type CopiedDeviceData, ReplacementTransfers } from './replacement_transfers'
+import { ViewImportedSettingsButton } from './view_imported_settings_button'
 
 const texts = onboardingTexts.transfer
 
@@ -43,25 +43,25 @@ export default function ImportDataPage({ argument: { cameraId } }: PageProps<Set
   // of replacements.
   const hasRecord = useValue(records, all => recordOf(all, cameraId) !== undefined)
   return (
-    <DeviceLoader
+    <DeviceLoadingBoundary
       title={texts.title}
       cameraId={cameraId}
       isComplete={camera => hasRecord || camera.activeDeviceReplacement !== undefined}
     >
       {camera => <Transfer camera={camera} />}
-    </DeviceLoader>
+    </DeviceLoadingBoundary>
   )
 }
 
 function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const feedback = useInstance(Feedback)
-  const transfers = useInstance(ReplacementTransfers)
+  const transfers = useInstance(DeviceReplacementDataCopier)
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
   const { cameras } = useInstance(LocalCamerasUseCase)
   const setupBloc = useDisposable(get => new SetupBloc(get, { cameraId: camera.id }))
-  const plans = useInstance(DevicePlans)
+  const plans = useInstance(DevicePlansStore)
   // Load the device's plan, because `finish` needs to know whether there is one.
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   const replacement = camera.activeDeviceReplacement
@@ -112,19 +112,24 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
       .setFlag('location', pair, true)
       .catch(error => AppLogger.w(`Failed to persist locationTransferred flag after manual edit: ${error}`))
   }
-  const parts = replacementParts(record ?? {}, serverRecord !== undefined)
+  const parts = getDeviceReplacementProgress(record ?? {}, serverRecord !== undefined)
   const results = Object.values(parts)
   const progress = results.includes(undefined) ? 'onTheWay' : results.includes(false) ? 'failed' : 'done'
   const badge = results.includes(false) ? 'error' : progress === 'done' ? 'success' : undefined
   const renderPart = (name: CopiedDeviceData, icon: typeof MapPin, more?: ReactNode) => (
-    <SetupCard icon={icon} title={texts[name]} isDone={parts[name] === true} statusText={stateText(parts[name])}>
+    <DeviceSetupStepCard
+      icon={icon}
+      title={texts[name]}
+      isDone={parts[name] === true}
+      statusText={stateText(parts[name])}
+    >
       {parts[name] === false && (
         <Button look="outlined" isWorking={retrying === name} onClick={() => void retry(name)}>
           {commonTexts.actionTryAgain}
         </Button>
       )}
       {more}
-    </SetupCard>
+    </DeviceSetupStepCard>
   )
   const old = cameras.find(replacement?.oldDevicePhysicalId ?? serverRecord?.oldPhysicalDeviceIdentifier ?? '')
   return (
@@ -145,7 +150,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
         {renderPart(
           'settings',
           SlidersHorizontal,
-          parts.settings && old && <ImportedSettingsButton camera={camera} old={old} />,
+          parts.settings && old && <ViewImportedSettingsButton camera={camera} old={old} />,
         )}
         {renderPart(
           'location',
@@ -156,7 +161,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
             </Button>
           ),
         )}
-        <SetupCard
+        <DeviceSetupStepCard
           icon={Images}
           title={count ? texts.photos(count) : texts.media}
           isDone={parts.media === true}

@@ -1,30 +1,30 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { transferCameraPlan } from '../../../cloud/api_calls/plan_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { transferCameraPlan } from '../../../cloud/operations/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { liveViewStatusOf } from '../../../domain/plans/live_view_status'
-import { isUnlimited } from '../../../domain/plans/offered_plans'
-import { periodPrice, planOutlookOf } from '../../../domain/plans/plan_outlook'
+import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
+import { getUpcomingPlanStatus, periodPrice } from '../../../domain/plans/plan_price_and_status'
 import { planPriceText } from '../../../domain/plans/price_texts'
-import { PurchaseReporters } from '../../../domain/plans/purchase_reporters'
+import { PurchaseReporterRegistry } from '../../../domain/plans/purchase_reporters'
 import { Feedback } from '../../../kernel/feedback'
-import { useDisposable, useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
+import { useDisposable, useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import { buildPlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { formatBillingDay } from '../../../utils/billing_days'
+import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { LoadingView } from '../../../widgets/states/state_views'
+import { LoadingView } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import {
   openLiveViewOffer,
@@ -34,7 +34,7 @@ import {
   type PlanChangeArgs,
 } from '../../plans/plans_api'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import { type ActivationArgs, replaceDeviceImportDataRoute } from '../onboarding_routes'
+import { type ActivationArgs, importReplacedDeviceDataRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
 import { useFailureTracking } from '../use_failure_tracking'
@@ -44,9 +44,9 @@ const texts = onboardingTexts.importPlan
 
 /** Returns the texts that ask whether to resume a plan on the new device if it's paused or about to pause. */
 const resumeQuestion = (plan: CameraPlanModel) => {
-  const { kind, day } = planOutlookOf(plan)
+  const { kind, day } = getUpcomingPlanStatus(plan)
   if (kind !== 'pauses') return texts.paused
-  return { ...texts.pausing, message: texts.pausing.message(day && formatBillingDay(day)) }
+  return { ...texts.pausing, message: texts.pausing.message(day && formatBillingDate(day)) }
 }
 
 /** How to resume a plan that is paused or ending, by its status. */
@@ -65,12 +65,12 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const cloud = useInstance(CloudProvider)
   const cameras = useInstance(CamerasBloc)
   const local = useInstance(LocalCamerasUseCase)
-  const plans = useInstance(DevicePlans)
+  const plans = useInstance(DevicePlansStore)
   const oldPlan = useValue(plans.byDevice, all => all.get(oldDevice) ?? { status: 'loading' as const })
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
-  useDisposable(get => get(PurchaseReporters).register(analytics))
+  useDisposable(get => get(PurchaseReporterRegistry).register(analytics))
   useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     analytics.begin(activation)
     analytics.track('Import Plan')
   })
@@ -101,7 +101,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       return false
     }
   }
-  const continueTransfer = () => router.replace(replaceDeviceImportDataRoute, { cameraId: newDevice })
+  const continueTransfer = () => router.replace(importReplacedDeviceDataRoute, { cameraId: newDevice })
   /** Offers live view if the new device supports it and the plan doesn't include it. */
   const offerLiveViewIfNew = async () => {
     const camera = local.cameras.find(newDevice)
@@ -158,7 +158,7 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
       currentPlan?.basicPlan &&
       buildPlanCardModel(currentPlan.basicPlan, camera.modelName ?? '', currentPlan.cameraPlan?.duration)
     // Remind users of the benefits of an unlimited plan before they leave it.
-    if (card && isUnlimited(card)) await openUnlimitedPlanPromo(router, { card, plans: choice })
+    if (card && isUnlimitedPlan(card)) await openUnlimitedPlanPromo(router, { card, plans: choice })
     else await openPlanChoice(router, choice)
     if (hasMoved) continueTransfer()
   }
@@ -221,9 +221,9 @@ interface OldPlanProps {
 function OldPlan({ plan, category }: OldPlanProps) {
   const price = periodPrice(plan, category)
   const cost = price !== undefined && planPriceText(plan, price)
-  const { kind, day } = planOutlookOf(plan)
+  const { kind, day } = getUpcomingPlanStatus(plan)
   const courseText = texts.course[kind]
-  const course = typeof courseText === 'string' ? courseText : day && courseText(formatBillingDay(day))
+  const course = typeof courseText === 'string' ? courseText : day && courseText(formatBillingDate(day))
   const card = plan.cameraPlan?.cardInfo
   return (
     <>

@@ -1,7 +1,7 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOnOpen } from '../../../kernel/page_context'
+import { useInstance, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { ReplacedDevice } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
@@ -12,9 +12,9 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
-import { PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
+import { createTryAgainAction, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { OnboardingRouter } from '../onboarding_router'
-import type { ReplaceableArgs } from '../onboarding_routes'
+import type { ReplaceableDevicesArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
@@ -25,14 +25,14 @@ const texts = onboardingTexts.replace
 export default function ReplaceDevicePage({
   argument: { activation, replaceableDevices },
   close,
-}: PageProps<ReplaceableArgs, ReplacedDevice>) {
+}: PageProps<ReplaceableDevicesArgs, ReplacedDevice>) {
   const feedback = useInstance(Feedback)
   const onboardingRouter = useInstance(OnboardingRouter)
   const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
   const [devices, setDevices] = useState(replaceableDevices)
   const [idFilter, setIdFilter] = useState('')
   const shown = devices.filter(device => device.physicalDeviceIdentifier.includes(idFilter.trim()))
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     analytics.begin(activation)
     analytics.track('Replace Device')
   })
@@ -67,7 +67,7 @@ export default function ReplaceDevicePage({
   return (
     <PageFrame title={texts.title}>
       {devices.length === 0 ? (
-        <PlaceholderWidget image={CameraOff} title={texts.none} action={tryAgain(() => void reload())} />
+        <PlaceholderWidget image={CameraOff} title={texts.none} action={createTryAgainAction(() => void reload())} />
       ) : (
         <>
           <p className={`${styles.intro} ${text.bodyMedium}`}>{texts.which}</p>

@@ -4,17 +4,17 @@ import { CurrentUser } from '../../../diagnostics/current_user'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import type {
-  PaymentCardStep,
+  AddPaymentCardStep,
   PurchaseReporter,
   PurchaseStep,
   PurchaseStepDetails,
 } from '../../../domain/plans/purchase_reporters'
-import { flowScoped } from '../../../kernel/scope'
+import { provideInFlowScope } from '../../../kernel/dependency_injection'
 import type { ActivationModel } from '../../../models/camera/activation_model'
-import { isResumeMode } from '../card/resume_button_names'
-import { DeviceOnboardingAnalyticsUseCase, flowTypeOf } from '../onboarding_analytics'
+import { isDeviceSetupResumeMode } from '../card/resume_setup_button_analytics_names'
+import { DeviceOnboardingAnalyticsUseCase, getDeviceSetupStartMethod } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { cardUpdateEventNames, liveViewChoiceOf } from '../purchase_events'
+import { getLiveViewPurchaseChoice, getPaymentCardUpdateEventNames } from '../purchase_events'
 
 type Choosing =
   '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
@@ -72,12 +72,12 @@ const isPlanDecision = (event: string): event is PlanDecision => event in purcha
 const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
 
 /** Returns the name of a purchase event. Undefined if replacements have no special name for it. */
-export function replacementPurchaseEvent(
+export function getReplacementPurchaseEventName(
   decision: PlanDecision,
   step: PurchaseStep,
   choice: PurchaseStepDetails,
 ): string | undefined {
-  const liveView = liveViewChoiceOf(choice)
+  const liveView = getLiveViewPurchaseChoice(choice)
   if (step === 'Offer')
     return decision === 'Import Plan' && choice.hasLiveView
       ? 'Import Plan_Live View'
@@ -97,7 +97,7 @@ const asWords = (name: string): string =>
 
 /** Tracks the replacement of a device. */
 export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
-  static readonly provided = flowScoped(
+  static readonly provided = provideInFlowScope(
     onboardingFlow,
     get =>
       new DeviceReplacementAnalyticsUseCase(
@@ -130,16 +130,16 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
   }
 
   reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean {
-    const event = replacementPurchaseEvent(this.#decision, step, choice)
+    const event = getReplacementPurchaseEventName(this.#decision, step, choice)
     if (!event) return this.setUp.reportStep(step, choice)
     this.#send(event)
     return true
   }
 
-  reportCard(step: PaymentCardStep, isNew: boolean): boolean {
-    const isCounted = isResumeMode(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
+  reportCard(step: AddPaymentCardStep, isNew: boolean): boolean {
+    const isCounted = isDeviceSetupResumeMode(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
     if (isNew || !isCounted) return this.setUp.reportCard(step, isNew)
-    for (const name of cardUpdateEventNames(step)) this.#send(name)
+    for (const name of getPaymentCardUpdateEventNames(step)) this.#send(name)
     return true
   }
 
@@ -152,7 +152,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
       ...(device && { 'IMEI Number (new device)': device.imei }),
       ...(old && { 'IMEI Number (old device)': old.imei }),
       ...(status && { 'Old Device Subscription Status': asWords(status) }),
-      'Flow Type': flowTypeOf(device),
+      'Flow Type': getDeviceSetupStartMethod(device),
     }
     void this.analytics.trackEvent(event, properties, { isReplacementFlow: true })
   }

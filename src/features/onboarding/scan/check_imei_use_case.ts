@@ -1,5 +1,5 @@
+import { getSimInformation, getSimSupport } from '../../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getSimInformation, getSimSupport } from '../../../cloud/operations/onboarding'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
@@ -7,23 +7,23 @@ import type { AnalyticsProperties } from '../../../diagnostics/product_analytics
 import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import { homeScoped } from '../../../kernel/scope'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { modelFromCode } from '../../../models/camera/camera_type'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import type { onboardingTexts } from '../onboarding_texts'
 
 /** Why a device can't be added by its code or IMEI. */
-export type CodeProblem = keyof typeof onboardingTexts.codeProblems
+export type DeviceCodeProblem = keyof typeof onboardingTexts.codeProblems
 
-const problems: Readonly<Record<string, CodeProblem>> = {
+const problems: Readonly<Record<string, DeviceCodeProblem>> = {
   DeviceBelongsToUSRegion: 'deviceBelongsToUSRegion',
   DeviceBelongsToEURegion: 'deviceBelongsToEURegion',
   UnableToVerifyDevice: 'unableToVerifyDevice',
 }
 
-export function codeProblemOf(error: unknown): CodeProblem {
+export function getDeviceCodeProblem(error: unknown): DeviceCodeProblem {
   const { kind, status, code } = AppFailure.from(error)
   AppLogger.d(`Failed to validate imei ${code ?? 'error'} ${error}`)
   // A check that the user has canceled also counts as unanswered.
@@ -38,12 +38,12 @@ export function codeProblemOf(error: unknown): CodeProblem {
 const typedEvent = 'Manual Device Onboarding - Next'
 
 /** Whether to offer help from the support team. For temporary problems, trying again is enough. */
-export const needsSupport = (problem: CodeProblem | undefined): boolean =>
+export const shouldOfferDeviceCodeSupport = (problem: DeviceCodeProblem | undefined): boolean =>
   problem !== undefined && problem !== 'noAnswer' && problem !== 'cloudFailed'
 
 /** Asks the server which device an IMEI belongs to. */
 export class CheckImeiUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get => new CheckImeiUseCase(get(CloudProvider), get(Gatekeeper), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 

@@ -1,8 +1,8 @@
-import { buildSettings } from '../../../kernel/settings'
+import { buildTimeSettings } from '../../../kernel/build_time_settings'
 
 const imeiOnly = /^[0-9]+$/
 const deviceLink = new RegExp(
-  `^https://(?:[a-z.-]+\\.)?${buildSettings.deviceCodeHost.replaceAll('.', '\\.')}/onboarding\\?model=\\d+&(?:id|imei)=(\\d+)$`,
+  `^https://(?:[a-z.-]+\\.)?${buildTimeSettings.deviceCodeHost.replaceAll('.', '\\.')}/onboarding\\?model=\\d+&(?:id|imei)=(\\d+)$`,
 )
 
 /**

@@ -9,10 +9,15 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { codeSupportEventNames } from '../onboarding_events'
+import { getImeiSupportDialogEventNames } from '../onboarding_events'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
-import { CheckImeiUseCase, type CodeProblem, codeProblemOf, needsSupport } from './check_imei_use_case'
+import {
+  CheckImeiUseCase,
+  type DeviceCodeProblem,
+  getDeviceCodeProblem,
+  shouldOfferDeviceCodeSupport,
+} from './check_imei_use_case'
 import { groupCharacters } from './group_characters'
 import styles from './manual_imei_page.module.css'
 
@@ -25,7 +30,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
   const askSupport = useSupportDialog()
   const [digits, setDigits] = useState('')
-  const [problem, setProblem] = useState<CodeProblem>()
+  const [problem, setProblem] = useState<DeviceCodeProblem>()
   const [isChecking, setIsChecking] = useState(false)
   const { field, note } = useCaretByDigit()
   useBackEvent(() => analytics.track('typingLeft'))
@@ -38,7 +43,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     try {
       close(await codes.check(digits, true))
     } catch (error) {
-      const newProblem = codeProblemOf(error)
+      const newProblem = getDeviceCodeProblem(error)
       if (newProblem === 'invalidImei') analytics.track('codeRefused')
       setProblem(newProblem)
     }
@@ -53,8 +58,8 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
             {texts.next}
           </Button>
-          {needsSupport(problem) && !hasWrongLength && (
-            <Button onClick={() => void askSupport(step => analytics.track(codeSupportEventNames(step)))}>
+          {shouldOfferDeviceCodeSupport(problem) && !hasWrongLength && (
+            <Button onClick={() => void askSupport(step => analytics.track(getImeiSupportDialogEventNames(step)))}>
               {texts.contactSupport}
             </Button>
           )}

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { reportError } from '../../../kernel/internal_errors'
+import { reportError } from '../../../kernel/error_reporting'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { QrRequest, QrResponse } from './qr_reader.worker'
 

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { LifeCycle } from '../../../platform/life_cycle'
-import { pause } from '../../../utils/pause'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { QrReader } from './qr_reader'
 import { ScanBloc } from './scan_bloc'
 
@@ -100,7 +100,7 @@ it('starts the camera once when permission is granted', async () => {
     .fn()
     .mockImplementationOnce(async () => {
       // The user reads the permission prompt.
-      await pause(2000)
+      await waitMilliseconds(2000)
       throw new DOMException('', 'NotAllowedError')
     })
     .mockResolvedValue(stream)

@@ -5,26 +5,26 @@ import type { ReadonlyValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { LifeCycle } from '../../../platform/life_cycle'
 import {
-  type CameraRefusal,
   closePhoneCamera,
-  hasCameraLight,
+  hasPhoneFlashlight,
+  onPhoneCameraAllowed,
   openPhoneCamera,
-  switchCameraLight,
-  whenCameraIsAllowed,
+  type PhoneCameraFailure,
+  switchPhoneFlashlight,
   willAskForCamera,
 } from '../../../platform/phone_camera'
-import { pause } from '../../../utils/pause'
-import { type CheckImeiUseCase, type CodeProblem, codeProblemOf } from './check_imei_use_case'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
+import { type CheckImeiUseCase, type DeviceCodeProblem, getDeviceCodeProblem } from './check_imei_use_case'
 import { imeiInCode } from './device_code'
 import type { QrReader } from './qr_reader'
 
 interface ScanState {
-  readonly camera: 'starting' | 'running' | CameraRefusal
+  readonly camera: 'starting' | 'running' | PhoneCameraFailure
   readonly hasLight: boolean
   readonly isLightOn: boolean
   readonly isChecking: boolean
   /** Why the last code was rejected. The scanner keeps looking for other codes. */
-  readonly problem: CodeProblem | undefined
+  readonly problem: DeviceCodeProblem | undefined
 }
 
 /** If the server couldn't be reached, the same code is checked again after this time. */
@@ -69,7 +69,7 @@ export class ScanBloc {
       }),
     )
     // Start when the user allows access to the camera. After the permission prompt, the camera is already starting.
-    opened.add(whenCameraIsAllowed(() => this.#state.value.camera !== 'starting' && start()))
+    opened.add(onPhoneCameraAllowed(() => this.#state.value.camera !== 'starting' && start()))
     opened.add(() => this.#stop())
     return () => opened.dispose()
   }
@@ -89,7 +89,7 @@ export class ScanBloc {
     const isLightOn = !this.#state.value.isLightOn
     if (!this.#stream) return
     try {
-      await switchCameraLight(this.#stream, isLightOn)
+      await switchPhoneFlashlight(this.#stream, isLightOn)
       this.#update({ isLightOn })
     } catch (error) {
       AppLogger.d(`Failed to switch the phone's light: ${error}`)
@@ -112,11 +112,11 @@ export class ScanBloc {
       this.#stream = stream
       video.srcObject = stream
       await video.play()
-      this.#update({ camera: 'running', hasLight: hasCameraLight(stream), isLightOn: false })
+      this.#update({ camera: 'running', hasLight: hasPhoneFlashlight(stream), isLightOn: false })
       while (this.#stream === stream) {
         const text = this.#isPaused ? undefined : await this.reader.read(video)
         if (text !== undefined && this.#stream === stream && !this.#isPaused) await this.#checkCode(text)
-        await pause(framePauseMs)
+        await waitMilliseconds(framePauseMs)
       }
     } catch (error) {
       if (this.#stream === stream) this.#stop()
@@ -152,7 +152,7 @@ export class ScanBloc {
       navigator.vibrate?.(30)
       await this.onFound(device)
     } catch (error) {
-      const problem = codeProblemOf(error)
+      const problem = getDeviceCodeProblem(error)
       // If the server has found the device, the code is valid and opening the next page has failed. So don't tell the
       // user that the code is invalid.
       this.#rejectCode(text, device && problem !== 'noAnswer' ? 'cloudFailed' : problem)
@@ -161,7 +161,7 @@ export class ScanBloc {
     }
   }
 
-  #rejectCode(text: string, problem: CodeProblem): void {
+  #rejectCode(text: string, problem: DeviceCodeProblem): void {
     const isForGood = problem !== 'noAnswer' && problem !== 'cloudFailed'
     this.#rejectedCode = { text, at: performance.now(), isForGood }
     this.#update({ problem })
@@ -173,5 +173,8 @@ export class ScanBloc {
 }
 
 /** Returns the problem to show if the QR reader hasn't loaded. */
-export const readerProblem = (reader: 'loading' | 'ready' | 'failed', isLate: boolean): CodeProblem | undefined =>
+export const getQrReaderProblem = (
+  reader: 'loading' | 'ready' | 'failed',
+  isLate: boolean,
+): DeviceCodeProblem | undefined =>
   reader === 'failed' ? 'readerFailed' : reader === 'loading' && isLate ? 'readerLate' : undefined

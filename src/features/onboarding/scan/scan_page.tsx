@@ -11,18 +11,18 @@ import { LifeCycle } from '../../../platform/life_cycle'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
-import { TourMarks } from '../../../widgets/guidance/tour_marks'
+import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { codeSupportEventNames } from '../onboarding_events'
+import { getImeiSupportDialogEventNames } from '../onboarding_events'
 import { OnboardingRouter } from '../onboarding_router'
 import { manualImeiRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
-import { CheckImeiUseCase, needsSupport } from './check_imei_use_case'
+import { CheckImeiUseCase, shouldOfferDeviceCodeSupport } from './check_imei_use_case'
 import { QrReader } from './qr_reader'
-import { readerProblem, ScanBloc } from './scan_bloc'
+import { getQrReaderProblem, ScanBloc } from './scan_bloc'
 import styles from './scan_page.module.css'
 
 const lateMs = 4000
@@ -70,7 +70,7 @@ export default function ScanPage(_: PageProps) {
   useBackEvent(() => analytics.track('scanLeft'))
 
   const hasCamera = camera === 'starting' || camera === 'running'
-  const shownProblem = problem ?? (hasCamera ? readerProblem(readerState, isLate) : undefined)
+  const shownProblem = problem ?? (hasCamera ? getQrReaderProblem(readerState, isLate) : undefined)
   // The scanner tries again by itself, so the user only has to wait.
   const problemText = shownProblem === 'noAnswer' ? texts.holdOn : shownProblem && texts.codeProblems[shownProblem]
   const statusText = problemText ?? (isChecking ? texts.checking : texts.scanHint)
@@ -133,16 +133,16 @@ export default function ScanPage(_: PageProps) {
         </p>
       )}
       {hasCamera && hasLight && (
-        <TourMarks
+        <OnboardingCoachMarks
           segment="qr"
           marks={[{ control: lightButton, ...texts.coachmarkQrFlashlight }]}
           whileShown={() => bloc.pauseScanning()}
         />
       )}
-      {needsSupport(problem) && (
+      {shouldOfferDeviceCodeSupport(problem) && (
         <Button
           className={styles.support ?? ''}
-          onClick={() => void askSupport(step => analytics.track(codeSupportEventNames(step)))}
+          onClick={() => void askSupport(step => analytics.track(getImeiSupportDialogEventNames(step)))}
         >
           {texts.contactSupport}
         </Button>

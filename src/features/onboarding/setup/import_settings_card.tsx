@@ -1,14 +1,14 @@
 import { SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
+import { useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { importSettingsRoute } from '../onboarding_routes'
-import { importTexts as texts } from './import_texts'
+import { DeviceSetupStepCard } from './device_setup_step_card'
+import { importSettingsTexts as texts } from './import_settings_texts'
 import { SettingsImport } from './settings_import'
-import { SetupCard } from './setup_card'
 
 /** Offers to copy the settings of another camera, if there is one. */
 export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel }) {
@@ -18,7 +18,7 @@ export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel
   const settingsImport = useInstance(SettingsImport)
   const [state, setState] = useState<'first' | 'imported' | 'resetting'>('first')
   const isOffered = settingsImport.isOfferedTo(camera)
-  useOnOpen(() => {
+  useOnPageOpen(() => {
     if (isOffered) analytics.trackImportOffer('', camera.model)
   })
   if (!isOffered) return null
@@ -44,7 +44,7 @@ export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel
   }
   const isDone = state !== 'first'
   return (
-    <SetupCard
+    <DeviceSetupStepCard
       icon={SlidersHorizontal}
       title={texts.card}
       isDone={isDone}
@@ -60,6 +60,6 @@ export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel
           {hasDefaults ? texts.reset : texts.undo}
         </Button>
       )}
-    </SetupCard>
+    </DeviceSetupStepCard>
   )
 }

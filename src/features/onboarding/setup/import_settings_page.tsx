@@ -5,18 +5,18 @@ import type { CameraSettingsModel } from '../../../domain/devices/settings/multi
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useLoaded } from '../../../kernel/use_loaded'
+import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackEvent } from '../../../widgets/frames/use_back_event'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
-import { DeviceLoader } from '../device_loader'
+import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
+import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
-import { importTexts as texts } from './import_texts'
+import { importSettingsTexts as texts } from './import_settings_texts'
 import { importableSettings } from './importable_settings'
 import { ImportableSettingsDialog } from './importable_settings_dialog'
 import { SettingsImport } from './settings_import'
@@ -25,9 +25,9 @@ import styles from './setup_page.module.css'
 /** Lets the user choose the camera whose settings are copied to the new one. */
 export default function ImportSettingsPage({ argument, close }: PageProps<SetupPageArgs, boolean>) {
   return (
-    <DeviceLoader title={texts.title} cameraId={argument.cameraId}>
+    <DeviceLoadingBoundary title={texts.title} cameraId={argument.cameraId}>
       {camera => <Sources camera={camera} onDone={() => close(true)} />}
-    </DeviceLoader>
+    </DeviceLoadingBoundary>
   )
 }
 
@@ -36,7 +36,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   const analytics = useInstance(AnalyticsUseCase)
   const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
   const settingsImport = useInstance(SettingsImport)
-  const [choice, load] = useLoaded(async signal => {
+  const [choice, load] = useAsyncData(async signal => {
     try {
       return await settingsImport.load(camera, signal)
     } catch (error) {

@@ -1,23 +1,23 @@
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
 import {
-  settingAmountTexts,
+  onOffHighLowTexts,
   settingNames,
-  settingStateTexts,
-  settingValues,
+  settingUnitTexts,
+  settingValueNames,
 } from '../../../domain/devices/settings/setting_names'
 import { sensitivityLevel } from '../../../domain/devices/settings/setting_options'
-import { canImportSetting, type Settings, toSettingDevice } from '../../../domain/devices/settings/settings'
-import type { SettingsMember, SettingValue } from '../../../domain/devices/settings/settings_model'
+import { canImportSetting, createDeviceWithSettings, type Settings } from '../../../domain/devices/settings/settings'
+import type { DeviceSettingKey, SettingValue } from '../../../domain/devices/settings/settings_model'
 import { timeZoneLabel } from '../../../domain/devices/settings/time_zone'
 import { formatShortTimeOfDay } from '../../../utils/date_formats'
-import { formatDelay } from '../../../utils/setting_texts'
+import { formatDelay } from '../../../utils/setting_value_formats'
 
 export interface ImportableSetting {
   readonly name: string
   readonly value: string
 }
 
-type NamedMember = SettingsMember & keyof typeof settingNames
+type NamedMember = DeviceSettingKey & keyof typeof settingNames
 type Row = readonly [setting: Settings, member: NamedMember, textOf: (value: never) => string]
 
 const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value: SettingValue<M>) => string): Row => [
@@ -26,9 +26,9 @@ const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value
   textOf,
 ]
 /** Creates the row of a setting whose values are displayed by their names. */
-const named = <M extends Exclude<keyof typeof settingValues, 'batteryType'>>(member: M): Row =>
-  row(member, member, value => settingValues[member][value as never])
-const isOn = (value: boolean) => settingStateTexts[value ? 'on' : 'off']
+const named = <M extends Exclude<keyof typeof settingValueNames, 'batteryType'>>(member: M): Row =>
+  row(member, member, value => settingValueNames[member][value as never])
+const isOn = (value: boolean) => onOffHighLowTexts[value ? 'on' : 'off']
 
 /** The time zone is part of the device's record, but shown among the settings. */
 const rows: readonly (Row | 'timezone')[] = [
@@ -36,17 +36,17 @@ const rows: readonly (Row | 'timezone')[] = [
   named('uploadResolution'),
   row('uploadTime', 'uploadTime', value => formatShortTimeOfDay(value)),
   named('captureMode'),
-  row('photoResolution', 'photoResolution', value => settingAmountTexts.megapixels(value.replace(/\D/g, ''))),
-  row('photoBurst', 'photoBurst', settingAmountTexts.photos),
-  row('burstInterval', 'burstInterval', settingAmountTexts.seconds),
+  row('photoResolution', 'photoResolution', value => settingUnitTexts.megapixels(value.replace(/\D/g, ''))),
+  row('photoBurst', 'photoBurst', settingUnitTexts.photos),
+  row('burstInterval', 'burstInterval', settingUnitTexts.seconds),
   row('photoDelay', 'photoDelay', formatDelay),
   named('pirRange'),
   row('timeLapse', 'timeLapseDelay', formatDelay),
   row('timeLapse', 'timeLapseStart', value => formatShortTimeOfDay(value)),
   row('timeLapse', 'timeLapseStop', value => formatShortTimeOfDay(value)),
-  row('sensitivity', 'sensitivity', value => settingStateTexts[(sensitivityLevel(value) ?? 10) > 5 ? 'high' : 'low']),
+  row('sensitivity', 'sensitivity', value => onOffHighLowTexts[(sensitivityLevel(value) ?? 10) > 5 ? 'high' : 'low']),
   named('reduceBlur'),
-  row('videoLength', 'videoLength', settingAmountTexts.seconds),
+  row('videoLength', 'videoLength', settingUnitTexts.seconds),
   row('videoAudio', 'videoAudio', isOn),
   row('activeZones', 'activeZones', value => value.join(', ')),
   row('dvrMode', 'dvrMode', isOn),
@@ -65,7 +65,10 @@ export function importableSettings(
   source: CameraSettingsModel,
   target: CameraSettingsModel,
 ): readonly ImportableSetting[] {
-  const [from, to] = [toSettingDevice(source.camera, source.settings), toSettingDevice(target.camera, target.settings)]
+  const [from, to] = [
+    createDeviceWithSettings(source.camera, source.settings),
+    createDeviceWithSettings(target.camera, target.settings),
+  ]
   const { timezone } = source.camera
   return rows.flatMap((each): readonly ImportableSetting[] => {
     if (each === 'timezone') {

@@ -2,7 +2,7 @@ import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
 import text from '../../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
-import { importTexts as texts } from './import_texts'
+import { importSettingsTexts as texts } from './import_settings_texts'
 import type { ImportableSetting } from './importable_settings'
 import styles from './importable_settings_dialog.module.css'
 

@@ -1,8 +1,8 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { Purchases } from '../../../domain/plans/purchases'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
@@ -14,14 +14,14 @@ import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import { DeviceLoader } from '../device_loader'
+import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
+import { DeviceSetupStepCard } from './device_setup_step_card'
 import { ImportSettingsCard } from './import_settings_card'
 import { SettingsImport } from './settings_import'
 import { SetupBloc } from './setup_bloc'
-import { SetupCard } from './setup_card'
 import styles from './setup_page.module.css'
 
 const texts = onboardingTexts.setup
@@ -34,9 +34,9 @@ export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArg
   const inSight = useInstance(DeviceScrollTarget)
   useEffect(() => inSight.scrollTo(cameraId), [inSight, cameraId])
   return (
-    <DeviceLoader title={texts.title} cameraId={cameraId}>
+    <DeviceLoadingBoundary title={texts.title} cameraId={cameraId}>
       {camera => <Setup camera={camera} bloc={bloc} onFinish={() => router.finishFlow(onboardingFlow)} />}
-    </DeviceLoader>
+    </DeviceLoadingBoundary>
   )
 }
 
@@ -53,10 +53,10 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
-  const plans = useInstance(DevicePlans)
+  const plans = useInstance(DevicePlansStore)
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   // The user may have ordered a plan whose payment the bank hasn't confirmed yet.
-  const purchases = useInstance(Purchases)
+  const purchases = useInstance(PurchaseProcessor)
   const isPlanOrdered = useValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
   const plan = useValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)
   const planText = camera.hasSubscription
@@ -85,14 +85,14 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
       <div className={styles.page}>
         <CameraSeriesIconWidget model={camera.model} badge="success" />
         <p className={text.headlineSmall}>{camera.name}</p>
-        <SetupCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} statusText={planText}>
+        <DeviceSetupStepCard icon={Receipt} title={texts.plan} isDone={camera.hasSubscription} statusText={planText}>
           {!camera.hasSubscription && !isPlanOrdered && (
             <Button look="outlined" onClick={() => void bloc.openStep('plan')}>
               {texts.choosePlan}
             </Button>
           )}
-        </SetupCard>
-        <SetupCard
+        </DeviceSetupStepCard>
+        <DeviceSetupStepCard
           icon={MapPin}
           title={texts.place}
           isDone={hasPlace}
@@ -111,7 +111,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
           <Button look="outlined" onClick={() => void bloc.openStep('place')}>
             {hasPlace ? texts.placeChange : texts.placeOnMap}
           </Button>
-        </SetupCard>
+        </DeviceSetupStepCard>
         <ImportSettingsCard camera={camera} />
       </div>
     </PageFrame>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
+import type { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
 import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { SettingsImport } from './settings_import'
@@ -9,7 +9,7 @@ const camera = (id: string, timezone: string) =>
 
 test('restores the previous settings if the model’s defaults are unknown', async () => {
   const save = vi.fn<SettingsChanges['save']>(async () => ({ refused: [] }) as never)
-  const saveRecord = vi.fn<DeviceRecordUseCase['save']>()
+  const saveRecord = vi.fn<DeviceDetailsUseCase['save']>()
   const settingsImport = new SettingsImport({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
   const [target, source] = [camera('new', 'US/Central'), camera('old', 'US/Eastern')]
   expect(settingsImport.hasDefaults(target)).toBe(false)

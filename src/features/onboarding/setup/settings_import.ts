@@ -1,15 +1,19 @@
-import { DeviceRecordUseCase } from '../../../domain/devices/device_record_use_case'
+import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
 import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
-import { canImportSetting, copyCompatibleSettings, toSettingDevice } from '../../../domain/devices/settings/settings'
+import {
+  canImportSetting,
+  copyCompatibleSettings,
+  createDeviceWithSettings,
+} from '../../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import { homeScoped } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import type { InitialSettingsSnapshot } from '../replacement/initial_settings'
+import type { InitialSettingsSnapshot } from '../replacement/initial_settings_snapshot_store'
 
 interface ImportChoice {
   readonly target: CameraSettingsModel
@@ -19,9 +23,9 @@ interface ImportChoice {
 
 /** Copies the settings of one camera to another, as far as both support them. */
 export class SettingsImport {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
-      new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceRecordUseCase), get(MulticamUseCase)),
+      new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceDetailsUseCase), get(MulticamUseCase)),
   )
 
   /** The previous values of settings that were overwritten by copying, by device ID. */
@@ -30,7 +34,7 @@ export class SettingsImport {
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'load'>,
     private readonly changes: Pick<SettingsChanges, 'save'>,
-    private readonly records: Pick<DeviceRecordUseCase, 'save'>,
+    private readonly records: Pick<DeviceDetailsUseCase, 'save'>,
     private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'getCopySources'>,
   ) {}
 
@@ -62,7 +66,7 @@ export class SettingsImport {
     target: CameraSettingsModel,
     initial?: InitialSettingsSnapshot,
   ): Promise<void> {
-    const [from, to] = [source, target].map(({ camera, settings }) => toSettingDevice(camera, settings))
+    const [from, to] = [source, target].map(({ camera, settings }) => createDeviceWithSettings(camera, settings))
     if (!from || !to) return
     const change = copyCompatibleSettings(from, to, initial?.settings)
     const previous = Object.entries(target.settings).filter(

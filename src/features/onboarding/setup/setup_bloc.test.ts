@@ -2,12 +2,12 @@ import { expect, test, vi } from 'vitest'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { Purchases } from '../../../domain/plans/purchases'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import { DependencyScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { OptimisticList } from '../../../kernel/optimistic_list'
 import { Router } from '../../../kernel/router'
-import { Scope } from '../../../kernel/scope'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { OnboardingRouter } from '../onboarding_router'
@@ -35,14 +35,14 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
   const dialog = vi.fn<(frame: unknown, question: { title: string }) => Promise<boolean | undefined>>()
   const showMessage = vi.fn<(text: string) => void>()
   const saveRecord = vi.fn(async () => ({ refused: [], isWaiting: true }))
-  const home = new Scope('home', undefined, 'home')
+  const home = new DependencyScope('home', undefined, 'home')
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(Router, () => ({ push }) as never)
     .bind(Feedback, () => ({ dialog, showMessage, clearMessage: () => {} }) as never)
     .bind(SettingsChanges, () => ({ saveRecord }) as never)
     .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
-    .bind(Purchases, () => ({ isPlanOrdered: () => isOrdered }) as never)
-    .bind(DevicePlans, () => ({ of: () => ({ data: { plan: isPaused ? {} : undefined } }) }) as never)
+    .bind(PurchaseProcessor, () => ({ isPlanOrdered: () => isOrdered }) as never)
+    .bind(DevicePlansStore, () => ({ of: () => ({ data: { plan: isPaused ? {} : undefined } }) }) as never)
     .bind(OnboardingRouter, () => ({ usesNewFlow: () => false }) as never)
     .bind(DeviceOnboardingAnalyticsUseCase, () => ({ track: vi.fn() }) as never)
   const bloc = new SetupBloc(type => home.get(type), { cameraId: 'new', opensMissingSteps })

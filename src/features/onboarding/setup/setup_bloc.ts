@@ -3,16 +3,16 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { Purchases } from '../../../domain/plans/purchases'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import type { Get } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { avoidDefaultPlace, hasValidLocation } from '../../../models/location_coordinates'
+import { avoidUnplacedDeviceCoordinates, hasValidLocation } from '../../../models/location_coordinates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { editLocationRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
@@ -37,7 +37,7 @@ export class SetupBloc {
   #isClosed = false
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: SetupPageArgs,
   ) {}
 
@@ -84,8 +84,8 @@ export class SetupBloc {
     const camera = this.#camera
     if (!camera) return true
     // `hasSubscription` is false if the plan is paused, so check the loaded plan, too.
-    const hasPlan = camera.hasSubscription || this.get(DevicePlans).of(camera.id).data?.plan !== undefined
-    const isOrdered = this.get(Purchases).isPlanOrdered(camera.id)
+    const hasPlan = camera.hasSubscription || this.get(DevicePlansStore).of(camera.id).data?.plan !== undefined
+    const isOrdered = this.get(PurchaseProcessor).isPlanOrdered(camera.id)
     const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan && !isOrdered
     const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !modelsWithoutReminder.has(camera.model)
     if (!lacksPlan && !lacksPlace) return true
@@ -128,7 +128,7 @@ export class SetupBloc {
       const camera = this.#camera
       if (!camera) return
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
-      const change = { coordinates: avoidDefaultPlace({ lat: coordinates.lat, lon: coordinates.lon }) }
+      const change = { coordinates: avoidUnplacedDeviceCoordinates({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, change)
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })

@@ -1,15 +1,21 @@
 import { BehaviorSubject } from 'rxjs'
+import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getEventParticipation } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { automaticCodesFor } from '../../../domain/plans/automatic_promo_codes'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { offeredPlans } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { monthsOfDuration, type PlanCardModel } from '../../../models/plans/plan_card'
 
@@ -30,7 +36,7 @@ export class SubscriptionBloc {
   readonly #state = new BehaviorSubject<Loadable<PlanProposal>>({ status: 'loading' })
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly camera: AppCameraModel,
   ) {
     void this.load()
@@ -41,12 +47,12 @@ export class SubscriptionBloc {
   }
 
   async load(): Promise<void> {
-    this.#state.next(loading(this.#state.value))
+    this.#state.next(createLoadingState(this.#state.value))
     try {
-      this.#state.next(ready(await this.#find()))
+      this.#state.next(createReadyState(await this.#find()))
     } catch (error) {
       AppLogger.d(`Failed to find a plan to propose: ${error}`)
-      this.#state.next(failed(AppFailure.from(error), this.#state.value))
+      this.#state.next(createFailedState(AppFailure.from(error), this.#state.value))
     }
   }
 
@@ -55,7 +61,7 @@ export class SubscriptionBloc {
   async #find(): Promise<PlanProposal> {
     const { id, modelName: category = '' } = this.camera
     const [currentPlan, catalogue] = await Promise.all([
-      this.get(DevicePlans).fetchCurrent(id),
+      this.get(DevicePlansStore).fetchCurrent(id),
       this.get(SubscriptionsUseCase).getBasicCameraPlans(),
     ])
     const subscription = currentPlan?.cameraPlan

@@ -1,10 +1,10 @@
 import { Receipt } from 'lucide-react'
 import { useFlag } from '../../../diagnostics/use_flag'
-import { isUnlimited } from '../../../domain/plans/offered_plans'
+import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { planCardPriceText } from '../../../domain/plans/price_texts'
-import { PurchaseReporters } from '../../../domain/plans/purchase_reporters'
-import { Purchases } from '../../../domain/plans/purchases'
-import { useDisposable, useInstance, useOnOpen, useRouter } from '../../../kernel/page_context'
+import { PurchaseReporterRegistry } from '../../../domain/plans/purchase_reporters'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import { useDisposable, useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
@@ -15,12 +15,12 @@ import text from '../../../theme/text.module.css'
 import { groupThousands } from '../../../utils/text'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { LoadingView, PlaceholderWidget } from '../../../widgets/states/state_views'
+import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { openPlanChange, openUnlimitedPlanPromo } from '../../plans/plans_api'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import { DeviceLoader } from '../device_loader'
-import { DeviceOnboardingAnalyticsUseCase, planNameOf } from '../onboarding_analytics'
+import { DeviceLoadingBoundary } from '../device_loading_boundary'
+import { DeviceOnboardingAnalyticsUseCase, formatPlanNameForAnalytics } from '../onboarding_analytics'
 import type { SetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useFailureTracking } from '../use_failure_tracking'
@@ -35,9 +35,9 @@ const texts = onboardingTexts.subscription
  */
 export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
   return (
-    <DeviceLoader title={texts.title} cameraId={argument.cameraId}>
+    <DeviceLoadingBoundary title={texts.title} cameraId={argument.cameraId}>
       {camera => <Proposal camera={camera} onDone={() => close('done')} onLeft={() => close()} />}
-    </DeviceLoader>
+    </DeviceLoadingBoundary>
   )
 }
 
@@ -51,12 +51,12 @@ interface ProposalProps {
 function Proposal({ camera, onDone, onLeft }: ProposalProps) {
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const purchases = useInstance(Purchases)
+  const purchases = useInstance(PurchaseProcessor)
   const bloc = useDisposable(get => new SubscriptionBloc(get, camera))
   const isStepByStep = useFlag('newSubscriptionOnboardingFlow')
-  useDisposable(get => get(PurchaseReporters).register(analytics))
+  useDisposable(get => get(PurchaseReporterRegistry).register(analytics))
   const proposal = useValue(bloc.state)
-  useOnOpen(() => analytics.track('subscription'))
+  useOnPageOpen(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
   useFailureTracking(hasFailed, {
@@ -68,12 +68,12 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
   const choose = async (planCard?: PlanCardModel) => {
     if (planCard || kind === 'present') analytics.track('paymentNext')
     if (kind === 'present') return onDone()
-    if (planCard) analytics.track('planNext', { 'Plan Selected': planNameOf(planCard) })
+    if (planCard) analytics.track('planNext', { 'Plan Selected': formatPlanNameForAnalytics(planCard) })
     else analytics.track('planChanged')
     const action = kind === 'paused' ? 'reactivateSuspended' : 'subscribe'
     // Remind users of the benefits of the unlimited plan before they choose another one.
     const showsBenefits =
-      !planCard && card && isUnlimited(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
+      !planCard && card && isUnlimitedPlan(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
     const isDone = showsBenefits
       ? await openUnlimitedPlanPromo(router, { card, plans: { camera, action } })
       : await openPlanChange(router, { camera, action, planCard })

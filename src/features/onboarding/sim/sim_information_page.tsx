@@ -6,11 +6,11 @@ import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { TourMarks } from '../../../widgets/guidance/tour_marks'
+import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { activationRoute, type ReplaceableArgs, replaceDeviceRoute } from '../onboarding_routes'
+import { activationRoute, type ReplaceableDevicesArgs, replaceDeviceRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { groupCharacters } from '../scan/group_characters'
 import styles from './sim_information_page.module.css'
@@ -18,7 +18,7 @@ import styles from './sim_information_page.module.css'
 const texts = onboardingTexts.information
 
 /** Shows details of the new device and lets the user add it or replace another device with it. */
-export default function SimInformationPage({ argument }: PageProps<ReplaceableArgs>) {
+export default function SimInformationPage({ argument }: PageProps<ReplaceableDevicesArgs>) {
   const { activation, replaceableDevices } = argument
   const router = useRouter()
   const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
@@ -54,7 +54,7 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableAr
       {canReplace && (
         <div ref={replaceRow}>
           <LinkRow icon={RefreshCw} name={texts.replace} hint={texts.replaceHint} onOpen={() => void replace()} />
-          <TourMarks
+          <OnboardingCoachMarks
             segment="deviceInfo"
             marks={[{ control: replaceRow, ...onboardingTexts.coachmarkDeviceInfoReplace }]}
           />

@@ -2,27 +2,27 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../../diagnostics/product_analytics'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import {
-  type PaymentCardStep,
-  PurchaseReporters,
+  type AddPaymentCardStep,
+  PurchaseReporterRegistry,
   type PurchaseStep,
   type PurchaseStepDetails,
 } from '../../../domain/plans/purchase_reporters'
-import { homeScoped } from '../../../kernel/scope'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceBrandName, deviceKindName } from '../../../models/camera/device_kind'
 import type { PlanFeatureModel } from '../../../models/plans/basic_plan_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type {
   CameraPlanActions,
-  CardPurpose,
   OnDemandPurchaseSource,
+  PaymentCardPurpose,
   PaymentErrorPageResult,
   ReceiptArgumentsModel,
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { includesLiveView } from '../receipt/includes_live_view'
-import { cardManagementEvents, purchaseCardEventNames } from './card_events'
-import { liveViewEventName, memoryFormattingEventName, planEventGroupOf, planEventName } from './plan_events'
+import { getPaymentCardChangeEventNames, getPurchasePaymentCardEventNames } from './payment_card_events'
+import { getMemoryCardFormattingEventName, getTrackedPlanAction, liveViewEventName, planEventName } from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
   'IMEI Number': camera?.imei ?? '',
@@ -36,18 +36,18 @@ interface TrackedAction {
   readonly action: CameraPlanActions
 }
 
-export type ReceiptStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
+export type ReceiptPageAnalyticsStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
 /** Tracks what users do with plans and payments. */
 export class PlanAnalytics {
-  static readonly provided = homeScoped(
-    get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReporters)),
+  static readonly provided = provideInHomeScope(
+    get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReporterRegistry)),
   )
 
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track' | 'trackForPush'>,
     private readonly liveView: Pick<LiveViewAnalyticsUseCase, 'track'>,
-    private readonly purchases: Pick<PurchaseReporters, 'reporter'>,
+    private readonly purchases: Pick<PurchaseReporterRegistry, 'reporter'>,
   ) {}
 
   /** Tracks an action on a device's plan. */
@@ -88,7 +88,7 @@ export class PlanAnalytics {
   trackStep({ camera, action }: TrackedAction, step: PurchaseStep, choice: PurchaseStepDetails = {}): void {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
-    const group = planEventGroupOf(action)
+    const group = getTrackedPlanAction(action)
     // Some actions have no event names of their own. For their promo codes, use the event names for redeeming a code
     // for the current plan.
     if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
@@ -126,15 +126,15 @@ export class PlanAnalytics {
   }
 
   /** Tracks a step of adding or replacing a payment card. */
-  trackCard(need: CardPurpose | undefined, cardId: string | undefined, step: PaymentCardStep): void {
+  trackCard(need: PaymentCardPurpose | undefined, cardId: string | undefined, step: AddPaymentCardStep): void {
     if (!need) {
-      for (const name of cardManagementEvents(cardId, step)) {
+      for (const name of getPaymentCardChangeEventNames(cardId, step)) {
         this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
       }
       return
     }
     if (this.purchases.reporter?.reportCard(step, cardId === undefined)) return
-    for (const name of purchaseCardEventNames(need, cardId, step)) {
+    for (const name of getPurchasePaymentCardEventNames(need, cardId, step)) {
       if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
@@ -199,10 +199,10 @@ export class PlanAnalytics {
 
   trackFormatting(args: SubscriptionReceiptArgumentsModel, answer?: 'Yes' | 'No'): void {
     if (args.cameraPlanAction !== 'subscribe') return
-    this.track(memoryFormattingEventName(args.plan, includesLiveView(args), answer), args.cameras[0])
+    this.track(getMemoryCardFormattingEventName(args.plan, includesLiveView(args), answer), args.cameras[0])
   }
 
-  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptStep, packageCount = 1): void {
+  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageAnalyticsStep, packageCount = 1): void {
     switch (args.kind) {
       case 'plan': {
         const { plan: card, cameras, currentPlan } = args

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import { cardManagementEvents, purchaseCardEventNames } from './card_events'
+import { getPaymentCardChangeEventNames, getPurchasePaymentCardEventNames } from './payment_card_events'
 import { liveViewEventName, planEventName } from './plan_events'
 
 const plain = { liveView: undefined } as PlanCardModel
@@ -52,7 +52,7 @@ describe('names of analytics events', () => {
     // On a receipt, only cards for photos and videos are tracked.
     ['checkCard', 'card-1', 'Success', []],
   ] as const)('names the card events of %s, %s, %s', (action, cardId, step, names) => {
-    expect(purchaseCardEventNames({ action }, cardId, step)).toEqual(names)
+    expect(getPurchasePaymentCardEventNames({ action }, cardId, step)).toEqual(names)
   })
 
   it.each([
@@ -61,6 +61,6 @@ describe('names of analytics events', () => {
     ['card-1', 'Cancel', ['Billing Info_Edit Card Details_Cancel']],
     [undefined, 'Success', ['Billing Info_Add Card_Save', 'Billing Info_Add Card_Save_Success']],
   ] as const)('names the card events outside of purchases, %s, %s', (cardId, step, names) =>
-    expect(cardManagementEvents(cardId, step)).toEqual(names),
+    expect(getPaymentCardChangeEventNames(cardId, step)).toEqual(names),
   )
 })

@@ -52,7 +52,7 @@ const irregularNames: Readonly<Record<string, string>> = {
 const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
 /** The group of event names for an action. Undefined if the action's steps aren't tracked. */
-export const planEventGroupOf = (action: CameraPlanActions): PlanEventGroup | undefined =>
+export const getTrackedPlanAction = (action: CameraPlanActions): PlanEventGroup | undefined =>
   action in eventPrefixes ? (action as PlanEventGroup) : undefined
 
 export function planEventName(
@@ -70,7 +70,11 @@ export function planEventName(
 }
 
 /** Event for the question whether to format a new camera's memory. With `answer`: the event for the answer. */
-export function memoryFormattingEventName(card: PlanCardModel, hasLiveView: boolean, answer?: 'Yes' | 'No'): string {
+export function getMemoryCardFormattingEventName(
+  card: PlanCardModel,
+  hasLiveView: boolean,
+  answer?: 'Yes' | 'No',
+): string {
   const start = !card.liveView
     ? 'Subscribe to Plan_Onboarding'
     : !hasLiveView

@@ -8,7 +8,7 @@ import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
-import { PayDebtButtons, useDebt, useDebtPayment } from '../../../widgets/payment/pay_debt'
+import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { addCardRoute } from '../plans_routes'
@@ -26,7 +26,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const changes = useInstance(SettingsChanges)
   const analytics = useInstance(PlanAnalytics)
   const pay = useDebtPayment()
-  const { data: debt, status } = useDebt()
+  const { data: debt, status } = useUnpaidDebt()
   const isSettled = status === 'ready' && !debt?.stopsAllDevices
   useLeaveGuard(() => false)
   useEffect(() => {

@@ -3,17 +3,17 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import type { PaymentCardStep } from '../../../domain/plans/purchase_reporters'
+import type { AddPaymentCardStep } from '../../../domain/plans/purchase_reporters'
 import { SessionUseCase } from '../../../domain/session/session_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
 import { commonTexts } from '../../../kernel/common_texts'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
-import type { Get } from '../../../kernel/scope'
 import type { ReadonlyValue } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
-import type { FormEvent } from '../../../platform/framed_form'
-import { pause } from '../../../utils/pause'
+import type { IframeFormEvent } from '../../../platform/iframe_form'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 
@@ -43,7 +43,7 @@ export class AddCardBloc {
   #hasEnded = false
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: AddCardPageArgs,
     private readonly close: (result: AddCardResult) => void,
   ) {
@@ -87,7 +87,7 @@ export class AddCardBloc {
     else this.onFormEvent(outcome === 'success' || outcome === 'error' ? outcome : 'cancel')
   }
 
-  readonly onFormEvent = (event: FormEvent): void => {
+  readonly onFormEvent = (event: IframeFormEvent): void => {
     // Ignore further events after the card was accepted: some forms load another page when they are done.
     if (this.#state.value === 'saving') return
     AppLogger.i(`Event of the card form: ${event}`)
@@ -109,11 +109,11 @@ export class AddCardBloc {
     this.#abort.abort()
   }
 
-  #track(step: PaymentCardStep): void {
+  #track(step: AddPaymentCardStep): void {
     this.#analytics.trackCard(this.args.purpose, this.args.cardId, step)
   }
 
-  #end(step: PaymentCardStep, result: AddCardResult): void {
+  #end(step: AddPaymentCardStep, result: AddCardResult): void {
     this.#hasEnded = true
     this.#track(step)
     this.close(result)
@@ -129,14 +129,14 @@ export class AddCardBloc {
    */
   async #finish(): Promise<void> {
     this.#state.next('saving')
-    if (this.#isUnified) await Promise.race([this.#waitForNewCard(), pause(pollLimitMs)])
-    else await pause(legacyFormDelayMs, this.#abort.signal)
+    if (this.#isUnified) await Promise.race([this.#waitForNewCard(), waitMilliseconds(pollLimitMs)])
+    else await waitMilliseconds(legacyFormDelayMs, this.#abort.signal)
     if (!this.#abort.signal.aborted) this.#end('Success', 'success')
   }
 
   async #waitForNewCard(): Promise<void> {
     for (let attempt = 0; attempt < maxPolls && !this.#abort.signal.aborted; attempt++) {
-      await pause(pollIntervalMs, this.#abort.signal)
+      await waitMilliseconds(pollIntervalMs, this.#abort.signal)
       const previous = await Promise.race([this.#previousCards, undefined])
       const current = await this.#getCardIds()
       if (previous && current && (previous.size !== current.size || [...current].some(id => !previous.has(id)))) return
@@ -149,7 +149,7 @@ export class AddCardBloc {
     for (;;) {
       const cards = await this.#getCardIds()
       if (cards || this.#abort.signal.aborted) return cards ?? new Set()
-      await pause(pollIntervalMs, this.#abort.signal)
+      await waitMilliseconds(pollIntervalMs, this.#abort.signal)
     }
   }
 

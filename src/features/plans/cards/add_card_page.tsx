@@ -4,11 +4,16 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
-import { connectFramedForm } from '../../../platform/framed_form'
+import { exchangeMessagesWithIframeForm } from '../../../platform/iframe_form'
 import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { LoadingView, PlaceholderWidget, tryAgain, useIsOffline } from '../../../widgets/states/state_views'
+import {
+  createTryAgainAction,
+  LoadingView,
+  PlaceholderWidget,
+  useIsOffline,
+} from '../../../widgets/states/placeholder_and_loading_views'
 import type { AddCardPageArgs, AddCardResult } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { AddCardBloc } from './add_card_bloc'
@@ -33,7 +38,7 @@ export default function AddCardPage({ argument, close }: PageProps<AddCardPageAr
               <PlaceholderWidget
                 title={texts.cardFormMissing}
                 image={CreditCard}
-                action={tryAgain(() => void bloc.open())}
+                action={createTryAgainAction(() => void bloc.open())}
               />
             ) : state === 'failed' ? (
               <PlaceholderWidget
@@ -78,7 +83,7 @@ function CardForm({ bloc }: { readonly bloc: AddCardBloc }) {
     if (!frame.current) return
     // An iframe has no event for a page that fails to load, so a time limit detects it.
     const timer = setTimeout(bloc.onFormTimeout, isOffline ? 0 : formLoadLimitMs)
-    const disconnect = connectFramedForm({
+    const disconnect = exchangeMessagesWithIframeForm({
       frame: frame.current,
       url: bloc.url,
       entries: bloc.entries,

@@ -1,18 +1,24 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { cheapestUpgrade, offeredPlans, preselectedPlan } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Router } from '../../../kernel/router'
-import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
-import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
-import { type AvailablePlansPageArguments, isPartOfOtherFlow } from '../plans_routes'
+import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import { type AvailablePlansPageArguments, isPurchasePartOfOtherFlow } from '../plans_routes'
 
 interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
@@ -28,7 +34,7 @@ export class AvailablePlansBloc {
   readonly #abort = new AbortController()
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: AvailablePlansPageArguments,
   ) {
     const { cachedCatalog } = get(SubscriptionsUseCase)
@@ -43,11 +49,11 @@ export class AvailablePlansBloc {
   /** The device's current plan. If the plan is paused, the one that starts after the pause. */
   get currentPlan(): CameraPlanModel | undefined {
     const { activeCameraPlan, camera } = this.args
-    return activeCameraPlan ?? this.get(DevicePlans).of(camera.id).data?.plan
+    return activeCameraPlan ?? this.get(DevicePlansStore).of(camera.id).data?.plan
   }
 
   async load(): Promise<void> {
-    this.#change({ cards: loading(this.#state.value.cards) })
+    this.#change({ cards: createLoadingState(this.#state.value.cards) })
     try {
       const [catalogue, all] = await Promise.all([
         this.get(SubscriptionsUseCase).getBasicCameraPlans(),
@@ -55,7 +61,7 @@ export class AvailablePlansBloc {
       ])
       this.#show(catalogue, all, 'ready')
     } catch (error) {
-      this.#change({ cards: failed(AppFailure.from(error), this.#state.value.cards) })
+      this.#change({ cards: createFailedState(AppFailure.from(error), this.#state.value.cards) })
     }
   }
 
@@ -79,7 +85,7 @@ export class AvailablePlansBloc {
   }
 
   get #cachedPlans(): readonly CameraPlanModel[] {
-    return this.#devices.flatMap(id => this.get(DevicePlans).of(id).data?.plan ?? [])
+    return this.#devices.flatMap(id => this.get(DevicePlansStore).of(id).data?.plan ?? [])
   }
 
   /**
@@ -88,7 +94,7 @@ export class AvailablePlansBloc {
    */
   async #loadPlans(): Promise<readonly CameraPlanModel[]> {
     try {
-      return await this.get(DevicePlans).loadAll(this.#devices, this.#abort.signal)
+      return await this.get(DevicePlansStore).loadAll(this.#devices, this.#abort.signal)
     } catch (error) {
       if (!this.#abort.signal.aborted) AppLogger.e('Failed to load the devices’ plans for the price tier', error)
       return this.#cachedPlans
@@ -104,17 +110,17 @@ export class AvailablePlansBloc {
     const offered = offeredPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
     // Don't offer bundles (plans for several devices) after a pause, where they aren't possible, or during onboarding,
     // which sets up one device at a time.
-    const offersBundles = action !== 'changeSuspendedPlan' && !isPartOfOtherFlow(this.get(Router))
+    const offersBundles = action !== 'changeSuspendedPlan' && !isPurchasePartOfOtherFlow(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     // If the current plan is used up, the next larger one is preselected.
     const preselected =
       (action === 'upgrade' && cheapestUpgrade(data, currentPlan)) || preselectedPlan(data, this.currentPlan)
     // Keeps the selection, with updated prices.
-    const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSameCard(each, card))
+    const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSamePlanCard(each, card))
     const isChosen = chosen[shown] !== undefined
     this.#change({
-      cards: status === 'ready' ? ready(data) : { status, data },
+      cards: status === 'ready' ? createReadyState(data) : { status, data },
       shown: isChosen ? shown : (preselected?.duration ?? shown),
       chosen: isChosen
         ? { monthly: findUpdated(chosen.monthly), annual: findUpdated(chosen.annual) }

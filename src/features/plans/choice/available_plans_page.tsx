@@ -7,20 +7,20 @@ import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
-import { isSameCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { CheckRow } from '../../../widgets/fields/option_row'
+import { CheckRow } from '../../../widgets/fields/radio_and_check_rows'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { liveViewPriceText } from '../live_view_price'
 import {
   type AvailablePlansPageArguments,
-  isPartOfOtherFlow,
+  isPurchasePartOfOtherFlow,
   type PurchaseResult,
   planInfoRoute,
 } from '../plans_routes'
@@ -39,7 +39,7 @@ export default function AvailablePlansPage({
   const { camera, action, activeCameraPlan: present } = argument
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
-  const isSettingUp = isPartOfOtherFlow(useRouter())
+  const isSettingUp = isPurchasePartOfOtherFlow(useRouter())
   const bloc = useDisposable(get => new AvailablePlansBloc(get, argument))
   const nextStep = useDisposable(get => new PlanSelectionHandler(get, argument, () => close('done')))
   const analytics = useInstance(PlanAnalytics)
@@ -86,7 +86,7 @@ export default function AvailablePlansPage({
             <PlanCard
               key={each.id}
               card={each}
-              isChosen={isSameCard(each, card)}
+              isChosen={isSamePlanCard(each, card)}
               isPresent={isCurrentPlan(each, bloc.currentPlan)}
               onChoose={() => choose(each)}
             />

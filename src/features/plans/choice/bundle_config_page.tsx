@@ -1,23 +1,23 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { planOutlookOf } from '../../../domain/plans/plan_outlook'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { getUpcomingPlanStatus } from '../../../domain/plans/plan_price_and_status'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useLoaded } from '../../../kernel/use_loaded'
+import { useAsyncData } from '../../../kernel/use_async_data'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
-import { CheckRow } from '../../../widgets/fields/option_row'
+import { CheckRow } from '../../../widgets/fields/radio_and_check_rows'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { type BundleConfigPageArguments, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -132,7 +132,7 @@ const imeiText = ({ imei }: AppCameraModel) => imei && `${texts.imei} ${imei}`
 
 /** Shows a device's current plan, and its IMEI to tell devices with the same name apart. */
 function About({ camera, plan }: Candidate) {
-  const isEnding = plan !== undefined && planOutlookOf(plan).kind === 'pauses'
+  const isEnding = plan !== undefined && getUpcomingPlanStatus(plan).kind === 'pauses'
   const planText = !canJoin({ camera, plan })
     ? texts.unpaid
     : isEnding
@@ -148,8 +148,8 @@ function About({ camera, plan }: Candidate) {
 /** Loads the devices that can share the bundle: those of the right model, without a plan or with monthly billing. */
 function useCandidates(categories: readonly string[]) {
   const local = useInstance(LocalCamerasUseCase)
-  const plans = useInstance(DevicePlans)
-  const [candidates, load] = useLoaded<readonly Candidate[]>(async signal => {
+  const plans = useInstance(DevicePlansStore)
+  const [candidates, load] = useAsyncData<readonly Candidate[]>(async signal => {
     const cameras = (local.cameras.records.value ?? []).filter(
       camera => hasPermission(camera, 'changeSubscription') && categories.includes(camera.modelName ?? ''),
     )

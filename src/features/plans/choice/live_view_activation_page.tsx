@@ -1,10 +1,10 @@
 import { Video } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { getEventParticipation } from '../../../cloud/operations/promo_codes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { freeLiveViewCode } from '../../../domain/plans/automatic_promo_codes'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { liveViewFeature } from '../../../models/plans/basic_plan_model'
@@ -29,7 +29,7 @@ export default function LiveViewActivationPage({
 }: PageProps<LiveViewActivationPageArgs, PurchaseResult>) {
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
-  const plans = useInstance(DevicePlans)
+  const plans = useInstance(DevicePlansStore)
   const isWithPlan = receipt.kind === 'plan'
   const camera = isWithPlan ? receipt.cameras[0] : receipt.camera
   const currentPlan = isWithPlan ? undefined : plans.of(receipt.camera.id).data?.plan

@@ -1,12 +1,12 @@
 import { type RefObject, useRef } from 'react'
-import { priceTiers } from '../../../domain/plans/offered_plans'
+import { getPlanPriceTiers } from '../../../domain/plans/offered_plans'
 import type { Model } from '../../../models/camera/camera_type'
 import { has4KVideo } from '../../../models/camera/device_kind'
 import type { VatPriceInfoModel } from '../../../models/plans/basic_plan_model'
 import { type PlanCardModel, withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
-import { TourMarks } from '../../../widgets/guidance/tour_marks'
+import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import { SlideUpSwitcher } from '../../../widgets/states/slide_up_switcher'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plan_info.module.css'
@@ -23,7 +23,7 @@ export function PlanFacts({ card, model }: PlanFactsProps) {
   const money = (amount: number) => formatMoney(amount, currencyCode)
   const aMonth = (price: number) => texts.aMonth(money(withVat(price, 1, entry)))
   const bundle = plan.bundleInfo?.bundlePrice
-  const tiers = priceTiers(card)
+  const tiers = getPlanPriceTiers(card)
   const hqVideos = has4KVideo(model) ? 'videos4K' : 'hdVideos'
   const rows = allowances(card, hqVideos, money)
   const [videos, hdVideos, onDemand] = [useRef<HTMLElement>(null), useRef<HTMLElement>(null), useRef<HTMLElement>(null)]
@@ -38,7 +38,7 @@ export function PlanFacts({ card, model }: PlanFactsProps) {
   return (
     <>
       <Facts rows={rows} places={rowRefs} />
-      <TourMarks segment="plan" marks={marks} />
+      <OnboardingCoachMarks segment="plan" marks={marks} />
       {tiers.length > 1 && (
         <Facts
           title={texts.tiersTitle}

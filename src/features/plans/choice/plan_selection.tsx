@@ -1,6 +1,6 @@
 import { Check, PauseCircle, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { isCurrentPlan, isPlanAvailable, planHighlight } from '../../../domain/plans/offered_plans'
+import { getPlanCardBadge, isCurrentPlan, isPlanAvailable } from '../../../domain/plans/offered_plans'
 import type { DialogProps } from '../../../kernel/feedback'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance } from '../../../kernel/page_context'
@@ -9,14 +9,14 @@ import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import {
   displayPrice,
-  isSameCard,
+  isSamePlanCard,
   monthsOfDuration,
   type PlanCardModel,
   vatAmountOf,
 } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
-import { useDialogName } from '../../../widgets/frames/dialog_name'
+import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
 import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { SlideUpSwitcher } from '../../../widgets/states/slide_up_switcher'
@@ -36,7 +36,7 @@ interface PlanInFullProps {
 /** Details of the selected plan. The other plans are in the `PlanSelector` below. */
 export function PlanDetails({ card, camera, present }: PlanInFullProps) {
   const kind = deviceTypeOf(camera.model)
-  const highlight = planHighlight(card, present, kind === 'camera')
+  const highlight = getPlanCardBadge(card, present, kind === 'camera')
   const vat = vatAmountOf(card)
   const price = displayPrice(card)
   const amount = price === 0 ? texts.free : formatMoney(price, card.currencyCode)
@@ -95,7 +95,7 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
         .filter(card => hasAllPeriods || card.duration === duration)
         .sort((one, other) => monthsOfDuration[one.duration] - monthsOfDuration[other.duration])
         .map(card => {
-          const isChosen = isSameCard(card, chosen)
+          const isChosen = isSamePlanCard(card, chosen)
           return (
             <label
               key={`${card.id} ${card.duration}`}
@@ -155,7 +155,7 @@ function OtherOptionsSheet({
   argument: { camera, canPause },
   close,
 }: DialogProps<OtherOptionsArgs, 'pause' | 'remove'>) {
-  useDialogName(texts.otherOptions)
+  useDialogAccessibleName(texts.otherOptions)
   const kind = deviceTypeOf(camera.model)
   return (
     <div className={styles.sheet}>

@@ -1,27 +1,27 @@
-import { updateReactivationPlan } from '../../../cloud/operations/plan_changes'
+import { updateReactivationPlan } from '../../../cloud/api_calls/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan, isUpgrade } from '../../../domain/plans/offered_plans'
-import { planOutlookOf } from '../../../domain/plans/plan_outlook'
+import { getUpcomingPlanStatus } from '../../../domain/plans/plan_price_and_status'
 import { planCardPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import type { Get } from '../../../kernel/scope'
-import { hasLiveViewFeature, isTiered } from '../../../models/camera/camera_plan_model'
+import { hasLiveViewFeature, hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
-import { cardName } from '../../../models/plans/card_model'
+import { getPaymentCardName } from '../../../models/plans/card_model'
 import { monthsOfDuration, type PlanCardModel } from '../../../models/plans/plan_card'
-import { formatBillingDay } from '../../../utils/billing_days'
+import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { withPaymentCard } from '../cards/ask_for_card'
-import { LiveViewSubscription } from '../live_view_subscription'
+import { runWithPaymentCard } from '../cards/ask_for_payment_card'
+import { LiveViewSubscriptionUseCase } from '../live_view_subscription'
 import {
   type AvailablePlansPageArguments,
-  bundleConfigRoute,
+  bundlePlanConfigRoute,
   liveViewActivationRoute,
   type SubscriptionReceiptArgumentsModel,
   subscriptionReceiptRoute,
@@ -43,7 +43,7 @@ export class PlanSelectionHandler {
   readonly #analytics: PlanAnalytics
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: AvailablePlansPageArguments,
     private readonly onDone: () => void,
   ) {
@@ -71,7 +71,7 @@ export class PlanSelectionHandler {
     if (action === 'changeSuspendedPlan') return this.#changePausedPlan(card)
     if (isCurrentPlan(card, currentPlan) && hasLiveView && !includesLiveView) return this.#removeLiveView(card)
     // Warn that prices of other devices may change. For a new bundle, the page that selects its devices does this.
-    if (!isNewBundle(card) && isTiered(currentPlan, camera.modelName ?? '')) {
+    if (!isNewBundle(card) && hasMultiDeviceDiscount(currentPlan, camera.modelName ?? '')) {
       const isTracked = action === 'update'
       if (isTracked) analytics.trackStep({ camera, action }, 'Next_Billing Adjustment', { card })
       await this.get(Feedback).dialog(NoticeDialog, texts.recalculation)
@@ -110,7 +110,7 @@ export class PlanSelectionHandler {
       !currentPlan || (this.#hasLiveViewPage && !currentPlan.liveViewEnabled && isUpgrade(card, currentPlan))
     const isOffered = isNew && !includesLiveView && canHaveLiveView(card) && supportsLiveView(camera.model)
     this.#hasContinued = true
-    if (isNewBundle(card)) await router.push(bundleConfigRoute, { plan: card, camera })
+    if (isNewBundle(card)) await router.push(bundlePlanConfigRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
     // The user has come back to this page without paying. After a payment, this page would have been closed, too.
@@ -119,7 +119,7 @@ export class PlanSelectionHandler {
 
   #findCard() {
     const { camera } = this.args
-    const plan = this.get(DevicePlans).of(camera.id).data?.plan
+    const plan = this.get(DevicePlansStore).of(camera.id).data?.plan
     return this.get(Feedback).whileLoading(this.get(CardsUseCase).resolvePaymentCard(plan))
   }
 
@@ -128,23 +128,23 @@ export class PlanSelectionHandler {
     const { camera } = this.args
     if (!liveView) return
     this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
-    if (await this.get(LiveViewSubscription).remove(camera, liveView)) this.#finish()
+    if (await this.get(LiveViewSubscriptionUseCase).remove(camera, liveView)) this.#finish()
   }
 
   async #changePausedPlan(card: PlanCardModel): Promise<void> {
     const { camera } = this.args
-    const paymentCard = await withPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
+    const paymentCard = await runWithPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
       this.#findCard(),
     )
     if (!paymentCard) return
-    const currentPlan = this.get(DevicePlans).of(camera.id).data?.plan
-    const resumesOn = currentPlan && planOutlookOf(currentPlan).resumesOn
+    const currentPlan = this.get(DevicePlansStore).of(camera.id).data?.plan
+    const resumesOn = currentPlan && getUpcomingPlanStatus(currentPlan).resumesOn
     const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
       title: texts.afterPause.title(card.displayName),
       message: texts.afterPause.message(
         planCardPriceText(card),
-        cardName(paymentCard),
-        resumesOn ? formatBillingDay(resumesOn) : undefined,
+        getPaymentCardName(paymentCard),
+        resumesOn ? formatBillingDate(resumesOn) : undefined,
       ),
       action: texts.afterPause.action,
     })
@@ -155,7 +155,7 @@ export class PlanSelectionHandler {
       paymentCardId: paymentCard.cardId,
       duration: monthsOfDuration[card.duration],
     }
-    const work = this.get(DevicePlans).change(camera.id, updateReactivationPlan(plan))
+    const work = this.get(DevicePlansStore).change(camera.id, updateReactivationPlan(plan))
     const messages = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }
     if (await this.get(Feedback).change(work, messages, { showsSuccess: true })) this.#finish()
   }

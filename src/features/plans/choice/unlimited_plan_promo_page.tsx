@@ -6,7 +6,7 @@ import { withVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { Icon, type IconShape } from '../../../widgets/icons/icon'
+import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { availablePlansRoute, type PurchaseResult, type UnlimitedPlanPromoPageArgs } from '../plans_routes'
@@ -60,7 +60,7 @@ export default function UnlimitedPlanPromoPage({
 }
 
 interface BenefitProps {
-  readonly icon: IconShape
+  readonly icon: IconComponent
   readonly title: string
   readonly about: string
 }

@@ -2,25 +2,25 @@ import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
-import { useCurrentDevice } from '../../../domain/devices/use_device'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import type { CameraPlanInfoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { ClassicPlan } from './classic_plan'
 import styles from './device_plan.module.css'
-import { PlanCards } from './plan_cards'
+import { NewDesignDevicePlanView } from './new_design_device_plan_view'
+import { OldDesignDevicePlanView } from './old_design_device_plan_view'
 
 /** A device's plan: name, price, usage, and all actions for it. */
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
-  const plans = useInstance(DevicePlans)
-  const camera = useCurrentDevice(argument.camera)
+  const plans = useInstance(DevicePlansStore)
+  const camera = useLatestDeviceRecord(argument.camera)
   const { id } = camera
   const planState = useValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
@@ -28,7 +28,7 @@ export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInf
   // Watch running activations: as soon as the device is activated, the user can choose a plan for it.
   const activations = useInstance(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
-  const Plan = useFlag('newSubscriptionOnboardingFlow') ? PlanCards : ClassicPlan
+  const Plan = useFlag('newSubscriptionOnboardingFlow') ? NewDesignDevicePlanView : OldDesignDevicePlanView
   return (
     <PageFrame title={camera.name} isName banner={<ModeBanner />}>
       <LoadableView

@@ -2,7 +2,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 
-/** Props of both designs, `ClassicPlan` and `PlanCards`. */
+/** Props of both designs, `OldDesignDevicePlanView` and `NewDesignDevicePlanView`. */
 export interface DevicePlanProps {
   readonly camera: AppCameraModel
   readonly plan: CameraPlanModel | undefined

@@ -1,24 +1,24 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { PlaceholderWidget } from '../../../widgets/states/state_views'
+import { PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import type { CameraPlanInfoPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { PayPlan } from './plan_head'
+import { PayUnpaidPlanButtons } from './plan_summary_section'
 
 /** Replaces the choice of plans while the current plan is unpaid, and lets the user pay. */
 export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
-  const plan = useValue(useInstance(DevicePlans).byDevice, all => all.get(camera.id))?.data?.plan
+  const plan = useValue(useInstance(DevicePlansStore).byDevice, all => all.get(camera.id))?.data?.plan
   const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'
   useEffect(() => {
     if (isPaid) close()
   }, [isPaid, close])
   return (
-    <PageFrame title={texts.changePlan} bottom={plan && <PayPlan camera={camera} plan={plan} showsCard />}>
+    <PageFrame title={texts.changePlan} bottom={plan && <PayUnpaidPlanButtons camera={camera} plan={plan} showsCard />}>
       <PlaceholderWidget {...texts.notWhileUnpaid} image={Receipt} ignoreConnectivity />
     </PageFrame>
   )

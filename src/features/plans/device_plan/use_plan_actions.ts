@@ -6,12 +6,12 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   availablePlansRoute,
   cameraPlanInfoRoute,
+  cameraRemovalRoute,
   promoCodeFlowRoute,
-  removeCameraRoute,
   suspendRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { useMovingNotice } from './use_moving_notice'
+import { usePhotoTransferNotice } from './use_photo_transfer_notice'
 
 const runningStatuses: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
 const pausableStatuses: readonly unknown[] = [...runningStatuses, 'expiringActive', 'reactivation']
@@ -21,7 +21,7 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
   const feedback = useInstance(Feedback)
-  const showMovingNotice = useMovingNotice(camera)
+  const showMovingNotice = usePhotoTransferNotice(camera)
   const status = plan?.cameraPlan?.status
   const isRunning = runningStatuses.includes(status)
   return {
@@ -41,7 +41,7 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
       if (await showMovingNotice()) return
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
       analytics.trackForPush('event_camera_remove')
-      if ((await router.push(removeCameraRoute, { camera })) !== 'removed') return
+      if ((await router.push(cameraRemovalRoute, { camera })) !== 'removed') return
       router.popUntil(path => path !== availablePlansRoute.path && path !== cameraPlanInfoRoute.path)
       feedback.showMessage(texts.removed(camera.name), { type: 'successful' })
     },

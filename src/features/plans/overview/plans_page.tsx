@@ -7,8 +7,13 @@ import { useFlag } from '../../../diagnostics/use_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
-import { DevicePlans, type LoadablePlan } from '../../../domain/plans/device_plans'
-import { cardChargeOn, liveViewPriceOf, periodPrice, planOutlookOf } from '../../../domain/plans/plan_outlook'
+import { type DevicePlanLoadingState, DevicePlansStore } from '../../../domain/plans/device_plans'
+import {
+  getCardChargeAmountOnDate,
+  getUpcomingPlanStatus,
+  liveViewPriceOf,
+  periodPrice,
+} from '../../../domain/plans/plan_price_and_status'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useInstance, useRouter } from '../../../kernel/page_context'
@@ -17,7 +22,7 @@ import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isLiveViewTimeLow } from '../../../models/camera/camera_subscription'
 import text from '../../../theme/text.module.css'
-import { daysUntil, formatBillingDay } from '../../../utils/billing_days'
+import { daysUntil, formatBillingDate } from '../../../utils/billing_dates'
 import { formatMoney } from '../../../utils/money'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
@@ -25,8 +30,12 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
-import { LoadingView, PlaceholderWidget, tryAgain } from '../../../widgets/states/state_views'
-import { useOnAbandoned } from '../analytics/use_on_abandoned'
+import {
+  createTryAgainAction,
+  LoadingView,
+  PlaceholderWidget,
+} from '../../../widgets/states/placeholder_and_loading_views'
+import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { cameraPlanInfoRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './plans_page.module.css'
@@ -37,7 +46,7 @@ export default function PlansPage() {
   const analytics = useInstance(AnalyticsUseCase)
   const { records } = useInstance(LocalCamerasUseCase).cameras
   const bloc = useInstance(CamerasBloc)
-  const plans = useInstance(DevicePlans)
+  const plans = useInstance(DevicePlansStore)
   const all = useValue(records)
   const planStates = useValue(plans.byDevice)
   const hasListFailed = useValue(bloc.container, ({ status }) => status === 'failed')
@@ -48,7 +57,7 @@ export default function PlansPage() {
   const isDebugged = useValue(useInstance(DebugMode).isOn)
   const [deviceIdFilter, setDeviceIdFilter] = useState('')
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
-  useOnAbandoned(() => analytics.track('Profile_Plan_Back'))
+  useOnPageAbandoned(() => analytics.track('Profile_Plan_Back'))
 
   const load = useCallback(
     async (signal?: AbortSignal) => {
@@ -79,7 +88,11 @@ export default function PlansPage() {
     return (
       <PageFrame title={texts.plansTitle} banner={<ModeBanner />}>
         {hasListFailed ? (
-          <PlaceholderWidget title={texts.devicesFailed} image={Camera} action={tryAgain(() => void bloc.refresh())} />
+          <PlaceholderWidget
+            title={texts.devicesFailed}
+            image={Camera}
+            action={createTryAgainAction(() => void bloc.refresh())}
+          />
         ) : (
           <LoadingView />
         )}
@@ -148,15 +161,16 @@ export default function PlansPage() {
  * Returns a short description of a plan, such as "Unlimited + · $15 a month". If the plan doesn't continue, describes
  * what will happen to it.
  */
-function describePlan(planState: LoadablePlan | undefined, camera: AppCameraModel): string {
+function describePlan(planState: DevicePlanLoadingState | undefined, camera: AppCameraModel): string {
   const plan = planState?.data?.plan
   if (!plan) return planState?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
-  const { kind, day, resumesOn } = planOutlookOf(plan)
+  const { kind, day, resumesOn } = getUpcomingPlanStatus(plan)
   const price = periodPrice(plan, camera.modelName ?? '')
   const name = plan.basicPlan?.displayName ?? ''
   if (kind === 'unpaid') return `${name} · ${texts.unpaidShort}`
-  if (kind === 'paused') return `${name} · ${resumesOn ? texts.pausedUntil(formatBillingDay(resumesOn)) : texts.paused}`
-  if (kind === 'pauses' && day) return `${name} · ${texts.pausesOn(formatBillingDay(day))}`
+  if (kind === 'paused')
+    return `${name} · ${resumesOn ? texts.pausedUntil(formatBillingDate(resumesOn)) : texts.paused}`
+  if (kind === 'pauses' && day) return `${name} · ${texts.pausesOn(formatBillingDate(day))}`
   if (price === undefined) return name
   const liveView = liveViewPriceOf(plan)
   const andLiveView = plan.cameraPlan?.duration === 1 ? texts.andLiveView : texts.andLiveViewMonthly
@@ -166,7 +180,7 @@ function describePlan(planState: LoadablePlan | undefined, camera: AppCameraMode
 
 interface NextChargeProps {
   readonly refreshCount: number
-  readonly plans: Parameters<typeof cardChargeOn>[2]
+  readonly plans: Parameters<typeof getCardChargeAmountOnDate>[2]
 }
 
 /** Date and amount of the next charge to the default card. Hidden if unknown. */
@@ -187,12 +201,12 @@ function NextCharge({ refreshCount, plans }: NextChargeProps) {
   }, [cards, subscriptions, refreshCount])
   if (!next) return null
   const days = daysUntil(next.day)
-  const amount = cardChargeOn(next.day, next.cardId, plans)
+  const amount = getCardChargeAmountOnDate(next.day, next.cardId, plans)
   return (
     <div className={styles.next}>
       <Icon of={CalendarDays} />
       <p>
-        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDay(next.day))}</span>
+        <span className={text.bodyLarge}>{texts.nextCharge(formatBillingDate(next.day))}</span>
         <span className={text.bodyMedium}>
           {[amount !== undefined && formatMoney(amount), days >= 0 && texts.inDays(days)].filter(Boolean).join(' · ')}
         </span>

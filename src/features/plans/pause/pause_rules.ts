@@ -1,5 +1,5 @@
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { billingDay, today } from '../../../utils/billing_days'
+import { getBillingDateFromEpochMs, getTodayInPhoneTimeZone } from '../../../utils/billing_dates'
 
 /** How long a plan can be paused, in months. 0 means until the user resumes it. */
 export const suspensionOptions = [6, 3, 1, 0] as const
@@ -16,14 +16,16 @@ export interface PlanPause {
 export function planPauseOf({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
   // If the plan is already paused, a new length of the pause is counted from the next billing date.
-  const from = isRunning ? (billingDay(cameraPlan.nextBillingDate) ?? today()) : billingDay(cameraPlan?.expirationDate)
+  const from = isRunning
+    ? (getBillingDateFromEpochMs(cameraPlan.nextBillingDate) ?? getTodayInPhoneTimeZone())
+    : getBillingDateFromEpochMs(cameraPlan?.expirationDate)
   if (!from) return undefined
-  if (isRunning) return { kind: 'running', from, until: billingDay(cameraPlan.subscriptionUnixDatetime) }
+  if (isRunning) return { kind: 'running', from, until: getBillingDateFromEpochMs(cameraPlan.subscriptionUnixDatetime) }
   const isPlanned = cameraPlan?.status === 'expiringActive' || cameraPlan?.status === 'suspendingActive'
   return {
     kind: isPlanned ? 'planned' : 'new',
     from,
-    until: isPlanned ? billingDay(cameraPlan?.resumeOnDate) : undefined,
+    until: isPlanned ? getBillingDateFromEpochMs(cameraPlan?.resumeOnDate) : undefined,
   }
 }
 
@@ -38,7 +40,7 @@ export const resumeDay = ({ from }: PlanPause, months: SuspensionOption): Tempor
  * Returns which option the user has selected for a planned pause. Allows a difference of two days, because the server
  * may calculate dates slightly differently.
  */
-export function currentPauseOption(pause: PlanPause): SuspensionOption | undefined {
+export function getPlanPauseMonths(pause: PlanPause): SuspensionOption | undefined {
   if (pause.kind !== 'planned') return undefined
   const { until } = pause
   if (!until) return 0

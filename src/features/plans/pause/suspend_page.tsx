@@ -1,25 +1,25 @@
 import { useState } from 'react'
-import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/operations/plan_changes'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/api_calls/plan_changes'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useIsOnTop, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { isTiered } from '../../../models/camera/camera_plan_model'
+import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
-import { formatBillingDay } from '../../../utils/billing_days'
-import { RadioRow } from '../../../widgets/fields/option_row'
+import { formatBillingDate } from '../../../utils/billing_dates'
+import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { useOnAbandoned } from '../analytics/use_on_abandoned'
+import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { offboardingSurveyRoute, type SuspendPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { useSendOffboardingReason } from '../removal/use_send_offboarding_reason'
 import {
-  currentPauseOption,
+  getPlanPauseMonths,
   type PlanPause,
   planPauseOf,
   resumeDay,
@@ -48,9 +48,9 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const router = useRouter()
   const isOnTop = useIsOnTop()
   const feedback = useInstance(Feedback)
-  const plans = useInstance(DevicePlans)
+  const plans = useInstance(DevicePlansStore)
   const pause = planPauseOf(plan)
-  const currentOption = pause && currentPauseOption(pause)
+  const currentOption = pause && getPlanPauseMonths(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
     pause?.kind === 'running' ? undefined : (currentOption ?? 6),
   )
@@ -58,7 +58,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const analytics = useInstance(PlanAnalytics)
   const sendReason = useSendOffboardingReason()
   const eventPrefix = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
-  const visit = useOnAbandoned(() => analytics.track(`${eventPrefix}_Cancel`, camera))
+  const visit = useOnPageAbandoned(() => analytics.track(`${eventPrefix}_Cancel`, camera))
   const period = chosen === undefined ? '' : periodNames[chosen]
 
   const confirmPause = async (kind: 'new' | 'running', from: Temporal.PlainDate) => {
@@ -69,7 +69,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
       message:
         kind === 'running'
           ? texts.pauseWithoutEnd[deviceTypeOf(camera.model)]
-          : texts.pauseFromDay(formatBillingDay(from)),
+          : texts.pauseFromDay(formatBillingDate(from)),
       action: texts.actionPause,
     })
     analytics.track(isSure ? events.agreed : events.declined, camera, isSure ? { 'Selected Time Period': period } : {})
@@ -126,7 +126,9 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
         <>
           <p className={`${styles.about} ${text.bodyMedium}`}>
             {texts.pauseAbout[deviceTypeOf(camera.model)]}
-            {pause.kind === 'new' && isTiered(plan, camera.modelName ?? '') && ` ${texts.recalculation.message}`}
+            {pause.kind === 'new' &&
+              hasMultiDeviceDiscount(plan, camera.modelName ?? '') &&
+              ` ${texts.recalculation.message}`}
           </p>
           <div role="radiogroup" aria-label={texts.pauseTitle}>
             {suspensionOptions.map(option => (
@@ -159,7 +161,7 @@ interface DaysProps {
 /** Start and end date of the selected pause. */
 function Days({ pause, months, isPresent }: DaysProps) {
   const until = isPresent ? pause.until : resumeDay(pause, months)
-  const from = formatBillingDay(pause.from)
+  const from = formatBillingDate(pause.from)
   const note = pause.kind === 'planned' && months === 0 ? texts.pauseOpenUntil(from) : texts.pauseStaysOpen
   return (
     <>
@@ -172,7 +174,7 @@ function Days({ pause, months, isPresent }: DaysProps) {
         )}
         <div>
           <dt className={text.bodyLarge}>{texts.goesOn}</dt>
-          <dd className={text.bodyLarge}>{until ? formatBillingDay(until) : texts.whenYouWant}</dd>
+          <dd className={text.bodyLarge}>{until ? formatBillingDate(until) : texts.whenYouWant}</dd>
         </div>
       </dl>
       {pause.kind !== 'running' && <p className={`${styles.about} ${text.bodyMedium}`}>{note}</p>}

@@ -1,21 +1,21 @@
-import { cancelUnsubscribing, changePaymentCardForCameraPlan } from '../../../cloud/operations/plan_changes'
+import { cancelUnsubscribing, changePaymentCardForCameraPlan } from '../../../cloud/api_calls/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { periodPrice, planOutlookOf } from '../../../domain/plans/plan_outlook'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { getUpcomingPlanStatus, periodPrice } from '../../../domain/plans/plan_price_and_status'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import type { Get } from '../../../kernel/scope'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import type { CardModel } from '../../../models/plans/card_model'
-import { formatBillingDay } from '../../../utils/billing_days'
+import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { withPaymentCard } from '../cards/ask_for_card'
+import { runWithPaymentCard } from '../cards/ask_for_payment_card'
 import {
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
@@ -35,7 +35,7 @@ export class CameraPlanActionsBloc {
   #running: Promise<void> | undefined
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: CameraPlanActionsPageArgs,
     private readonly close: (result?: PurchaseResult) => void,
   ) {}
@@ -65,7 +65,9 @@ export class CameraPlanActionsBloc {
     const { camera, planCard, source } = this.args
     let { action } = this.args
     if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
-    const current = await withPaymentCard(this.get, { action, camera, source }, () => this.#waitFor(this.#findCard()))
+    const current = await runWithPaymentCard(this.get, { action, camera, source }, () =>
+      this.#waitFor(this.#findCard()),
+    )
     if (!current || this.#isClosed) return undefined
     const router = this.get(Router)
     // If the pause has started meanwhile, the plan can't be renewed anymore and has to be resumed.
@@ -103,15 +105,15 @@ export class CameraPlanActionsBloc {
   /** Asks for confirmation before a planned pause is canceled, because the plan will be charged again. */
   async #confirmRenewal(): Promise<boolean> {
     const { id, name, modelName = '' } = this.args.camera
-    const plan = await this.#waitFor(this.get(DevicePlans).fetchCurrent(id))
+    const plan = await this.#waitFor(this.get(DevicePlansStore).fetchCurrent(id))
     if (this.#isClosed) return false
-    const { kind, day } = plan ? planOutlookOf(plan) : {}
+    const { kind, day } = plan ? getUpcomingPlanStatus(plan) : {}
     if (!plan || kind !== 'pauses') return true
     const { title, message, action, decline } = texts.cancelPauseQuestion
     const price = periodPrice(plan, modelName)
     const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
       title: title(name),
-      message: message(day ? formatBillingDay(day) : texts.soon, price ? planPriceText(plan, price) : undefined),
+      message: message(day ? formatBillingDate(day) : texts.soon, price ? planPriceText(plan, price) : undefined),
       action,
       decline,
     })
@@ -120,7 +122,7 @@ export class CameraPlanActionsBloc {
 
   /** Loads the device's plan and its payment card. A cached plan is enough, since the receipt loads the current price. */
   async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
-    const plans = this.get(DevicePlans)
+    const plans = this.get(DevicePlansStore)
     const { camera, action } = this.args
     const cached = plans.of(camera.id)
     const plan = cached.status === 'ready' ? cached.data.plan : await plans.fetchCurrent(camera.id)
@@ -133,10 +135,10 @@ export class CameraPlanActionsBloc {
   async #renew(plan: CameraPlanModel | undefined, card: CardModel): Promise<PurchaseResult | undefined> {
     const { id, name } = this.args.camera
     const hasCard = plan?.cameraPlan?.cardInfo?.cardId === card.cardId
-    const operations = [...(hasCard ? [] : [changePaymentCardForCameraPlan(id, card.cardId)]), cancelUnsubscribing(id)]
+    const apiCalls = [...(hasCard ? [] : [changePaymentCardForCameraPlan(id, card.cardId)]), cancelUnsubscribing(id)]
     const messages = { done: texts.renewed(name), failed: texts.planNotChanged }
     if (
-      !(await this.get(Feedback).change(this.get(DevicePlans).change(id, ...operations), messages, {
+      !(await this.get(Feedback).change(this.get(DevicePlansStore).change(id, ...apiCalls), messages, {
         showsSuccess: true,
       }))
     )

@@ -1,20 +1,20 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { autoBuysMedia } from '../../../domain/plans/additional_media'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { NextPlanUseCase } from '../../../domain/plans/next_plan_use_case'
-import { itemReceipt } from '../../../domain/plans/receipt'
+import { shouldAutoBuyAdditionalMedia } from '../../../domain/plans/additional_media'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
+import { createSingleMediaReceipt } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import type { Get } from '../../../kernel/scope'
 import { hasPermission } from '../../../models/camera/access_rights'
-import { Choices } from '../../../storage/choices'
+import { PreferenceStore } from '../../../storage/preference_store'
 import { formatMoney } from '../../../utils/money'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   cameraPlanActionsRoute,
   type PlanLimitPageArgs,
-  type PlanLimitResult,
+  type PlanLimitPageResult,
   type PurchaseResult,
   subscriptionReceiptRoute,
 } from '../plans_routes'
@@ -50,9 +50,9 @@ export class PlanLimitBloc {
   #running: Promise<void> | undefined
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: PlanLimitPageArgs,
-    private readonly close: (result?: PlanLimitResult) => void,
+    private readonly close: (result?: PlanLimitPageResult) => void,
   ) {}
 
   /** Runs once, even if the page is shown again. */
@@ -75,10 +75,10 @@ export class PlanLimitBloc {
     this.close(result)
   }
 
-  async #offerPlan(): Promise<PlanLimitResult | undefined> {
+  async #offerPlan(): Promise<PlanLimitPageResult | undefined> {
     const { camera } = this.args
     const feedback = this.get(Feedback)
-    const next = await feedback.whileLoading(this.get(NextPlanUseCase).find(camera)).catch(() => undefined)
+    const next = await feedback.whileLoading(this.get(NextLargerPlanUseCase).find(camera)).catch(() => undefined)
     if (this.#isClosed) return undefined
     const choice = await feedback.dialog(LimitDialog, { device: camera.name, next: next?.displayName })
     if (!choice) return undefined
@@ -89,12 +89,12 @@ export class PlanLimitBloc {
     )
   }
 
-  async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitResult | undefined> {
+  async #offerVideos(itemType: 'odVideo' | 'hqVideo'): Promise<PlanLimitPageResult | undefined> {
     const { camera, source } = this.args
     const events = eventNames[itemType]
     const track = (event: string) => this.get(PlanAnalytics).trackPurchase(event, { camera, source })
     track(events.asked)
-    const plans = this.get(DevicePlans)
+    const plans = this.get(DevicePlansStore)
     const packagePrice = this.#findPackagePrice()
     if (!plans.of(camera.id).data) {
       await this.get(Feedback)
@@ -103,7 +103,7 @@ export class PlanLimitBloc {
     }
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
-    const total = itemReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
+    const total = createSingleMediaReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
     const choice = await this.get(Feedback).dialog(
       PurchaseDialog,
       {
@@ -121,7 +121,7 @@ export class PlanLimitBloc {
     const args = { kind: choice.what, camera, itemType, purchaseSource: source } as const
     if (!(await router.push(subscriptionReceiptRoute, args))) return undefined
     // Store "Don't ask again" only now that the user has seen the price and agreed to it.
-    this.get(Choices).set(autoBuysMedia, choice.dontAskAgain)
+    this.get(PreferenceStore).set(shouldAutoBuyAdditionalMedia, choice.dontAskAgain)
     if (choice.what === 'package') return 'again'
     track(events.itemBought)
     return 'forced'
@@ -138,7 +138,7 @@ export class PlanLimitBloc {
     }
   }
 
-  #isDone(result: PurchaseResult | undefined, resultIfDone: PlanLimitResult): PlanLimitResult | undefined {
+  #isDone(result: PurchaseResult | undefined, resultIfDone: PlanLimitPageResult): PlanLimitPageResult | undefined {
     return result === 'done' ? resultIfDone : undefined
   }
 }

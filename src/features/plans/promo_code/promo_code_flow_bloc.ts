@@ -1,14 +1,14 @@
+import type { ChangeAppliedCheck } from '../../../cloud/api_call'
+import { applyPromoCodes, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import type { CheckApplied } from '../../../cloud/operation'
-import { applyPromoCodes, validatePromoCode } from '../../../cloud/operations/promo_codes'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { promoCodeErrorOf } from '../../../domain/plans/plan_errors'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
 import { commonTexts } from '../../../kernel/common_texts'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import type { Get } from '../../../kernel/scope'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { type PromoCodeFlowPageArgs, promoCodeResultRoute } from '../plans_routes'
@@ -25,7 +25,7 @@ export class PromoCodeFlowBloc {
   #mayBeRedeemed = false
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: PromoCodeFlowPageArgs,
     private readonly close: () => void,
   ) {}
@@ -55,11 +55,11 @@ export class PromoCodeFlowBloc {
     const isForLaterCharge = 'later' in entered
     const code = isForLaterCharge ? entered.later : (entered.code.code ?? '')
     const benefit = isForLaterCharge ? texts.codeCounts(code) : benefitOf(entered.code)
-    const wasRedeemed: CheckApplied = ask =>
+    const wasRedeemed: ChangeAppliedCheck = ask =>
       ask(validatePromoCode({ code, planId, duration }, camera.id)).then(
         () => false,
         error => {
-          if (promoCodeErrorOf(error) === 'alreadyActivated') return true
+          if (getPromoCodeErrorCode(error) === 'alreadyActivated') return true
           throw error
         },
       )
@@ -76,16 +76,16 @@ export class PromoCodeFlowBloc {
    * Redeems the code. Resolves to true if there is nothing left to do, because the code is redeemed or the user has
    * stopped waiting.
    */
-  async #redeem(code: string, benefit: string, wasRedeemed: CheckApplied | undefined): Promise<boolean> {
+  async #redeem(code: string, benefit: string, wasRedeemed: ChangeAppliedCheck | undefined): Promise<boolean> {
     const { id } = this.args.camera
     const feedback = this.get(Feedback)
-    const plans = this.get(DevicePlans)
+    const plans = this.get(DevicePlansStore)
     const redeem = async (): Promise<'now' | 'later'> => {
       try {
         await plans.change(id, applyPromoCodes(id, [code], wasRedeemed))
         return 'now'
       } catch (error) {
-        const reason = promoCodeErrorOf(error)
+        const reason = getPromoCodeErrorCode(error)
         if (reason === 'delayedApplying') return 'later'
         if (reason === 'alreadyActivated' && this.#mayBeRedeemed) return 'now'
         this.#mayBeRedeemed ||= AppFailure.from(error).kind === 'unclear'
@@ -99,7 +99,7 @@ export class PromoCodeFlowBloc {
       else await this.get(Router).push(promoCodeResultRoute, { ...this.args, benefit })
       return true
     } catch (error) {
-      const reason = promoCodeErrorOf(error)
+      const reason = getPromoCodeErrorCode(error)
       const isRefused = reason !== undefined && reason !== 'delayedApplying'
       feedback.showFailure(error, isRefused ? texts.promoCodeError[reason] : texts.codeNotRedeemed)
       return AppFailure.from(error).kind === 'cancelled'

@@ -1,7 +1,7 @@
 import type { PageProps } from '../../../kernel/route'
 import type { PromoCodeResultPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { ResultView } from '../receipt/result_view'
+import { PlanChangeSuccessView } from '../receipt/plan_change_success_view'
 
 /** Confirms that a promo code was redeemed, with its plan and benefit. */
 export default function PromoCodeResultPage({
@@ -9,7 +9,7 @@ export default function PromoCodeResultPage({
   close,
 }: PageProps<PromoCodeResultPageArgs>) {
   return (
-    <ResultView
+    <PlanChangeSuccessView
       title={texts.redeemedTitle}
       what={texts.planFor(plan.basicPlan?.displayName ?? texts.planLoading, camera.name)}
       about={[benefit]}

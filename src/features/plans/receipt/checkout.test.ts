@@ -1,28 +1,28 @@
 import { expect, it, vi } from 'vitest'
+import type { ApiCall } from '../../../cloud/api_call'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import type { Operation } from '../../../cloud/operation'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import type { Get } from '../../../kernel/scope'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import { checkoutOf } from './checkout'
+import { createCheckout } from './checkout'
 
 const gift = { code: 'FREE2', startDate: '', benefit: { benefitType: 'freeOfCharge', measure: 'months', value: 2 } }
 const refused = new AppFailure('refused', 'no', { status: 400, code: 'PromoCodeExpired' })
 const lost = new AppFailure('unreachable', 'the connection broke')
 
 function codesWhen(failures: { readonly promotions?: AppFailure; readonly validation?: AppFailure }) {
-  const send = vi.fn(async ({ path }: Operation<unknown>) => {
+  const send = vi.fn(async ({ path }: ApiCall<unknown>) => {
     const isPromotions = path.endsWith('events-participation')
     const failure = isPromotions ? failures.promotions : failures.validation
     if (failure) throw failure
     return isPromotions ? [{ promoCodes: [gift] }] : gift
   })
   const instances = new Map<unknown, unknown>([[CloudProvider, { send }]])
-  const get = (key => instances.get(key)) as Get
+  const get = (key => instances.get(key)) as GetInstance
   const plan = { id: 3, duration: 'monthly', plan: {} } as PlanCardModel
   const cameras = [{ id: 'cam' } as AppCameraModel]
-  return checkoutOf(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'subscribe' }).codes()
+  return createCheckout(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'subscribe' }).codes()
 }
 
 it('applies a device’s promo code unless the server refuses it', async () => {

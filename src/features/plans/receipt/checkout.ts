@@ -1,36 +1,36 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
-import type { Operation } from '../../../cloud/operation'
+import type { ApiCall } from '../../../cloud/api_call'
 import {
   addBundlePlan,
   addCameraPlan,
   addFeatureSubscription,
   buyAdditionalPackage,
-} from '../../../cloud/operations/plan_changes'
-import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/operations/promo_codes'
+} from '../../../cloud/api_calls/plan_changes'
+import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
+import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
 import { automaticCodesFor, freeLiveViewCode } from '../../../domain/plans/automatic_promo_codes'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { isRefusedByServer } from '../../../domain/plans/plan_errors'
-import type { PurchaseExtras, PurchaseOrder } from '../../../domain/plans/purchases'
+import type { AdditionalPurchaseStepsData, PurchaseOrder } from '../../../domain/plans/purchases'
 import {
-  continuingLiveView,
-  itemReceipt,
-  liveViewReceipt,
+  createLiveViewReceipt,
+  createReceiptFromPaymentSummary,
+  createReceiptWithAddedLiveView,
+  createReceiptWithFreeLiveView,
+  createReceiptWithoutLiveView,
+  createSingleMediaReceipt,
+  getContinuingLiveViewCharge,
   type ReceiptData,
-  receiptWithAddedLiveView,
-  receiptWithFreeLiveView,
-  receiptWithoutLiveView,
-  summaryReceipt,
 } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import type { Get } from '../../../kernel/scope'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
-import { featurePrice, monthsOfDuration } from '../../../models/plans/plan_card'
+import { getPlanFeaturePrice, monthsOfDuration } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type {
   LiveViewReceiptArgumentsModel,
@@ -38,10 +38,10 @@ import type {
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { liveViewPurchaseName, planPurchaseName } from './purchase_names'
+import { getLiveViewPurchaseDisplayName, getPlanPurchaseDisplayName } from './purchase_names'
 
 /** The user's choices on the receipt. */
-export interface ReceiptChoices {
+export interface SelectedPurchaseOptions {
   readonly card: CardModel | undefined
   readonly planCode: PromoCodeModel | undefined
   /** A valid promo code that only applies to a later charge. */
@@ -51,10 +51,10 @@ export interface ReceiptChoices {
 }
 
 interface PaymentRequest {
-  readonly extras?: PurchaseExtras
+  readonly extras?: AdditionalPurchaseStepsData
   readonly order: PurchaseOrder
   readonly name: string
-  readonly operation: Operation<unknown>
+  readonly apiCall: ApiCall<unknown>
 }
 
 /**
@@ -62,13 +62,13 @@ interface PaymentRequest {
  * data, so that the user pays exactly the price that is shown.
  */
 export interface Checkout {
-  readonly codes: () => Promise<Pick<ReceiptChoices, 'planCode' | 'liveViewCode'>>
-  readonly price: (choice: ReceiptChoices) => Promise<ReceiptData>
+  readonly codes: () => Promise<Pick<SelectedPurchaseOptions, 'planCode' | 'liveViewCode'>>
+  readonly price: (choice: SelectedPurchaseOptions) => Promise<ReceiptData>
   /** Undefined if the receipt only asks for consent: a single photo or video is charged when it is requested again. */
-  readonly payment: (choice: ReceiptChoices, card: CardModel) => Promise<PaymentRequest | undefined>
+  readonly payment: (choice: SelectedPurchaseOptions, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 
-export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
+export function createCheckout(get: GetInstance, args: ReceiptArgumentsModel): Checkout {
   switch (args.kind) {
     case 'plan':
       return args.plan.plan.bundleInfo ? bundleCheckout(get, args) : planCheckout(get, args)
@@ -80,8 +80,8 @@ export function checkoutOf(get: Get, args: ReceiptArgumentsModel): Checkout {
       return {
         codes: noCodes,
         price: async () => {
-          const plan = await get(DevicePlans).fetchCurrent(args.camera.id)
-          const receipt = itemReceipt(plan, args.camera.modelName ?? '', args.itemType)
+          const plan = await get(DevicePlansStore).fetchCurrent(args.camera.id)
+          const receipt = createSingleMediaReceipt(plan, args.camera.modelName ?? '', args.itemType)
           if (!receipt) throw new AppFailure('unreadable', 'The plan contains no price for the item')
           return { ...receipt, currencyCode: plan?.currencyCode }
         },
@@ -109,10 +109,10 @@ async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined
   }
 }
 
-const participationsOf = async (get: Get, device: string) =>
+const participationsOf = async (get: GetInstance, device: string) =>
   (await undefinedIfRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
-function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
+function planCheckout(get: GetInstance, args: SubscriptionReceiptArgumentsModel): Checkout {
   const { plan, cameras, currentPlan, featureExtensionAction } = args
   const [camera] = cameras
   const device = camera?.id ?? ''
@@ -148,13 +148,15 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
       })
       const { currencyCode } = plan
       if (addsLiveView && liveViewCode && plan.liveView && !isCurrentPlan(plan, currentPlan)) {
-        const freeLiveView = { price: featurePrice(plan.liveView), months }
-        return { ...receiptWithFreeLiveView(summary, freeLiveView, planCode), currencyCode }
+        const freeLiveView = { price: getPlanFeaturePrice(plan.liveView), months }
+        return { ...createReceiptWithFreeLiveView(summary, freeLiveView, planCode), currencyCode }
       }
-      if (addsLiveView) return { ...receiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
-      if (featureExtensionAction === 'suspend') return { ...receiptWithoutLiveView(summary, planCode), currencyCode }
-      const keptLiveView = keepsLiveView ? continuingLiveView(currentPlan, plan.liveView) : undefined
-      return { ...summaryReceipt(summary, planCode, keptLiveView), currencyCode }
+      if (addsLiveView)
+        return { ...createReceiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
+      if (featureExtensionAction === 'suspend')
+        return { ...createReceiptWithoutLiveView(summary, planCode), currencyCode }
+      const keptLiveView = keepsLiveView ? getContinuingLiveViewCharge(currentPlan, plan.liveView) : undefined
+      return { ...createReceiptFromPaymentSummary(summary, planCode, keptLiveView), currencyCode }
     },
     payment: async ({ planCode, laterCode, liveViewCode }, { cardId }) => ({
       extras: {
@@ -162,8 +164,8 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
         endsLiveView: featureExtensionAction === 'suspend' ? plan.liveView?.featureId : undefined,
       },
       order: { devices: [device], planId: plan.id, months, ...(addsLiveView && { hasLiveView: true }) },
-      name: planPurchaseName(args),
-      operation: addCameraPlan({
+      name: getPlanPurchaseDisplayName(args),
+      apiCall: addCameraPlan({
         basicSubscriptionId: plan.id,
         physicalDeviceIdentifier: device,
         paymentCardId: cardId,
@@ -175,20 +177,20 @@ function planCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checko
   }
 }
 
-function bundleCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Checkout {
+function bundleCheckout(get: GetInstance, args: SubscriptionReceiptArgumentsModel): Checkout {
   const { plan, cameras } = args
   const devices = cameras.map(({ id }) => id)
   return {
     codes: noCodes,
     price: async ({ card, planCode }) => {
       const summary = await get(SubscriptionsUseCase).getBundlePrice(devices, card?.cardId, codeTexts(planCode))
-      return { ...summaryReceipt(summary, planCode), currencyCode: plan.currencyCode }
+      return { ...createReceiptFromPaymentSummary(summary, planCode), currencyCode: plan.currencyCode }
     },
     payment: async ({ planCode, laterCode }, { cardId }) => ({
       extras: { laterCode },
       order: { devices, planId: plan.id, months: 1 },
-      name: planPurchaseName(args),
-      operation: addBundlePlan({
+      name: getPlanPurchaseDisplayName(args),
+      apiCall: addBundlePlan({
         basicSubscriptionId: plan.id,
         physicalDeviceIdentifiers: devices,
         paymentCardId: cardId,
@@ -198,11 +200,11 @@ function bundleCheckout(get: Get, args: SubscriptionReceiptArgumentsModel): Chec
   }
 }
 
-function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checkout {
+function liveViewCheckout(get: GetInstance, args: LiveViewReceiptArgumentsModel): Checkout {
   const { camera, liveViewAction } = args
   const isRenewal = liveViewAction !== 'activation'
   const planOf = async () => {
-    const plan = await get(DevicePlans).fetchCurrent(camera.id)
+    const plan = await get(DevicePlansStore).fetchCurrent(camera.id)
     const feature = isRenewal ? liveViewRenewalFeature(plan?.basicPlan) : liveViewFeature(plan?.basicPlan)
     const { basicSubscriptionId: planId, duration: months } = plan?.cameraPlan ?? {}
     if (!plan || !feature || planId === undefined || months === undefined) {
@@ -221,27 +223,27 @@ function liveViewCheckout(get: Get, args: LiveViewReceiptArgumentsModel): Checko
       const query = { device: camera.id, planId, months, cardId: card?.cardId, feature: feature.name }
       const summary = await get(SubscriptionsUseCase).getSubscriptionPrice(query)
       const { currencyCode } = plan
-      return { ...liveViewReceipt(summary, plan, feature, camera.modelName ?? '', liveViewCode), currencyCode }
+      return { ...createLiveViewReceipt(summary, plan, feature, camera.modelName ?? '', liveViewCode), currencyCode }
     },
     payment: async ({ liveViewCode }, { cardId }) => {
       const { plan, feature, planId, months } = await planOf()
       const seconds = feature.duration ?? 0
-      const name = liveViewPurchaseName(args)
+      const name = getLiveViewPurchaseDisplayName(args)
       const devices = [camera.id]
       if (!isRenewal && liveViewCode?.code) {
-        const operation = applyPromoCodes(camera.id, [liveViewCode.code])
-        return { order: { devices, hasLiveView: true }, name, operation }
+        const apiCall = applyPromoCodes(camera.id, [liveViewCode.code])
+        return { order: { devices, hasLiveView: true }, name, apiCall }
       }
       if (!isRenewal && plan.liveViewEnabled) {
-        const operation = addFeatureSubscription(camera.id, feature.featureId)
-        return { order: { devices, hasLiveView: true }, name, operation }
+        const apiCall = addFeatureSubscription(camera.id, feature.featureId)
+        return { order: { devices, hasLiveView: true }, name, apiCall }
       }
       const previousTotal = isRenewal ? currentLiveViewSeconds(plan) : 0
       const liveViewSeconds = previousTotal + seconds
       return {
         order: isRenewal ? { devices, liveViewSeconds, former: previousTotal } : { devices, hasLiveView: true },
         name,
-        operation: addCameraPlan({
+        apiCall: addCameraPlan({
           basicSubscriptionId: planId,
           physicalDeviceIdentifier: camera.id,
           paymentCardId: cardId,
@@ -259,21 +261,24 @@ const currentLiveViewSeconds = ({ liveViewDuration }: CameraPlanModel): number =
   return liveViewDuration
 }
 
-function packageCheckout(get: Get, device: string): Checkout {
+function packageCheckout(get: GetInstance, device: string): Checkout {
   return {
     codes: noCodes,
     price: async ({ card, packageCount }) => {
       const summary = await get(SubscriptionsUseCase).getAdditionalVideoPackagePrice(device, card?.cardId, packageCount)
-      return { ...summaryReceipt(summary), currencyCode: get(DevicePlans).of(device).data?.plan?.currencyCode }
+      return {
+        ...createReceiptFromPaymentSummary(summary),
+        currencyCode: get(DevicePlansStore).of(device).data?.plan?.currencyCode,
+      }
     },
     payment: async ({ packageCount }, { cardId }) => {
-      const plan = await get(DevicePlans).fetchCurrent(device)
+      const plan = await get(DevicePlansStore).fetchCurrent(device)
       const count = packageCount * videosPerPackage
       const previousTotal = plan?.additionalTransmissions ?? 0
       return {
         order: { devices: [device], transmissions: previousTotal + count, former: previousTotal },
         name: texts.packageOf(count),
-        operation: buyAdditionalPackage(cardId, count),
+        apiCall: buyAdditionalPackage(cardId, count),
       }
     },
   }

@@ -1,7 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { StartupPrompt } from '../../../domain/home/startup_prompt'
-import { Purchases } from '../../../domain/plans/purchases'
-import { showFailedFollowUp, showPurchaseOutcome } from './purchase_notices'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import { showPostPurchaseError, showPurchaseOutcome } from './purchase_notices'
 
 /**
  * Finds the results of pending purchases when the app starts. Tells the user each result when it is known, without delaying
@@ -10,12 +10,12 @@ import { showFailedFollowUp, showPurchaseOutcome } from './purchase_notices'
 export const startupPrompt: StartupPrompt = {
   place: 'owed',
   find: async get => {
-    const purchases = get(Purchases)
+    const purchases = get(PurchaseProcessor)
     for (const purchase of purchases.pending.value) {
       purchases.waitForOutcome(purchase).then(
         ({ outcome, failedFollowUp }) => {
           void showPurchaseOutcome(get, outcome, purchase)
-          if (failedFollowUp) void showFailedFollowUp(get, failedFollowUp)
+          if (failedFollowUp) void showPostPurchaseError(get, failedFollowUp)
         },
         error => AppLogger.d(`The purchase is still pending: ${error}`),
       )

@@ -3,9 +3,9 @@ import { commonTexts } from '../../../kernel/common_texts'
 import type { PageProps } from '../../../kernel/route'
 import { Icon } from '../../../widgets/icons/icon'
 import { PaymentCard } from '../../../widgets/payment/payment_card'
-import { RadialGradientErrorWidget } from '../glow_views'
 import type { PaymentErrorPageArgs, PaymentErrorPageResult } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
+import { RadialGradientErrorWidget } from '../radial_gradient_error_widget'
 import styles from './receipt.module.css'
 
 /** Shown when the bank has refused a card: the user can try it again or change it. */

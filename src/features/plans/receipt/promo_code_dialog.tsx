@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import { promoCodeErrorOf } from '../../../domain/plans/plan_errors'
+import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PlainDialog } from '../../../widgets/frames/dialog_frames'
-import { useIsOffline } from '../../../widgets/states/state_views'
+import { useIsOffline } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './promo_code_dialog.module.css'
@@ -32,7 +32,7 @@ export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeDialog
     try {
       close({ code: await argument.validate(code) })
     } catch (failure) {
-      const reason = promoCodeErrorOf(failure)
+      const reason = getPromoCodeErrorCode(failure)
       if (reason === 'delayedApplying') close({ later: code })
       else {
         argument.onRefused?.()

@@ -4,20 +4,20 @@ import type { LiveViewReceiptArgumentsModel, SubscriptionReceiptArgumentsModel }
 import { plansTexts as texts } from '../plans_texts'
 
 /** Returns the name of a plan purchase for messages, such as "Unlimited + for Creek Crossing". */
-export const planPurchaseName = ({ plan, cameras }: SubscriptionReceiptArgumentsModel): string =>
+export const getPlanPurchaseDisplayName = ({ plan, cameras }: SubscriptionReceiptArgumentsModel): string =>
   cameras.length === 1
     ? texts.planFor(plan.displayName, cameras[0]?.name ?? '')
     : texts.planForDevices(plan.displayName, cameras.length)
 
 /** Name of the purchase: live view, or more minutes for it. */
-export const liveViewPurchaseName = ({ camera, liveViewAction }: LiveViewReceiptArgumentsModel): string =>
+export const getLiveViewPurchaseDisplayName = ({ camera, liveViewAction }: LiveViewReceiptArgumentsModel): string =>
   texts[liveViewAction === 'activation' ? 'liveViewFor' : 'liveTimeFor'](camera.name)
 
 /**
  * Start date of a smaller plan, which begins when the current plan ends. Undefined for plans that start immediately, even
  * if they are charged later.
  */
-export const laterStartOf = (
+export const getPlanDowngradeStartDate = (
   { plan, currentPlan }: SubscriptionReceiptArgumentsModel,
   { scheduledFeeDate, nextBillingDate }: ReceiptData,
 ): Temporal.PlainDate | undefined =>

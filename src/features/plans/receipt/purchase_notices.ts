@@ -1,9 +1,9 @@
-import { promoCodeErrorOf } from '../../../domain/plans/plan_errors'
-import type { FailedFollowUp, PendingPurchase, SettledPurchase } from '../../../domain/plans/purchases'
+import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
+import type { FailedPostPaymentStep, FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { ContactInfo } from '../../../domain/session/contact_info'
+import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
-import { type Get, homeScoped } from '../../../kernel/scope'
-import { billingDayOf, formatBillingDay } from '../../../utils/billing_days'
+import { formatBillingDate, parseBillingDate } from '../../../utils/billing_dates'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { plansTexts as texts } from '../plans_texts'
 
@@ -12,7 +12,7 @@ import { plansTexts as texts } from '../plans_texts'
  * open isn't shown twice.
  */
 export class PurchaseNotices {
-  static readonly provided = homeScoped(get => new PurchaseNotices(get(Feedback)))
+  static readonly provided = provideInHomeScope(get => new PurchaseNotices(get(Feedback)))
 
   readonly #openDialogs = new Map<string, Promise<unknown>>()
 
@@ -33,27 +33,27 @@ export class PurchaseNotices {
 
 /** Reports the outcome of a purchase to a user who has left its page. */
 export async function showPurchaseOutcome(
-  get: Get,
-  outcome: SettledPurchase['outcome'],
+  get: GetInstance,
+  outcome: FinalPurchaseResult['outcome'],
   { name, startsOn }: Pick<PendingPurchase, 'name' | 'startsOn'>,
 ): Promise<void> {
   const feedback = get(Feedback)
-  const day = billingDayOf(startsOn)
-  if (outcome === 'paidMore') return showDoublePayment(get)
+  const day = parseBillingDate(startsOn)
+  if (outcome === 'paidMore') return showDoublePaymentWarning(get)
   if (outcome === 'untraceable') {
     return get(PurchaseNotices).show(texts.untraceable.title, texts.untraceable.message(name))
   }
   if (outcome === 'paid') {
-    const done = day ? texts.startsOnDay(name, formatBillingDay(day)) : texts.paidLater(name)
+    const done = day ? texts.startsOnDay(name, formatBillingDate(day)) : texts.paidLater(name)
     feedback.showMessage(done, { type: 'successful' })
   } else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
 }
 
-export const showDoublePayment = (get: Get): Promise<void> =>
+export const showDoublePaymentWarning = (get: GetInstance): Promise<void> =>
   get(PurchaseNotices).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
 
-export async function showFailedFollowUp(get: Get, loss: FailedFollowUp): Promise<void> {
-  const reason = loss.kind === 'code' ? promoCodeErrorOf(loss.error) : undefined
+export async function showPostPurchaseError(get: GetInstance, loss: FailedPostPaymentStep): Promise<void> {
+  const reason = loss.kind === 'code' ? getPromoCodeErrorCode(loss.error) : undefined
   const { title, message } = texts.lost[loss.kind]
   await get(PurchaseNotices).show(
     title,

@@ -1,28 +1,28 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
-import { discountedPosition, isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { getDiscountedDevicePosition, isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { type ReceiptData, upcomingCharges } from '../../../domain/plans/receipt'
 import { useValue } from '../../../kernel/state'
-import { type CardModel, cardName } from '../../../models/plans/card_model'
+import { type CardModel, getPaymentCardName } from '../../../models/plans/card_model'
 import { displayPrice, includedVat } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import text from '../../../theme/text.module.css'
-import { formatBillingDay } from '../../../utils/billing_days'
+import { formatBillingDate } from '../../../utils/billing_dates'
 import { formatMoney, isSameMoney } from '../../../utils/money'
 import { Icon } from '../../../widgets/icons/icon'
 import { PaymentCard } from '../../../widgets/payment/payment_card'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import type { ReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { laterStartOf } from './purchase_names'
+import { getPlanDowngradeStartDate } from './purchase_names'
 import styles from './receipt.module.css'
-import type { ReceiptFlow } from './receipt_flow'
-import { maxPackages, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+import type { ReceiptPageActions } from './receipt_page_actions'
+import { maxVideoPackageCount, type SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 interface ReceiptContentProps {
   readonly args: ReceiptArgumentsModel
   readonly bloc: SubscriptionReceiptBloc
-  readonly flow: ReceiptFlow
+  readonly flow: ReceiptPageActions
   readonly receipt: ReceiptData
 }
 
@@ -50,7 +50,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
           <IconButton
             icon={Plus}
             aria-label={texts.more}
-            disabled={packageCount === maxPackages}
+            disabled={packageCount === maxVideoPackageCount}
             onClick={() => bloc.setPackageCount(packageCount + 1)}
           />
         </div>
@@ -60,7 +60,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
           {money(total)}
         </ReceiptRow>
         {upcomingCharges(receipt).map(({ type, date, amount }) => (
-          <ReceiptRow key={`${date}`} label={texts.next[type]} sublabel={texts.later(formatBillingDay(date))}>
+          <ReceiptRow key={`${date}`} label={texts.next[type]} sublabel={texts.later(formatBillingDate(date))}>
             {money(amount)}
           </ReceiptRow>
         ))}
@@ -134,7 +134,7 @@ export function PaymentCardRow({
       <dt className={styles.hidden}>{texts.paysWith}</dt>
       <dd className={styles.card}>
         <PaymentCard card={card} />
-        <Button onClick={onChange} aria-label={card && `${texts.changeCard}: ${cardName(card)}`}>
+        <Button onClick={onChange} aria-label={card && `${texts.changeCard}: ${getPaymentCardName(card)}`}>
           {card ? texts.changeCard : texts.addCard}
         </Button>
       </dd>
@@ -204,11 +204,11 @@ interface NotesProps {
 
 /** Notes on the price: a discount for additional cameras, a later start, removed live view. */
 export function PriceNotes({ args, receipt }: NotesProps) {
-  const startsOn = laterStartOf(args, receipt)
-  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : discountedPosition(args.plan)
+  const startsOn = getPlanDowngradeStartDate(args, receipt)
+  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getDiscountedDevicePosition(args.plan)
   const notes = [
     position !== undefined && texts.discountedCamera(position),
-    startsOn && texts.startsLater(formatBillingDay(startsOn)),
+    startsOn && texts.startsLater(formatBillingDate(startsOn)),
     args.featureExtensionAction === 'suspend' && texts.liveViewRemoved(args.cameras[0]?.name ?? ''),
   ].filter(note => note !== undefined && note !== false)
   return notes.map(note => (

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
-import { Purchases } from '../../../domain/plans/purchases'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { Get } from '../../../kernel/scope'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { pause } from '../../../utils/pause'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
 const getPrice = vi.fn(async (_device: string, _card: string, count: number) => ({
@@ -16,10 +16,13 @@ const pay = vi.fn(async () => ({ outcome: 'paid' }))
 const instances = new Map<unknown, unknown>([
   [CardsUseCase, { getCards: async () => [{ cardId: 'A', isNearlyExpired: false }] }],
   [SubscriptionsUseCase, { getAdditionalVideoPackagePrice: getPrice }],
-  [DevicePlans, { fetchCurrent: async () => ({ additionalTransmissions: 10 }), of: () => ({ status: 'loading' }) }],
-  [Purchases, { pay, pendingFor: () => undefined }],
+  [
+    DevicePlansStore,
+    { fetchCurrent: async () => ({ additionalTransmissions: 10 }), of: () => ({ status: 'loading' }) },
+  ],
+  [PurchaseProcessor, { pay, pendingFor: () => undefined }],
 ])
-const get = (key => instances.get(key)) as Get
+const get = (key => instances.get(key)) as GetInstance
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
 let bloc: SubscriptionReceiptBloc
 
@@ -42,14 +45,14 @@ it('loads the price after a pause in tapping, and buys the number that is shown'
   expect(getPrice.mock.calls.map(([, , count]) => count)).toEqual([1, 4])
   expect(bloc.state.value.receipt.data?.total).toBe(24)
   expect(await bloc.confirm()).toBe('paid')
-  const [order, name, operation] = pay.mock.calls[0] as unknown as [object, string, { body: object }]
+  const [order, name, apiCall] = pay.mock.calls[0] as unknown as [object, string, { body: object }]
   expect([order, name]).toEqual([{ devices: ['608_1'], transmissions: 130, former: 10 }, 'The package of 120 videos'])
-  expect(operation.body).toEqual({ paymentCardId: 'A', additionalTransmissions: 120 })
+  expect(apiCall.body).toEqual({ paymentCardId: 'A', additionalTransmissions: 120 })
 })
 
 it('ignores a late response to an outdated price request', async () => {
   getPrice.mockImplementationOnce(async () => {
-    await pause(5000)
+    await waitMilliseconds(5000)
     return { immediatelyPaymentAmount: 12, details: [] }
   })
   bloc.setPackageCount(2)
@@ -61,7 +64,7 @@ it('ignores a late response to an outdated price request', async () => {
 
 it('charges nothing if the user goes back while the price is checked', async () => {
   getPrice.mockImplementationOnce(async () => {
-    await pause(5000)
+    await waitMilliseconds(5000)
     return { immediatelyPaymentAmount: 6, details: [] }
   })
   const confirmed = bloc.confirm()
@@ -73,7 +76,7 @@ it('charges nothing if the user goes back while the price is checked', async () 
 
 it('buys the confirmed number, even if the counter is tapped during a slow request', async () => {
   getPrice.mockImplementationOnce(async () => {
-    await pause(5000)
+    await waitMilliseconds(5000)
     return { immediatelyPaymentAmount: 6, details: [] }
   })
   const confirmed = bloc.confirm()

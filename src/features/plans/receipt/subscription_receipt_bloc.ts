@@ -1,29 +1,35 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
-import { promoCodeErrorOf, subscriptionsErrorOf } from '../../../domain/plans/plan_errors'
+import { getPromoCodeErrorCode, getSubscriptionsErrorCode } from '../../../domain/plans/plan_errors'
 import {
+  type FinalPurchaseResult,
   type PendingPurchase,
   type PurchaseOutcome,
-  Purchases,
-  type SettledPurchase,
+  PurchaseProcessor,
 } from '../../../domain/plans/purchases'
 import { hasSameCharges, type ReceiptData } from '../../../domain/plans/receipt'
+import type { GetInstance } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import type { Get } from '../../../kernel/scope'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../kernel/state'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
-import { pause } from '../../../utils/pause'
+import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { ReceiptArgumentsModel } from '../plans_routes'
-import { type Checkout, checkoutOf, type ReceiptChoices } from './checkout'
-import { laterStartOf } from './purchase_names'
-import { showFailedFollowUp } from './purchase_notices'
+import { type Checkout, createCheckout, type SelectedPurchaseOptions } from './checkout'
+import { getPlanDowngradeStartDate } from './purchase_names'
+import { showPostPurchaseError } from './purchase_notices'
 
-export const maxPackages = 10
+export const maxVideoPackageCount = 10
 const priceDelayMs = 1000
 const confirmedMs = 2600
 
-interface ReceiptState extends ReceiptChoices {
+interface ReceiptState extends SelectedPurchaseOptions {
   readonly receipt: Loadable<ReceiptData>
   readonly hasAgreed: boolean
   /**
@@ -34,7 +40,7 @@ interface ReceiptState extends ReceiptChoices {
 }
 
 /** Result of a tap on the pay button. */
-export type ConfirmationResult =
+export type PaymentAttemptResult =
   | 'notAgreed'
   | 'noCard'
   | 'cardExpires'
@@ -67,10 +73,10 @@ export class SubscriptionReceiptBloc {
   #hasChosenCode = false
 
   constructor(
-    private readonly get: Get,
+    private readonly get: GetInstance,
     private readonly args: ReceiptArgumentsModel,
   ) {
-    this.#checkout = checkoutOf(get, args)
+    this.#checkout = createCheckout(get, args)
     this.#devices = (args.kind === 'plan' ? args.cameras : [args.camera]).map(({ id }) => id)
   }
 
@@ -85,15 +91,15 @@ export class SubscriptionReceiptBloc {
 
   /** A purchase for the same device whose result isn't known yet. It blocks new payments, even after a restart. */
   get pendingPurchase(): PendingPurchase | undefined {
-    return this.get(Purchases).pendingFor(this.#devices)
+    return this.get(PurchaseProcessor).pendingFor(this.#devices)
   }
 
   /** Loads payment card, promo codes and price. Also call this to try again. */
   async load(): Promise<void> {
     const { receipt, planCode } = this.#state.value
     // A promo code that isn't valid anymore would make every request for the price fail.
-    const isRefused = receipt.status === 'failed' && promoCodeErrorOf(receipt.error) !== undefined
-    this.#change({ receipt: loading(receipt) })
+    const isRefused = receipt.status === 'failed' && getPromoCodeErrorCode(receipt.error) !== undefined
+    this.#change({ receipt: createLoadingState(receipt) })
     try {
       const [codes, cards] = await Promise.all([this.#checkout.codes(), this.get(CardsUseCase).getCards()])
       this.#change({
@@ -103,7 +109,7 @@ export class SubscriptionReceiptBloc {
       })
       await this.#loadPrice()
     } catch (error) {
-      this.#change({ receipt: failed(AppFailure.from(error), this.#state.value.receipt) })
+      this.#change({ receipt: createFailedState(AppFailure.from(error), this.#state.value.receipt) })
     }
   }
 
@@ -131,8 +137,8 @@ export class SubscriptionReceiptBloc {
 
   /** Changes the number of packages. Loads the new price only when the user has stopped tapping for a moment. */
   setPackageCount(packageCount: number): void {
-    if (packageCount < 1 || packageCount > maxPackages || !this.isEditable) return
-    this.#change({ packageCount, receipt: loading(this.#state.value.receipt) })
+    if (packageCount < 1 || packageCount > maxVideoPackageCount || !this.isEditable) return
+    this.#change({ packageCount, receipt: createLoadingState(this.#state.value.receipt) })
     clearTimeout(this.#priceTimer)
     this.#priceTimer = setTimeout(() => void this.#loadPrice(), priceDelayMs)
   }
@@ -154,7 +160,7 @@ export class SubscriptionReceiptBloc {
    * Checks that the user has agreed to the terms and that the price is unchanged, then pays. Undefined if a purchase is
    * already in progress, the price isn't loaded, or the user has gone back.
    */
-  async confirm(): Promise<ConfirmationResult | undefined> {
+  async confirm(): Promise<PaymentAttemptResult | undefined> {
     const { hasAgreed, card, receipt } = this.#state.value
     if (this.#isClosed || !this.isEditable || receipt.status !== 'ready') return undefined
     if (!card) return 'noCard'
@@ -164,7 +170,7 @@ export class SubscriptionReceiptBloc {
     try {
       const current = await this.#checkout.price(this.#state.value)
       if (!hasSameCharges(receipt.data, current)) {
-        this.#change({ receipt: ready(current) })
+        this.#change({ receipt: createReadyState(current) })
         return 'priceChanged'
       }
       const payment = await this.#checkout.payment(this.#state.value, card)
@@ -172,11 +178,11 @@ export class SubscriptionReceiptBloc {
       if (this.#isClosed) return undefined
       if (!payment) return 'agreed'
       this.#change({ phase: 'paying' })
-      const { order, name, operation } = payment
+      const { order, name, apiCall } = payment
       const { args } = this
-      const startsOn = args.kind === 'plan' ? laterStartOf(args, current)?.toString() : undefined
+      const startsOn = args.kind === 'plan' ? getPlanDowngradeStartDate(args, current)?.toString() : undefined
       const arrangement = { ...payment.extras, startsOn }
-      const result = await this.#waitForResult(this.get(Purchases).pay(order, name, operation, arrangement))
+      const result = await this.#waitForResult(this.get(PurchaseProcessor).pay(order, name, apiCall, arrangement))
       return result.outcome === 'refused' ? confirmationOf(result.refusal) : result.outcome
     } catch (error) {
       const hasGoneBack = this.#isClosed && this.#state.value.phase === 'checking'
@@ -186,10 +192,10 @@ export class SubscriptionReceiptBloc {
     }
   }
 
-  async waitForOutcome(open: PendingPurchase): Promise<SettledPurchase> {
+  async waitForOutcome(open: PendingPurchase): Promise<FinalPurchaseResult> {
     this.#change({ phase: 'asking' })
     try {
-      return await this.#waitForResult(this.get(Purchases).waitForOutcome(open))
+      return await this.#waitForResult(this.get(PurchaseProcessor).waitForOutcome(open))
     } finally {
       this.#change({ phase: 'choosing' })
     }
@@ -198,7 +204,7 @@ export class SubscriptionReceiptBloc {
   /** Shows the confirmation long enough to be read. */
   async showConfirmed(): Promise<void> {
     this.#change({ phase: 'confirmed' })
-    await pause(confirmedMs)
+    await waitMilliseconds(confirmedMs)
   }
 
   dispose(): void {
@@ -207,11 +213,11 @@ export class SubscriptionReceiptBloc {
   }
 
   /** Waits for the result. If a part of the purchase failed, tells the user first. */
-  async #waitForResult(payment: Promise<SettledPurchase>): Promise<SettledPurchase> {
+  async #waitForResult(payment: Promise<FinalPurchaseResult>): Promise<FinalPurchaseResult> {
     const result = await payment
     if (result.failedFollowUp) {
       this.#change({ phase: 'choosing' })
-      await showFailedFollowUp(this.get, result.failedFollowUp)
+      await showPostPurchaseError(this.get, result.failedFollowUp)
     }
     return result
   }
@@ -222,13 +228,13 @@ export class SubscriptionReceiptBloc {
   async #loadPrice(): Promise<void> {
     const request = ++this.#lastRequest
     const isNewest = () => request === this.#lastRequest
-    this.#change({ receipt: loading(this.#state.value.receipt) })
+    this.#change({ receipt: createLoadingState(this.#state.value.receipt) })
     try {
       const receipt = await this.#checkout.price(this.#state.value)
-      if (isNewest()) this.#change({ receipt: ready(receipt) })
+      if (isNewest()) this.#change({ receipt: createReadyState(receipt) })
     } catch (error) {
       AppLogger.d(`Failed to get payment summary ${error}`)
-      if (isNewest()) this.#change({ receipt: failed(AppFailure.from(error), this.#state.value.receipt) })
+      if (isNewest()) this.#change({ receipt: createFailedState(AppFailure.from(error), this.#state.value.receipt) })
     }
   }
 
@@ -237,9 +243,9 @@ export class SubscriptionReceiptBloc {
   }
 }
 
-function confirmationOf(error: unknown): ConfirmationResult {
-  if (promoCodeErrorOf(error)) return { refusal: error }
-  const reason = subscriptionsErrorOf(error)
+function confirmationOf(error: unknown): PaymentAttemptResult {
+  if (getPromoCodeErrorCode(error)) return { refusal: error }
+  const reason = getSubscriptionsErrorCode(error)
   if (reason === 'paymentCardIsInvalid') return 'cardRefused'
   if (reason === 'paymentCardNearlyExpired') return 'cardExpires'
   return { refusal: error }

@@ -1,35 +1,35 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useDisposable, useLeaveGuard, useOnOpen } from '../../../kernel/page_context'
+import { useDisposable, useLeaveGuard, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/state_views'
+import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import type { PurchaseResult, ReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { PayingView } from './paying_view'
+import { PaymentProgressView } from './payment_progress_view'
 import styles from './receipt.module.css'
 import { ReceiptContent } from './receipt_content'
-import { ReceiptFlow } from './receipt_flow'
-import { ScheduledReceipt } from './scheduled_receipt'
+import { ReceiptPageActions } from './receipt_page_actions'
+import { ReceiptWithPaymentSchedule } from './receipt_with_payment_schedule'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 import { TermsCheckbox } from './terms_checkbox'
 
 /** The receipt: shows what a purchase costs, now and later, and lets the user pay. */
 export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptArgumentsModel, PurchaseResult>) {
   const bloc = useDisposable(get => new SubscriptionReceiptBloc(get, argument))
-  const flow = useDisposable(get => new ReceiptFlow(get, argument, bloc))
+  const flow = useDisposable(get => new ReceiptPageActions(get, argument, bloc))
   const { receipt, card, hasAgreed, phase } = useValue(bloc.state)
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // During a payment, the user can only leave by the button that explains the consequences.
   useLeaveGuard(() => !isPaying)
-  useOnOpen(() => void bloc.load())
+  useOnPageOpen(() => void bloc.load())
   useEffect(() => void flow.finishPendingPurchase(), [flow])
   const { blockedReason } = flow
   useEffect(() => {
@@ -43,7 +43,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
     terms.current?.scrollIntoView({ block: 'center', behavior: isCalm ? 'instant' : 'smooth' })
     terms.current?.querySelector('input')?.focus({ preventScroll: true })
   }
-  if (isPaying) return <PayingView phase={phase} purchase={bloc.pendingPurchase} onLeave={flow.leave} />
+  if (isPaying) return <PaymentProgressView phase={phase} purchase={bloc.pendingPurchase} onLeave={flow.leave} />
 
   const total = receipt.data?.total ?? 0
   const amount = formatMoney(total, receipt.data?.currencyCode)
@@ -79,7 +79,7 @@ export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptA
             <>
               <div className={styles.price} aria-busy={receipt.status === 'loading'}>
                 {flow.showsSchedule && argument.kind === 'plan' ? (
-                  <ScheduledReceipt args={argument} bloc={bloc} receipt={data} flow={flow} />
+                  <ReceiptWithPaymentSchedule args={argument} bloc={bloc} receipt={data} flow={flow} />
                 ) : (
                   <ReceiptContent args={argument} bloc={bloc} receipt={data} flow={flow} />
                 )}

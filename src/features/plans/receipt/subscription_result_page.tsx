@@ -6,19 +6,19 @@ import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
-import { formatBillingDay } from '../../../utils/billing_days'
+import { formatBillingDate } from '../../../utils/billing_dates'
 import { formatMoney } from '../../../utils/money'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
-  isPartOfOtherFlow,
+  isPurchasePartOfOtherFlow,
   type PurchaseResult,
-  purchaseFlow,
+  planPurchaseFlow,
   type SubscriptionResultPageArguments,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { laterStartOf, planPurchaseName } from './purchase_names'
-import { ResultView } from './result_view'
+import { PlanChangeSuccessView } from './plan_change_success_view'
+import { getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchase_names'
 
 /** Confirms that a plan is paid. For a new camera, offers to format its memory and to copy settings from another camera. */
 export default function SubscriptionResultPage({
@@ -31,7 +31,7 @@ export default function SubscriptionResultPage({
   const { plan, cameras, currentPlan } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
-  const isNew = currentPlan === undefined && cameras.length === 1 && !isPartOfOtherFlow(router)
+  const isNew = currentPlan === undefined && cameras.length === 1 && !isPurchasePartOfOtherFlow(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const multicam = useInstance(MulticamUseCase)
   const isOffered = useFlag('settingsTransfer')
@@ -51,23 +51,23 @@ export default function SubscriptionResultPage({
         await feedback.change(settings.save(newCamera, { sdFormatRequired: true }), messages)
       }
     }
-    router.finishFlow(purchaseFlow, result)
+    router.finishFlow(planPurchaseFlow, result)
   }
   // Going back completes the page instead of returning to the receipt, which is already paid.
   useLeaveGuard(() => {
     void finish('done')
     return false
   })
-  const startsOn = laterStartOf(receipt, price)
-  const starts = startsOn && texts.startsLater(formatBillingDay(startsOn))
+  const startsOn = getPlanDowngradeStartDate(receipt, price)
+  const starts = startsOn && texts.startsLater(formatBillingDate(startsOn))
   const paid = price.total > 0 ? texts.paidToday(money(price.total)) : texts.paidNothing
   const charges = upcomingCharges(price).map(({ type, date, amount }) =>
-    texts.nextPayment(texts.next[type], money(amount), formatBillingDay(date)),
+    texts.nextPayment(texts.next[type], money(amount), formatBillingDate(date)),
   )
   return (
-    <ResultView
+    <PlanChangeSuccessView
       title={texts.resultTitle}
-      what={planPurchaseName(receipt)}
+      what={getPlanPurchaseDisplayName(receipt)}
       about={[starts, paid, ...charges].flatMap(sentence => sentence ?? [])}
       action={canTransferSettings ? texts.actionNext : undefined}
       onDone={() => void finish(canTransferSettings ? 'setUp' : 'done')}

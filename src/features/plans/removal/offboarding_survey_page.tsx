@@ -3,11 +3,11 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { useInstance } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { RadioRow } from '../../../widgets/fields/option_row'
+import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { useOnAbandoned } from '../analytics/use_on_abandoned'
+import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { offboardingReasonsFor, offboardingReasonText } from './offboarding_reasons'
@@ -21,7 +21,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   const [reason, setReason] = useState<number>()
   const isRemoval = action === 'deviceRemoval'
   const title = isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension
-  const visit = useOnAbandoned(() => {
+  const visit = useOnPageAbandoned(() => {
     if (isRemoval) analytics.track('Device_Remove_Cancel')
     else deviceAnalytics.track('Device_Suspend_Survey_Cancel', camera)
   })

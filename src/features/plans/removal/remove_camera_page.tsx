@@ -1,16 +1,16 @@
 import { TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { syncDevice } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
-import { syncDevice } from '../../../cloud/operations/devices'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { DevicePlans } from '../../../domain/plans/device_plans'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { isTiered } from '../../../models/camera/camera_plan_model'
+import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { deviceBrandName, deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { CheckBox } from '../../../widgets/fields/check_box'
@@ -19,7 +19,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { useOnAbandoned } from '../analytics/use_on_abandoned'
+import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { usePlanActions } from '../device_plan/use_plan_actions'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -35,7 +35,7 @@ export default function RemoveCameraPage({
   const router = useRouter()
   const analytics = useInstance(PlanAnalytics)
   const appAnalytics = useInstance(AnalyticsUseCase)
-  const plan = useInstance(DevicePlans).of(camera.id).data?.plan
+  const plan = useInstance(DevicePlansStore).of(camera.id).data?.plan
   const actions = usePlanActions(camera, plan)
   const removeDevice = useRemoval()
   const [hasAgreed, setHasAgreed] = useState(false)
@@ -44,7 +44,7 @@ export default function RemoveCameraPage({
   const kindTexts = texts.remove[kind]
   const hasSmallerPlans = kind === 'camera'
   const canPause = actions.isRunning && !actions.isOnTrial
-  const visit = useOnAbandoned(() => appAnalytics.track('Device_Remove_Confirm_Cancel'))
+  const visit = useOnPageAbandoned(() => appAnalytics.track('Device_Remove_Confirm_Cancel'))
 
   const pause = async () => {
     if (await actions.pause()) close()
@@ -105,7 +105,9 @@ export default function RemoveCameraPage({
           {texts.removeIsFinal}
         </p>
         {kind === 'camera' && <p className={text.bodyLarge}>{texts.savePhotosFirst}</p>}
-        {isTiered(plan, camera.modelName ?? '') && <p className={text.bodyMedium}>{texts.recalculation.message}</p>}
+        {hasMultiDeviceDiscount(plan, camera.modelName ?? '') && (
+          <p className={text.bodyMedium}>{texts.recalculation.message}</p>
+        )}
       </section>
       {camera.hasSubscription && (hasSmallerPlans || canPause) && (
         <section className={styles.part}>

@@ -4,7 +4,7 @@ import { fromMillisecondsSinceEpoch, toIso8601 } from '../../../utils/camera_tim
 export const shortId = (id: string): string => (id.length > 8 ? `…${id.slice(-8)}` : id)
 
 /** Formats a duration as "1h 30m". */
-export function formatLifetime(ms: number): string {
+export function formatShortDuration(ms: number): string {
   const seconds = Math.floor(ms / 1000)
   const parts = [
     [Math.floor(seconds / 3600), 'h'],

@@ -1,7 +1,7 @@
 import { Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
-import { ChatProxy } from '../../../domain/support_chat/chat_proxy'
+import { ChatDebugProxy } from '../../../domain/support_chat/chat_debug_proxy'
 import {
   ChatSessionDbProvider,
   dayMs,
@@ -12,8 +12,8 @@ import { SupportChatUseCase } from '../../../domain/support_chat/support_chat_us
 import { Feedback } from '../../../kernel/feedback'
 import { useInstance, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
-import { useLoaded } from '../../../kernel/use_loaded'
-import { useChoice } from '../../../storage/choices'
+import { useAsyncData } from '../../../kernel/use_async_data'
+import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { formatEpochMilliseconds } from '../../../utils/date_formats'
 import { TextField } from '../../../widgets/fields/text_field'
@@ -22,11 +22,11 @@ import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { Button, IconButton } from '../../../widgets/touch/button'
+import { chatComponentPreviews } from './chat_component_previews'
 import styles from './debug.module.css'
-import { formatLifetime, formatLogTime, shortId } from './debug_formats'
-import { chatPreviewRoute } from './debug_routes'
+import { formatLogTime, formatShortDuration, shortId } from './debug_formats'
+import { chatComponentPreviewRoute } from './debug_routes'
 import { debugTexts as texts } from './debug_texts'
-import { previews } from './previews'
 
 type Tab = keyof typeof texts.tabs
 
@@ -44,8 +44,13 @@ export default function DebugPanelPage() {
 
 function KitTab() {
   const router = useRouter()
-  return previews.map(({ name, description }) => (
-    <LinkRow key={name} name={description} value={name} onOpen={() => void router.push(chatPreviewRoute, name)} />
+  return chatComponentPreviews.map(({ name, description }) => (
+    <LinkRow
+      key={name}
+      name={description}
+      value={name}
+      onOpen={() => void router.push(chatComponentPreviewRoute, name)}
+    />
   ))
 }
 
@@ -53,8 +58,8 @@ function DataTab() {
   const chat = useInstance(SupportChatUseCase)
   const sessionStore = useInstance(ChatSessionDbProvider)
   const messageStore = useInstance(SupportChatDbProvider)
-  const [lifetimeMs] = useChoice(sessionLifetimeMs)
-  const [storedData, load] = useLoaded(async () => {
+  const [lifetimeMs] = useStoredPreference(sessionLifetimeMs)
+  const [storedData, load] = useAsyncData(async () => {
     const [sessions, messages] = await Promise.all([sessionStore.getAll(), messageStore.getMessages()])
     return { sessions, messages: messages.reverse() }
   })
@@ -131,7 +136,7 @@ function NetworkTab() {
   const feedback = useInstance(Feedback)
   const { currentSession } = useInstance(SupportChatUseCase)
   const [token, setToken] = useState<string>()
-  const [lifetimeMs, setLifetimeMs] = useChoice(sessionLifetimeMs)
+  const [lifetimeMs, setLifetimeMs] = useStoredPreference(sessionLifetimeMs)
   const [typed, setTyped] = useState(lifetimeMs === dayMs ? '' : String(lifetimeMs))
   useEffect(() => {
     void tokens.read('accessToken').then(setToken)
@@ -151,7 +156,7 @@ function NetworkTab() {
         label={texts.lifetime}
         value={typed}
         inputMode="numeric"
-        help={newLifetimeMs > 0 ? texts.lifetimeHintOf(formatLifetime(newLifetimeMs)) : texts.lifetimeHint}
+        help={newLifetimeMs > 0 ? texts.lifetimeHintOf(formatShortDuration(newLifetimeMs)) : texts.lifetimeHint}
         onValue={setTyped}
       />
       <div className={styles.buttons}>
@@ -176,7 +181,7 @@ function NetworkTab() {
 
 /** The settings of the proxy. Not shown in a plain browser, where a page can't set a proxy. */
 function ProxyFields() {
-  const proxy = useInstance(ChatProxy)
+  const proxy = useInstance(ChatDebugProxy)
   const feedback = useInstance(Feedback)
   const active = useValue(proxy.address)
   const [typed, setTyped] = useState(active)

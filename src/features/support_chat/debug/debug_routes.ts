@@ -1,4 +1,7 @@
-import { route } from '../../../kernel/route'
+import { defineRoute } from '../../../kernel/route'
 
-export const chatDebugRoute = route('/support_chat_debug', () => import('./debug_panel_page'))
-export const chatPreviewRoute = route<string>('/support_chat_preview', () => import('./preview_page'))
+export const chatDebugRoute = defineRoute('/support_chat_debug', () => import('./debug_panel_page'))
+export const chatComponentPreviewRoute = defineRoute<string>(
+  '/support_chat_preview',
+  () => import('./chat_component_preview_page'),
+)

@@ -4,5 +4,5 @@ export {
   Degrees180 as Watermark180,
   Degrees360 as Watermark360,
   FourK as FourKWatermark,
-  Hq as HqWatermark,
+  HighQuality as HqWatermark,
 } from '../media_and_sky_icons'

@@ -10,4 +10,4 @@ export {
   Thermometer as Temperature,
 } from 'lucide-react'
 
-export { DryGround as Drought } from '../media_and_sky_icons'
+export { DroughtCrackedGround as Drought } from '../media_and_sky_icons'

@@ -1,27 +1,29 @@
 import * as z from 'zod/mini'
+import { getMapObjectCategories, getMapObjectsStats } from '../../../../cloud/api_calls/map_objects'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
-import { getMapObjectCategories, getMapObjectsStats } from '../../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { homeScoped } from '../../../../kernel/scope'
+import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import {
   type CategoryNode,
   MapObjectCategoryModel,
   restrictSelection,
   toCategoryTree,
 } from '../../../../models/map_objects/map_object_categories'
-import { Choices, userChoice } from '../../../../storage/choices'
+import { defineUserPreference, PreferenceStore } from '../../../../storage/preference_store'
 import { sameValue } from '../../../../utils/same_value'
 
-const storedCategories = userChoice('MapObjectsCategories', z.array(MapObjectCategoryModel), [])
-const earliestObject = userChoice('EarliestMapObjectDate', z.nullable(z.string()), null)
+const storedCategories = defineUserPreference('MapObjectsCategories', z.array(MapObjectCategoryModel), [])
+const earliestObject = defineUserPreference('EarliestMapObjectDate', z.nullable(z.string()), null)
 
 /** Loads the categories of map objects. They seldom change, so cached ones are used first. */
 export class MapObjectCategoriesUseCase {
-  static readonly provided = homeScoped(get => new MapObjectCategoriesUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = provideInHomeScope(
+    get => new MapObjectCategoriesUseCase(get(CloudProvider), get(PreferenceStore)),
+  )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: Pick<Choices, 'of' | 'set'>,
+    private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 
   /** The cached categories. Undefined before the first load. */

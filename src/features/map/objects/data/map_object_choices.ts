@@ -1,38 +1,42 @@
 import * as z from 'zod/mini'
 import {
-  firstSubtypes,
+  getMarkerTypeOfSubtype,
+  getUnusedMarkerSubtypes,
   type MarkerType,
   markerTypes,
-  readCategory,
-  typeOfSubtype,
+  parseMarkerKind,
 } from '../../../../models/map_objects/marker_types'
-import { type Choices, userChoice } from '../../../../storage/choices'
+import { defineUserPreference, type PreferenceStore } from '../../../../storage/preference_store'
 
 /** Number of all markers, lines and areas, for analytics events. */
-export const mapObjectCount = userChoice('TotalMapObjects', z.nullable(z.number()), null)
+export const totalMapObjectCount = defineUserPreference('TotalMapObjects', z.nullable(z.number()), null)
 
 const RecentMarkerItem = z.object({ type: z.enum(markerTypes), subtype: z.string() })
 type RecentMarkerItem = z.infer<typeof RecentMarkerItem>
 
 /** The kinds of the latest markers, newest first. */
-export const recentSubtypes = userChoice('recent_marker_items', z.array(RecentMarkerItem), [])
+export const recentMarkerKinds = defineUserPreference('recent_marker_items', z.array(RecentMarkerItem), [])
 const maxSubtypes = 3
 
-export function rememberSubtype(choices: Pick<Choices, 'change'>, type: MarkerType, subtype: string): void {
+export function saveRecentMarkerKind(
+  choices: Pick<PreferenceStore, 'change'>,
+  type: MarkerType,
+  subtype: string,
+): void {
   if (subtype === '') return
-  choices.change(recentSubtypes, previous =>
+  choices.change(recentMarkerKinds, previous =>
     [{ type, subtype }, ...previous.filter(item => item.subtype !== subtype)].slice(0, maxSubtypes),
   )
 }
 
 /** Remembers the kinds of several markers, to suggest them for new ones. The last marker has to be the newest. */
-export function rememberSubtypes(
-  choices: Pick<Choices, 'change'>,
+export function saveKindsOfRecentMarkers(
+  choices: Pick<PreferenceStore, 'change'>,
   markers: readonly { readonly category: string }[],
 ): void {
   for (const { category } of markers) {
-    const { type, subtype } = readCategory(category)
-    rememberSubtype(choices, type, subtype)
+    const { type, subtype } = parseMarkerKind(category)
+    saveRecentMarkerKind(choices, type, subtype)
   }
 }
 
@@ -41,17 +45,20 @@ export function rememberSubtypes(
  * recently used kinds, then the first kinds of the full list. `allowed` are the types that a saved marker may change
  * to.
  */
-export function offeredSubtypes(
+export function getSuggestedMarkerKinds(
   recent: readonly RecentMarkerItem[],
   picked?: RecentMarkerItem,
   allowed?: readonly MarkerType[],
 ): readonly RecentMarkerItem[] {
   const isNew = picked && !recent.some(({ subtype }) => subtype === picked.subtype)
   const preferred = (isNew ? [picked, ...recent] : recent).filter(({ type }) => !allowed || allowed.includes(type))
-  const others = firstSubtypes(
+  const others = getUnusedMarkerSubtypes(
     preferred.map(({ subtype }) => subtype),
     maxSubtypes,
     allowed,
   )
-  return [...preferred, ...others.map(subtype => ({ type: typeOfSubtype(subtype), subtype }))].slice(0, maxSubtypes)
+  return [...preferred, ...others.map(subtype => ({ type: getMarkerTypeOfSubtype(subtype), subtype }))].slice(
+    0,
+    maxSubtypes,
+  )
 }

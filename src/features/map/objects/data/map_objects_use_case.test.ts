@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { Operation } from '../../../../cloud/operation'
+import type { ApiCall } from '../../../../cloud/api_call'
 import { AppFailure } from '../../../../kernel/failure'
-import { allMapObjectsFilter } from '../../../../models/map_objects/map_object_categories'
+import { mapObjectsFilterShowingAll } from '../../../../models/map_objects/map_object_categories'
 import type { MarkerModel } from '../../../../models/map_objects/marker_model'
-import type { Choices } from '../../../../storage/choices'
-import { choicesInMemory } from '../../../../storage/choices_in_memory'
+import { createInMemoryPreferenceStore } from '../../../../storage/in_memory_preference_store'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
-import { offeredSubtypes, recentSubtypes } from './map_object_choices'
+import type { PreferenceStore } from '../../../../storage/preference_store'
+import { findNewerMapObjectVersion, getMarkerMatchFields } from './find_newer_map_object_version'
+import { getSuggestedMarkerKinds, recentMarkerKinds } from './map_object_choices'
 import { MapObjectsUseCase } from './map_objects_use_case'
-import { findMostSimilar, traitsOfMarker } from './similar_objects'
 
 const marker = (markerId: string, name = markerId, category = 'Stands_GroundBlind'): MarkerModel => ({
   markerId,
@@ -24,10 +24,10 @@ const marker = (markerId: string, name = markerId, category = 'Stands_GroundBlin
   advancedInfo: undefined,
 })
 
-let requests: Operation<unknown>[]
-let respond: (operation: Operation<unknown>) => unknown
+let requests: ApiCall<unknown>[]
+let respond: (apiCall: ApiCall<unknown>) => unknown
 let flags: Readonly<Record<string, boolean>>
-let choices: Choices
+let choices: PreferenceStore
 let objects: MapObjectsUseCase
 let stored: Record<string, unknown> | undefined
 
@@ -36,7 +36,7 @@ beforeEach(() => {
   requests = []
   flags = {}
   respond = () => ({ markers: [marker('a')], mapTools: [] })
-  choices = choicesInMemory()
+  choices = createInMemoryPreferenceStore()
   stored = undefined
   const put = async (box: string, _: string, record: Record<string, unknown>) => {
     if (box === 'MapObjectsDB') stored = record
@@ -44,9 +44,9 @@ beforeEach(() => {
   }
   const records = { get: async () => undefined, put, delete: async () => {} }
   const cloud = {
-    send: async <T>(operation: Operation<T>) => {
-      requests.push(operation as Operation<unknown>)
-      return respond(operation as Operation<unknown>) as T
+    send: async <T>(apiCall: ApiCall<T>) => {
+      requests.push(apiCall as ApiCall<unknown>)
+      return respond(apiCall as ApiCall<unknown>) as T
     },
   }
   objects = new MapObjectsUseCase(
@@ -99,7 +99,7 @@ it('only requests what the feature flags allow, and sends no request if they all
   await vi.advanceTimersByTimeAsync(1)
   expect(requestedCategories()).toEqual([['markers']])
   flags = { mapTools: false, mapMarkers: false }
-  objects.setFilter({ ...allMapObjectsFilter, from: '2024-01-01T00:00' })
+  objects.setFilter({ ...mapObjectsFilterShowingAll, from: '2024-01-01T00:00' })
   await vi.advanceTimersByTimeAsync(600)
   expect([requests.length, namesNow()]).toEqual([1, []])
 })
@@ -181,7 +181,7 @@ it('finds a marker that another phone has changed, and doesn’t count it as del
 
   listed[0] = at('d', 'Pine blind', 34.7)
   await objects.markers.delete('b')
-  const { ifOutcomeUnknown } = requests.at(-1) as Operation<unknown>
+  const { ifOutcomeUnknown } = requests.at(-1) as ApiCall<unknown>
   expect(
     typeof ifOutcomeUnknown === 'function' && (await ifOutcomeUnknown(async request => respond(request) as never)),
   ).toBe(false)
@@ -216,23 +216,25 @@ it.each([
   ['with only the same kind', false, observed({ ...elsewhere, name: 'Oak' }, { ...later, ...withoutDetails })],
   ['with only the same time', false, observed({ ...elsewhere, name: 'Oak', category: 'Gate' }, withoutDetails)],
 ])('recognizes a marker that another phone has changed, %s: %s', (_, isSame, now) => {
-  expect(findMostSimilar(observed({ markerId: 'old' }), [now], traitsOfMarker)).toBe(isSame ? now : undefined)
+  expect(findNewerMapObjectVersion(observed({ markerId: 'old' }), [now], getMarkerMatchFields)).toBe(
+    isSame ? now : undefined,
+  )
 })
 
 it('doesn’t confuse two markers that both have the default name of their kind', () => {
   const buck = { name: 'Buck', category: 'Harvests_BigGame_Buck' }
   const now = observed({ ...buck, ...elsewhere }, { ...later, ...withoutDetails })
-  expect(findMostSimilar(observed(buck, withoutDetails), [now], traitsOfMarker)).toBeUndefined()
+  expect(findNewerMapObjectVersion(observed(buck, withoutDetails), [now], getMarkerMatchFields)).toBeUndefined()
 })
 
 it('offers three kinds of markers: recent ones first, then the first of the full list', async () => {
-  const keys = () => offeredSubtypes(choices.of(recentSubtypes).value).map(({ subtype }) => subtype)
+  const keys = () => getSuggestedMarkerKinds(choices.of(recentMarkerKinds).value).map(({ subtype }) => subtype)
   expect(keys()).toEqual(['agricultureField', 'alligator', 'baitPile'])
   const kinds = ['Harvests_BigGame_Buck', 'Stands_GroundBlind', 'Turkey_Tracks', 'Sightings_BigGame_Buck']
   respond = () => ({ markers: kinds.map((kind, at) => marker(String(at), 'x', kind)), mapTools: [] })
   objects.reload()
   await vi.advanceTimersByTimeAsync(1)
   expect(keys()).toEqual(['buck', 'turkeyTracks', 'groundBlind'])
-  const ofStand = offeredSubtypes(choices.of(recentSubtypes).value, undefined, ['stands'])
+  const ofStand = getSuggestedMarkerKinds(choices.of(recentMarkerKinds).value, undefined, ['stands'])
   expect(ofStand.map(({ subtype }) => subtype)).toEqual(['groundBlind', 'climberStand', 'hangOnStand'])
 })

@@ -16,40 +16,45 @@ import {
   throwError,
   timer,
 } from 'rxjs'
-import { CloudProvider } from '../../../../cloud/cloud_provider'
 import {
   createMapTool,
   createMarker,
   filterMapObjects,
-  getMapTool,
+  getMapLineOrArea,
   getMarker,
   type MapObjects,
   updateMapTool,
   updateMarker,
-} from '../../../../cloud/operations/map_objects'
+} from '../../../../cloud/api_calls/map_objects'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../../diagnostics/gatekeeper'
 import { ageMs } from '../../../../kernel/clock'
+import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { Disposables } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
-import { homeScoped } from '../../../../kernel/scope'
 import type { ReadonlyValue } from '../../../../kernel/state'
 import {
-  allMapObjectsFilter,
   isEmptyFilter,
   type MapObjectsFilter,
-  rootCategory,
+  mapObjectsFilterShowingAll,
+  rootMapObjectCategoryId,
 } from '../../../../models/map_objects/map_object_categories'
-import { isSameTool, type MapToolModel } from '../../../../models/map_objects/map_tool_model'
-import { isSameMarker, type MarkerModel } from '../../../../models/map_objects/marker_model'
-import { Choices } from '../../../../storage/choices'
+import { isSameMapShapeContent, type MapShape } from '../../../../models/map_objects/map_shape'
+import { isSameMarkerContent, type MarkerModel } from '../../../../models/map_objects/marker_model'
 import { KeyValueStore } from '../../../../storage/key_value_store'
+import { PreferenceStore } from '../../../../storage/preference_store'
 import { sameValue } from '../../../../utils/same_value'
+import { getMapShapeMatchFields, getMarkerMatchFields } from './find_newer_map_object_version'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
-import { mapObjectCount, rememberSubtypes } from './map_object_choices'
-import { ObjectStore } from './object_store'
-import { traitsOfMarker, traitsOfTool } from './similar_objects'
-import { markerRecord, readMarker, readTool, toolRecord } from './stored_objects'
+import { saveKindsOfRecentMarkers, totalMapObjectCount } from './map_object_choices'
+import { MapObjectStore } from './object_store'
+import {
+  parseStoredMapShape,
+  parseStoredMarker,
+  serializeMapShapeForStorage,
+  serializeMarkerForStorage,
+} from './stored_objects'
 
 const filterDebounceMs = 500
 const maxAgeMs = 60_000
@@ -62,21 +67,21 @@ const box = 'MapObjectsDB'
  * that the map works without a connection.
  */
 export class MapObjectsUseCase {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new MapObjectsUseCase(
         get(CloudProvider),
         get(KeyValueStore),
-        get(Choices),
+        get(PreferenceStore),
         get(Gatekeeper),
         get(MapObjectCategoriesUseCase),
       ),
   )
 
-  readonly markers: ObjectStore<MarkerModel>
+  readonly markers: MapObjectStore<MarkerModel>
   /** Lines and areas, which the server calls map tools. */
-  readonly tools: ObjectStore<MapToolModel>
-  readonly #filter = new BehaviorSubject<MapObjectsFilter>(allMapObjectsFilter)
+  readonly tools: MapObjectStore<MapShape>
+  readonly #filter = new BehaviorSubject<MapObjectsFilter>(mapObjectsFilterShowingAll)
   readonly filter: ReadonlyValue<MapObjectsFilter> = this.#filter
   readonly #failed = new Subject<AppFailure>()
   /** Emits when the lists couldn't be loaded. The previous lists stay in use. */
@@ -90,36 +95,36 @@ export class MapObjectsUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly store: KeyValueStore,
-    private readonly choices: Choices,
+    private readonly choices: PreferenceStore,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly categories: Pick<MapObjectCategoriesUseCase, 'restrict'>,
   ) {
-    this.markers = new ObjectStore<MarkerModel>(
+    this.markers = new MapObjectStore<MarkerModel>(
       {
         box: 'MarkerDetailsDb',
         get: getMarker,
         create: createMarker,
         update: updateMarker,
-        isSame: isSameMarker,
-        traitsOf: traitsOfMarker,
+        isSame: isSameMarkerContent,
+        traitsOf: getMarkerMatchFields,
         listOf: ({ markers }) => markers,
-        toRecord: markerRecord,
-        fromRecord: readMarker,
+        toRecord: serializeMarkerForStorage,
+        fromRecord: parseStoredMarker,
       },
       cloud,
       store,
     )
-    this.tools = new ObjectStore<MapToolModel>(
+    this.tools = new MapObjectStore<MapShape>(
       {
         box: 'MapToolsDetailsDb',
-        get: getMapTool,
+        get: getMapLineOrArea,
         create: createMapTool,
         update: updateMapTool,
-        isSame: isSameTool,
-        traitsOf: traitsOfTool,
+        isSame: isSameMapShapeContent,
+        traitsOf: getMapShapeMatchFields,
         listOf: ({ mapTools }) => mapTools,
-        toRecord: toolRecord,
-        fromRecord: readTool,
+        toRecord: serializeMapShapeForStorage,
+        fromRecord: parseStoredMapShape,
       },
       cloud,
       store,
@@ -127,7 +132,9 @@ export class MapObjectsUseCase {
     // Waits for a pause, since users often change several options of the filter in a row. The first load starts at once.
     const loads = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
       debounce(filter =>
-        timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allMapObjectsFilter ? 0 : filterDebounceMs),
+        timer(
+          this.#loadedAt === Number.NEGATIVE_INFINITY && filter === mapObjectsFilterShowingAll ? 0 : filterDebounceMs,
+        ),
       ),
       switchMap(filter => this.#load(filter)),
     )
@@ -180,7 +187,7 @@ export class MapObjectsUseCase {
     if (from || to || markers.length + mapTools.length === 0) return undefined
     const matchesCategories = ({ category }: { readonly category: string }) =>
       categories.some(
-        each => each === rootCategory || `${category}_`.toLowerCase().startsWith(`${each}_`.toLowerCase()),
+        each => each === rootMapObjectCategoryId || `${category}_`.toLowerCase().startsWith(`${each}_`.toLowerCase()),
       )
     return { markers: markers.filter(matchesCategories), mapTools: mapTools.filter(matchesCategories) }
   }
@@ -211,7 +218,7 @@ export class MapObjectsUseCase {
   }
 
   async #loadLists(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
-    const isUnfiltered = sameValue(filter, allMapObjectsFilter)
+    const isUnfiltered = sameValue(filter, mapObjectsFilterShowingAll)
     const [applyMarkers, applyTools] = [
       this.markers.startListRequest(isUnfiltered),
       this.tools.startListRequest(isUnfiltered),
@@ -223,8 +230,8 @@ export class MapObjectsUseCase {
     this.#loadedFilter = filter
     this.#loadedAt = Date.now()
     if (!isUnfiltered) return
-    rememberSubtypes(this.choices, markers.slice(-3))
-    this.choices.set(mapObjectCount, markers.length + mapTools.length)
+    saveKindsOfRecentMarkers(this.choices, markers.slice(-3))
+    this.choices.set(totalMapObjectCount, markers.length + mapTools.length)
   }
 
   #reportFailure(failure: AppFailure): void {
@@ -254,16 +261,19 @@ export class MapObjectsUseCase {
     const stored = await this.store.get(box, 'list').catch(error => AppLogger.d(`No stored map objects: ${error}`))
     const storedList = (key: string): readonly unknown[] => (Array.isArray(stored?.[key]) ? stored[key] : [])
     if (stored) {
-      const markers = storedList('markers').flatMap(record => readMarker(record) ?? [])
-      const tools = storedList('mapTools').flatMap(record => readTool(record) ?? [])
+      const markers = storedList('markers').flatMap(record => parseStoredMarker(record) ?? [])
+      const tools = storedList('mapTools').flatMap(record => parseStoredMapShape(record) ?? [])
       for (const list of [this.markers.list, this.markers.all]) list.setCached(markers)
       for (const list of [this.tools.list, this.tools.all]) list.setCached(tools)
-      this.#loadedFilter ??= allMapObjectsFilter
+      this.#loadedFilter ??= mapObjectsFilterShowingAll
     }
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
     this.#disposables.add(
       lists.pipe(skip(1), debounceTime(1000)).subscribe(([markers = [], tools = []]) => {
-        void this.store.put(box, 'list', { markers: markers.map(markerRecord), mapTools: tools.map(toolRecord) })
+        void this.store.put(box, 'list', {
+          markers: markers.map(serializeMarkerForStorage),
+          mapTools: tools.map(serializeMapShapeForStorage),
+        })
       }),
     )
   }

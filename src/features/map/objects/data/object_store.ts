@@ -1,13 +1,13 @@
+import type { ApiCall } from '../../../../cloud/api_call'
+import { deleteMapObject, filterMapObjects, type MapObjects } from '../../../../cloud/api_calls/map_objects'
 import type { CloudProvider } from '../../../../cloud/cloud_provider'
-import type { Operation } from '../../../../cloud/operation'
-import { deleteMapObject, filterMapObjects, type MapObjects } from '../../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { AppFailure } from '../../../../kernel/failure'
 import { OptimisticList } from '../../../../kernel/optimistic_list'
-import { allMapObjectsFilter } from '../../../../models/map_objects/map_object_categories'
+import { mapObjectsFilterShowingAll } from '../../../../models/map_objects/map_object_categories'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
 import { sameValue } from '../../../../utils/same_value'
-import { findMostSimilar, type ObjectTraits } from './similar_objects'
+import { findNewerMapObjectVersion, type MapObjectMatchFields } from './find_newer_map_object_version'
 
 interface MapObject {
   readonly markerId: string
@@ -20,12 +20,12 @@ type Matcher<T> = (listed: T) => boolean
 /** Functions that are different for markers and for drawings, such as their requests to the server. */
 interface Kind<T extends MapObject> {
   readonly box: string
-  readonly get: (id: string, ownerId?: number) => Operation<T>
-  readonly create: (object: T, matches: Matcher<T>) => Operation<T | undefined>
-  readonly update: (object: T, matches: Matcher<T>) => Operation<{ markerId: string } | undefined>
+  readonly get: (id: string, ownerId?: number) => ApiCall<T>
+  readonly create: (object: T, matches: Matcher<T>) => ApiCall<T | undefined>
+  readonly update: (object: T, matches: Matcher<T>) => ApiCall<{ markerId: string } | undefined>
   /** Whether two objects have the same content, even if their IDs differ. */
   readonly isSame: (listed: T, object: T) => boolean
-  readonly traitsOf: (object: T) => ObjectTraits
+  readonly traitsOf: (object: T) => MapObjectMatchFields
   readonly listOf: (all: MapObjects) => readonly T[]
   readonly toRecord: (object: T) => Readonly<Record<string, unknown>>
   readonly fromRecord: (record: unknown) => T | undefined
@@ -35,7 +35,7 @@ interface Kind<T extends MapObject> {
  * The user's markers, or their lines and areas. Changes are sent to the server first and then applied to the lists. Each
  * change may give an object a new ID.
  */
-export class ObjectStore<T extends MapObject> {
+export class MapObjectStore<T extends MapObject> {
   /** The objects that match the filter. */
   readonly list = new OptimisticList<T>(({ markerId }) => markerId, sameValue)
   /** All objects, independent of the filter. These are stored on the phone. */
@@ -113,7 +113,7 @@ export class ObjectStore<T extends MapObject> {
    * new version, or to undefined if the object was deleted.
    */
   async findNewerVersion(previous: T): Promise<T | undefined> {
-    const newerVersion = findMostSimilar(
+    const newerVersion = findNewerMapObjectVersion(
       previous,
       (await this.#loadAll()).filter(this.#mayBeNewerVersionOf(previous)),
       this.kind.traitsOf,
@@ -158,7 +158,9 @@ export class ObjectStore<T extends MapObject> {
     const mayBeNewerVersion = deleted && this.#mayBeNewerVersionOf(deleted)
     const isStillListed = (listed: T) =>
       listed.markerId === (savedAttempt?.markerId ?? id) ||
-      Boolean(deleted && mayBeNewerVersion?.(listed) && findMostSimilar(deleted, [listed], this.kind.traitsOf))
+      Boolean(
+        deleted && mayBeNewerVersion?.(listed) && findNewerMapObjectVersion(deleted, [listed], this.kind.traitsOf),
+      )
     await this.cloud.send(
       deleteMapObject(savedAttempt?.markerId ?? id, all => this.kind.listOf(all).some(isStillListed)),
     )
@@ -208,6 +210,6 @@ export class ObjectStore<T extends MapObject> {
   }
 
   async #loadAll(): Promise<readonly T[]> {
-    return this.kind.listOf(await this.cloud.send(filterMapObjects(allMapObjectsFilter)))
+    return this.kind.listOf(await this.cloud.send(filterMapObjects(mapObjectsFilterShowingAll)))
   }
 }

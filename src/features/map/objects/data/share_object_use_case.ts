@@ -1,16 +1,16 @@
+import { shareMapObject } from '../../../../cloud/api_calls/map_objects'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
-import { shareMapObject } from '../../../../cloud/operations/map_objects'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { CurrentUser } from '../../../../diagnostics/current_user'
 import { ProfileUseCase } from '../../../../domain/session/profile_use_case'
+import { buildTimeSettings } from '../../../../kernel/build_time_settings'
+import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { AppFailure } from '../../../../kernel/failure'
-import { homeScoped } from '../../../../kernel/scope'
-import { buildSettings } from '../../../../kernel/settings'
 
 /** Shares a marker, line or area by link. */
-export class ShareObjectUseCase {
-  static readonly provided = homeScoped(
-    get => new ShareObjectUseCase(get(CloudProvider), get(CurrentUser), get(ProfileUseCase)),
+export class ShareMapObjectUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new ShareMapObjectUseCase(get(CloudProvider), get(CurrentUser), get(ProfileUseCase)),
   )
 
   constructor(
@@ -25,7 +25,7 @@ export class ShareObjectUseCase {
     if (!userId) throw new AppFailure('unexpected', 'No user ID for the link to a map object')
     await this.cloud.send(shareMapObject(markerId))
     const profile = await this.profiles.getProfile().catch(error => AppLogger.d(`Error fetching the user: ${error}`))
-    const link = new URL('/open-app/markers', buildSettings.webHosts.prod)
+    const link = new URL('/open-app/markers', buildTimeSettings.webHosts.prod)
     link.searchParams.set('markerId', markerId)
     link.searchParams.set('userId', userId)
     return { link: link.href, userName: [profile?.name, profile?.lastName].filter(Boolean).join(' ') }

@@ -1,6 +1,6 @@
 import { BehaviorSubject, NEVER, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import { Stillness } from '../../../../platform/motion_sensor'
+import { StillnessDetector } from '../../../../platform/motion_sensor'
 import type { PhonePosition } from '../../../../platform/position_sensor'
 import {
   addWalkPosition,
@@ -8,16 +8,16 @@ import {
   greatCircleMeters,
   pauseWalk,
   resumeWalk,
-  type Walk,
-  withStillness,
+  setWalkStandingStill,
+  type WalkRecording,
 } from './walk_path'
 import { WalkRecorder } from './walk_recorder'
 
 const start = { lat: 45, lon: -93 }
 /** A position this many meters north of the start. */
 const at = (north: number, accuracy = 5) => ({ lat: 45 + (north / 6_378_137) * (180 / Math.PI), lon: -93, accuracy })
-const walked = (walk: Walk, ...positions: ReturnType<typeof at>[]) => positions.reduce(addWalkPosition, walk)
-const northOf = ({ points }: Walk) => points.map(point => Math.round(greatCircleMeters(start, point)))
+const walked = (walk: WalkRecording, ...positions: ReturnType<typeof at>[]) => positions.reduce(addWalkPosition, walk)
+const northOf = ({ points }: WalkRecording) => points.map(point => Math.round(greatCircleMeters(start, point)))
 
 it('records steps, but ignores small movements and a single outlier', () => {
   const walk = walked(emptyWalk, at(0), at(6), at(200), at(8), at(14))
@@ -38,11 +38,11 @@ it('continues at the user’s current position after a pause', () => {
   const going = resumeWalk(held)
   expect(northOf(going)).toEqual([0, 60])
   expect(northOf(resumeWalk(pauseWalk(walked(going, at(70)))))).toEqual([0, 60, 70])
-  expect(northOf(walked(withStillness(withStillness(going, true), false), at(62)))).toEqual([0, 60, 62])
+  expect(northOf(walked(setWalkStandingStill(setWalkStandingStill(going, true), false), at(62)))).toEqual([0, 60, 62])
 })
 
 it('detects a phone at rest after five samples', () => {
-  const phone = new Stillness()
+  const phone = new StillnessDetector()
   expect([1, 2, 3, 4, 5].map(() => phone.add(0.1, 0.1, 0.1))).toEqual([
     undefined,
     undefined,

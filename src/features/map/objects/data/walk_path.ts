@@ -4,7 +4,7 @@ import type { PhonePosition } from '../../../../platform/position_sensor'
 // Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by some
 // meters, and single positions can be far off.
 
-export interface Walk {
+export interface WalkRecording {
   readonly points: readonly LocationCoordinates[]
   /** The latest position while recording was paused or the phone was still. After a pause, the path continues there. */
   readonly pending?: PhonePosition | undefined
@@ -23,7 +23,13 @@ export interface Walk {
   readonly isContinuing: boolean
 }
 
-export const emptyWalk: Walk = { points: [], smallMoves: 0, isPaused: false, isStill: false, isContinuing: false }
+export const emptyWalk: WalkRecording = {
+  points: [],
+  smallMoves: 0,
+  isPaused: false,
+  isStill: false,
+  isContinuing: false,
+}
 
 const maxStepM = 80
 const goodAccuracyM = 10
@@ -32,7 +38,7 @@ const maxGapPoints = 80
 const maxSmallMoves = 2
 const earthRadiusM = 6_378_137
 
-export function addWalkPosition(walk: Walk, position: PhonePosition): Walk {
+export function addWalkPosition(walk: WalkRecording, position: PhonePosition): WalkRecording {
   if (walk.isPaused || walk.isStill) return { ...walk, pending: position }
   const last = walk.points.at(-1)
   if (walk.isContinuing || !last) return withGap(walk, position)
@@ -48,20 +54,20 @@ export function addWalkPosition(walk: Walk, position: PhonePosition): Walk {
   return withPoints(walk, [between(last, position, 0.5)])
 }
 
-export const pauseWalk = (walk: Walk): Walk =>
+export const pauseWalk = (walk: WalkRecording): WalkRecording =>
   walk.isPaused ? walk : { ...walk, isPaused: true, smallMoves: 0, outlier: undefined }
 
-export function resumeWalk(walk: Walk): Walk {
+export function resumeWalk(walk: WalkRecording): WalkRecording {
   if (!walk.isPaused) return walk
   const resumedWalk = { ...walk, isPaused: false }
   return walk.pending ? withGap(resumedWalk, walk.pending) : { ...resumedWalk, isContinuing: true }
 }
 
 /** Applies what the motion sensor reports. While the phone is still, no points are added. */
-export const withStillness = (walk: Walk, isStill: boolean): Walk =>
+export const setWalkStandingStill = (walk: WalkRecording, isStill: boolean): WalkRecording =>
   isStill === walk.isStill ? walk : { ...walk, isStill, isContinuing: walk.isContinuing || !isStill }
 
-const withPoints = (walk: Walk, added: readonly LocationCoordinates[]): Walk => ({
+const withPoints = (walk: WalkRecording, added: readonly LocationCoordinates[]): WalkRecording => ({
   ...walk,
   points: [...walk.points, ...added.map(({ lon, lat }) => ({ lon, lat }))],
   pending: undefined,
@@ -71,7 +77,7 @@ const withPoints = (walk: Walk, added: readonly LocationCoordinates[]): Walk => 
 })
 
 /** Adds a position. Fills a large gap with points along the great circle. */
-function withGap(walk: Walk, position: PhonePosition): Walk {
+function withGap(walk: WalkRecording, position: PhonePosition): WalkRecording {
   const last = walk.points.at(-1)
   const distance = last ? greatCircleMeters(last, position) : 0
   if (!last || distance <= maxStepM) return withPoints(walk, [position])

@@ -1,7 +1,7 @@
 import { BehaviorSubject, filter, skip } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
+import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { Disposables } from '../../../../kernel/disposables'
-import { homeScoped } from '../../../../kernel/scope'
 import type { ReadonlyValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import { LifeCycle } from '../../../../platform/life_cycle'
@@ -9,7 +9,14 @@ import { MotionSensor } from '../../../../platform/motion_sensor'
 import { PositionSensor } from '../../../../platform/position_sensor'
 import { keepAwake } from '../../../../platform/wake_lock'
 import { KeyValueStore } from '../../../../storage/key_value_store'
-import { addWalkPosition, emptyWalk, pauseWalk, resumeWalk, type Walk, withStillness } from './walk_path'
+import {
+  addWalkPosition,
+  emptyWalk,
+  pauseWalk,
+  resumeWalk,
+  setWalkStandingStill,
+  type WalkRecording,
+} from './walk_path'
 
 interface WalkState {
   readonly status: 'none' | 'starting' | 'recording' | 'paused'
@@ -30,7 +37,7 @@ const pointsInRecord = 50
  * app was closed in the meantime, the recording is paused when it opens again.
  */
 export class WalkRecorder {
-  static readonly provided = homeScoped(
+  static readonly provided = provideInHomeScope(
     get =>
       new WalkRecorder(
         get(LocationUseCase),
@@ -41,7 +48,7 @@ export class WalkRecorder {
       ),
   )
 
-  #walk: Walk = emptyWalk
+  #walk: WalkRecording = emptyWalk
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
   readonly state: ReadonlyValue<WalkState> = this.#state
   /** Resolves when a path of a previous session has been restored. */
@@ -122,7 +129,7 @@ export class WalkRecorder {
     }
     const positions = this.positions.watch({ isExact: true })
     sensors.add(positions.subscribe({ next: at => this.#change(addWalkPosition(this.#walk, at)), complete: block }))
-    sensors.add(this.motion.isStill.subscribe(isStill => this.#change(withStillness(this.#walk, isStill))))
+    sensors.add(this.motion.isStill.subscribe(isStill => this.#change(setWalkStandingStill(this.#walk, isStill))))
     // Browsers release the wake lock when another app comes to the front, so it's requested again when the user returns.
     let releaseWakeLock = keepAwake()
     const resumes = this.lifeCycle.state.pipe(
@@ -139,7 +146,7 @@ export class WalkRecorder {
     sensors.add(() => releaseWakeLock())
   }
 
-  #change(walk: Walk): void {
+  #change(walk: WalkRecording): void {
     const previous = this.#walk
     this.#walk = walk
     if (walk.points !== previous.points || walk.isPaused !== previous.isPaused) this.#publish()

@@ -1,7 +1,7 @@
 import { ageMs } from '../../../../kernel/clock'
 import type { WeatherCurrentModel, WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
 import { daysBetween } from '../../../../utils/periods'
-import { localDateOf, todayAt } from '../../../../widgets/weather/weather_formats'
+import { getDateAtWeatherLocation, getTodayAtWeatherLocation } from '../../../../widgets/weather/weather_formats'
 import type { WeatherDataContainer } from './weather_use_case'
 
 const hourMs = 3_600_000
@@ -33,7 +33,9 @@ export function currentConditions(weather: WeatherDataContainer): WeatherCurrent
 
 /** Removes past days and hours from weather data, which may have been loaded the day before. */
 export function withoutPastWeather(weather: WeatherDataContainer): WeatherDataContainer {
-  const daily = weather.daily.filter(({ datetime }) => daysBetween(todayAt(datetime), localDateOf(datetime)) >= 0)
+  const daily = weather.daily.filter(
+    ({ datetime }) => daysBetween(getTodayAtWeatherLocation(datetime), getDateAtWeatherLocation(datetime)) >= 0,
+  )
   const isNewDay = daily.length < weather.daily.length
   const current = currentConditions(weather)
   return {

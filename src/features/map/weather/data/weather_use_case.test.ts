@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ApiCall } from '../../../../cloud/api_call'
 import type { CloudProvider } from '../../../../cloud/cloud_provider'
-import type { Operation } from '../../../../cloud/operation'
 import type { WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
-import type { Choices } from '../../../../storage/choices'
+import type { PreferenceStore } from '../../../../storage/preference_store'
 import { fromMillisecondsSinceEpoch } from '../../../../utils/camera_time'
 import { groupByDay, WeatherUseCase, withPressureChanges } from './weather_use_case'
 
@@ -56,8 +56,8 @@ const there = { lat: 46.1, lon: -89.6 }
 /** A weather service whose responses are sent by `respond`. */
 function setUp() {
   const requests: { readonly name: string; readonly lat: number; readonly finish: (isFine: boolean) => void }[] = []
-  const send = <T>(operation: Operation<T>) => {
-    const { operationName, variables } = operation.body as {
+  const send = <T>(apiCall: ApiCall<T>) => {
+    const { operationName, variables } = apiCall.body as {
       operationName: string
       variables: { latitude: number }
     }
@@ -70,7 +70,7 @@ function setUp() {
   const gateway = new BehaviorSubject({ url: 'https://weather.test', key: 'key' })
   const weather = new WeatherUseCase(
     { send } as Pick<CloudProvider, 'send'>,
-    { of: () => gateway } as unknown as Pick<Choices, 'of'>,
+    { of: () => gateway } as unknown as Pick<PreferenceStore, 'of'>,
   )
   const respond = async (lat: number, isFine: boolean) => {
     for (const each of requests.splice(0).filter(each => each.lat === lat || !requests.push(each))) each.finish(isFine)

@@ -1,26 +1,32 @@
 import { BehaviorSubject } from 'rxjs'
-import { CloudProvider } from '../../../../cloud/cloud_provider'
-import type { Operation } from '../../../../cloud/operation'
+import type { ApiCall } from '../../../../cloud/api_call'
 import {
   getDailyForecast,
   getHourlyForecast,
   getWeatherConditions,
   type WeatherGateway,
-} from '../../../../cloud/operations/weather'
+} from '../../../../cloud/api_calls/weather'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { ageMs } from '../../../../kernel/clock'
+import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { AppFailure } from '../../../../kernel/failure'
-import { homeScoped } from '../../../../kernel/scope'
-import { failed, type Loadable, loading, type ReadonlyValue, ready } from '../../../../kernel/state'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../../kernel/state'
 import { isSameAs, type LocationCoordinates, metersBetween } from '../../../../models/location_coordinates'
 import type {
   WeatherCurrentModel,
   WeatherPeriodHourlyModel,
   WeatherPeriodModel,
 } from '../../../../models/weather/weather_models'
-import { Choices } from '../../../../storage/choices'
-import { type CameraTime, fromMillisecondsSinceEpoch, localDateTime } from '../../../../utils/camera_time'
-import { weatherGateway } from './weather_gateway'
+import { PreferenceStore } from '../../../../storage/preference_store'
+import { fromMillisecondsSinceEpoch, localDateTime, type TimeWithUtcOffset } from '../../../../utils/camera_time'
+import { weatherServiceUrlAndKey } from './weather_service_url_and_key'
 
 /** The weather of one place. */
 export interface WeatherDataContainer {
@@ -51,7 +57,7 @@ export const usableWeatherRadiusM = 50 * 1609.344
 
 /** Loads weather data: the conditions at a given time, the forecast for the next hours, or all data for a place. */
 export class WeatherUseCase {
-  static readonly provided = homeScoped(get => new WeatherUseCase(get(CloudProvider), get(Choices)))
+  static readonly provided = provideInHomeScope(get => new WeatherUseCase(get(CloudProvider), get(PreferenceStore)))
 
   readonly #byKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
   /** Weather by a key that the caller chooses, such as a device's ID. Each entry has its own loading state and error. */
@@ -63,12 +69,12 @@ export class WeatherUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly choices: Pick<Choices, 'of'>,
+    private readonly choices: Pick<PreferenceStore, 'of'>,
   ) {}
 
   /** Reads the service's URL before each request, since the server may have sent a new one. */
-  #request<T>(question: (gateway: WeatherGateway) => Operation<T>): Promise<T> {
-    return this.cloud.send(question(this.choices.of(weatherGateway).value))
+  #request<T>(question: (gateway: WeatherGateway) => ApiCall<T>): Promise<T> {
+    return this.cloud.send(question(this.choices.of(weatherServiceUrlAndKey).value))
   }
 
   /**
@@ -125,17 +131,17 @@ export class WeatherUseCase {
     const previous = this.#byKey.value.get(key)
     const shown =
       previous?.data && metersBetween(previous.data.point, point) < usableWeatherRadiusM ? previous : undefined
-    this.#put(key, loading(shown))
+    this.#put(key, createLoadingState(shown))
     try {
       const data = await this.#loadParts(point)
       if (!isLatest()) return
-      this.#put(key, ready(data))
+      this.#put(key, createReadyState(data))
       this.#current.next(data)
       const complete = await this.#withFirstPressureChange(data)
-      if (isLatest()) this.#put(key, ready(complete))
+      if (isLatest()) this.#put(key, createReadyState(complete))
     } catch (error) {
       // `ensureWeatherFor` may have set the weather of a nearby place in the meantime.
-      if (isLatest()) this.#put(key, failed(AppFailure.from(error), this.#byKey.value.get(key)))
+      if (isLatest()) this.#put(key, createFailedState(AppFailure.from(error), this.#byKey.value.get(key)))
     } finally {
       if (isLatest()) this.#loads.delete(key)
     }
@@ -150,7 +156,7 @@ export class WeatherUseCase {
     if (!recent?.data) return this.loadWeatherFor(key, point)
     // Copies the weather of a nearby place. If the place itself has recent weather, its entry stays as it is, with its
     // loading state and error.
-    if (recent !== own) this.#put(key, ready(recent.data))
+    if (recent !== own) this.#put(key, createReadyState(recent.data))
     this.#current.next(recent.data)
   }
 
@@ -171,7 +177,7 @@ export function withPressureChanges(
   })
 }
 
-const dayOf = (time: CameraTime): string => Temporal.PlainDate.from(localDateTime(time)).toString()
+const dayOf = (time: TimeWithUtcOffset): string => Temporal.PlainDate.from(localDateTime(time)).toString()
 
 export function groupByDay(
   hours: readonly WeatherPeriodHourlyModel[],

@@ -1,0 +1,95 @@
+import type * as z from 'zod/mini'
+
+/** A third-party service. It never gets the user's token. */
+export interface ThirdPartyHost {
+  readonly baseUrl: () => string
+}
+
+/**
+ * Where a request is sent: to our server in the user's region, to the region lookup, which handles sign-in, or to a
+ * third-party service.
+ */
+type CloudHost = 'main' | 'lookup' | ThirdPartyHost
+export type QueryValue = string | number | boolean | undefined | readonly string[]
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+
+/** Function that sends one request and resolves to its parsed response. */
+export type ApiCallSender = <Q>(question: ApiCall<Q>) => Promise<Q>
+
+/**
+ * Sends other requests to check whether a change was applied although its response was lost. Resolves to `unclear` if
+ * this can't be determined any more.
+ */
+export type ChangeAppliedCheck = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
+
+interface Details<T> {
+  /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
+  readonly query?: Readonly<Record<string, QueryValue>>
+  /** Sent as JSON, unless it is a `FormData`. */
+  readonly body?: unknown
+  /** Schema of the response. Without it, the body is ignored. */
+  readonly responseSchema?: z.ZodMiniType<T>
+  readonly host?: CloudHost
+  /** Added to the default headers, or replacing them. */
+  readonly headers?: Readonly<Record<string, string>>
+  /** Time without any data after which the request fails, if it differs from the default. */
+  readonly idleTimeoutMs?: number
+  /** Whether a POST only reads data, like a GET. It can be repeated safely then. */
+  readonly isReadOnly?: boolean
+  /**
+   * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat` sends
+   * an idempotent change again. For others, pass a function that checks whether the change was applied.
+   */
+  readonly ifOutcomeUnknown?: 'repeat' | ChangeAppliedCheck
+  /**
+   * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves if a
+   * reused connection breaks, and the app only sees the second response.
+   */
+  readonly alreadyAppliedCodes?: readonly string[]
+  /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */
+  readonly keepalive?: boolean
+  /** Access token for this request. By default, the client's own token is sent. */
+  readonly accessToken?: string | undefined
+}
+
+/** An API call as a plain value: what to send where, and how to parse the response. */
+export interface ApiCall<T> extends Details<T> {
+  readonly method: Method
+  readonly path: string
+}
+
+/**
+ * After a lost response, an API call can check whether its change was applied anyway. The check can't restore the
+ * response's content, so it is only allowed if the result may be undefined.
+ */
+type WithoutLostAnswer<T> = undefined extends T
+  ? unknown
+  : { readonly ifOutcomeUnknown?: 'repeat'; readonly alreadyAppliedCodes?: never }
+
+export function createApiCall<T = void>(
+  method: Method,
+  path: string,
+  details: Details<T> & WithoutLostAnswer<T> = {} as Details<T> & WithoutLostAnswer<T>,
+): ApiCall<T> {
+  return { method, path, ...details }
+}
+
+/**
+ * Options for requests that charge the user's card. A bank may take longer to respond than the server usually does.
+ * These requests are never repeated: the bank may still be processing the first one, and the user would pay twice.
+ * `resultOfCharge` determines the outcome instead.
+ */
+export const paymentApiCallOptions = { idleTimeoutMs: 90_000 } as const
+
+/**
+ * Template tag that builds the path of a request. It encodes each value, so that the value can't change the structure
+ * of the path: it may come from a QR code, a link or typed text, and must not lead to another endpoint.
+ */
+export function buildApiPath(literals: TemplateStringsArray, ...values: readonly (string | number)[]): string {
+  return literals.reduce((text, literal, at) => {
+    const value = String(values[at - 1])
+    // Encoding isn't enough here: browsers resolve "." and ".." in a path even if they are encoded.
+    if (value === '' || value === '.' || value === '..') throw new RangeError(`"${value}" can't stand in a path`)
+    return text + encodeURIComponent(value) + literal
+  })
+}

@@ -1,0 +1,76 @@
+import { AppFailure } from '../../kernel/failure'
+import { type UserCountryModel, userCountryToJson } from '../../utils/countries'
+import { type ApiCall, type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
+import { login } from './session'
+
+/** Data of a new account. */
+export interface SignUpModelEu {
+  readonly name: string
+  readonly lastName: string
+  readonly email: string
+  readonly password: string
+  readonly regionCode: 'US' | 'EU'
+  readonly mobilePhone?: string | undefined
+}
+
+export interface UpdateProfileModel {
+  readonly name: string
+  readonly lastName: string
+  /** Null removes the number. */
+  readonly mobilePhone: string | null
+}
+
+interface ChangePasswordModel {
+  readonly currentPassword: string
+  readonly newPassword: string
+}
+
+/**
+ * Checks whether a password is valid. With a wrong password, each check counts as a failed sign-in on the server, so
+ * don't call this repeatedly.
+ */
+async function canSignIn(ask: ApiCallSender, email: string, password: string): Promise<boolean> {
+  try {
+    await ask(login(email, password))
+    return true
+  } catch (error) {
+    if (AppFailure.from(error).kind === 'refused') return false
+    throw error
+  }
+}
+
+export const signUp = (account: SignUpModelEu): ApiCall<void> =>
+  createApiCall('POST', '/api/v1/location-lookup/sign-up', {
+    host: 'lookup',
+    body: account,
+    ifOutcomeUnknown: ask => canSignIn(ask, account.email, account.password),
+    alreadyAppliedCodes: ['UserAlreadyExists'],
+  })
+
+export const updateProfile = (changed: UpdateProfileModel) =>
+  createApiCall('PATCH', '/api/v1/user', { body: changed, ifOutcomeUnknown: 'repeat' })
+
+/**
+ * Changes the user's password. `wasRight` means that the phone knows that the current password is correct. If the
+ * server rejects it nevertheless, the change has probably been applied already.
+ */
+export const changePassword = (email: string, passwords: ChangePasswordModel, wasRight: boolean): ApiCall<void> =>
+  createApiCall('PUT', '/api/v1/users/password/change', {
+    body: passwords,
+    ifOutcomeUnknown: async ask => {
+      // Check the old password first: if it's still valid, the server doesn't count a failed sign-in.
+      if (wasRight && (await canSignIn(ask, email, passwords.currentPassword))) return false
+      return canSignIn(ask, email, passwords.newPassword)
+    },
+    alreadyAppliedCodes: wasRight ? ['InvalidCurrentPassword'] : [],
+  })
+
+/** Call this after the user has replaced a card's details, so that future charges use the new ones. */
+export const notifyPaymentProfileEdited = (cardId: string) =>
+  createApiCall('POST', buildApiPath`/api/v1/user-management/user/payment-profile-edited/${cardId}`, {
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/** Tells the server the user's country, which determines their taxes, among other things. */
+export const sendUserCountry = (country: UserCountryModel) =>
+  createApiCall('POST', '/api/v1/user-management/user/location', { body: userCountryToJson(country) })

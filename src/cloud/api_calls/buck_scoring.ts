@@ -1,0 +1,72 @@
+import * as z from 'zod/mini'
+import { defineServerEnum, optionalSchema, schemaWithFallback } from '../../models/json_schemas'
+import { buildApiPath, createApiCall } from '../api_call'
+
+const BuckScoringStatus = defineServerEnum({
+  notStarted: 'NotStarted',
+  inProgress: 'InProgress',
+  completed: 'Completed',
+  failed: 'Failed',
+  timedOut: 'TimedOut',
+  unknown: 'Unknown',
+})
+export type BuckScoringStatus = (typeof BuckScoringStatus.members)[number]
+
+const inches = optionalSchema(z.number())
+const BuckGPointsModel = z.object({ g1: inches, g2: inches, g3: inches, g4: inches })
+const BuckMassModel = z.object({ h1: inches, h2: inches, h3: inches, h4: inches })
+
+/** Measurements of a buck's antlers, estimated from a photo. */
+const BuckScoreResultModel = z.object({
+  /** How reliable the estimate is, from 0 to 1. */
+  confidence: optionalSchema(z.number()),
+  score_class: optionalSchema(z.string()),
+  /** Estimated age of the deer in years. */
+  age_estimate: optionalSchema(z.number()),
+  net_estimate: inches,
+  gross_estimate: inches,
+  inside_spread: inches,
+  main_beam_left: inches,
+  main_beam_right: inches,
+  g_points_left: optionalSchema(BuckGPointsModel),
+  g_points_right: optionalSchema(BuckGPointsModel),
+  mass_left: optionalSchema(BuckMassModel),
+  mass_right: optionalSchema(BuckMassModel),
+})
+export type BuckScoreResultModel = z.infer<typeof BuckScoreResultModel>
+
+const status = BuckScoringStatus.or('unknown')
+const BuckScoreResponseModel = z.object({
+  status,
+  result: optionalSchema(BuckScoreResultModel),
+  /** Whether the server has a better model by now, so that scoring again is worthwhile. */
+  canReScore: schemaWithFallback(z.boolean(), false),
+})
+export type BuckScoreResponseModel = z.infer<typeof BuckScoreResponseModel>
+
+/** A photo, and who owns its camera. */
+export interface BuckScoringPhoto {
+  readonly imageGuid: string
+  readonly deviceId: number
+  readonly ownerUserId: number
+}
+
+const photoPath = ({ imageGuid, deviceId, ownerUserId }: BuckScoringPhoto) =>
+  buildApiPath`${imageGuid}/${deviceId}/${ownerUserId}`
+
+/** Starts scoring, or returns the status if it was started before. */
+export const estimateBuckScore = (photo: BuckScoringPhoto) =>
+  createApiCall('POST', `/api/v1/buckscoring-service/estimate/${photoPath(photo)}`, {
+    ifOutcomeUnknown: 'repeat',
+    responseSchema: z.object({ status }),
+  })
+
+export const getBuckScoringStatus = (photo: BuckScoringPhoto) =>
+  createApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/status`, {
+    responseSchema: z.object({ status }),
+  })
+
+export const getBuckScore = (photo: BuckScoringPhoto) =>
+  createApiCall('GET', `/api/v1/buckscoring-service/${photoPath(photo)}/score`, {
+    responseSchema: BuckScoreResponseModel,
+  })

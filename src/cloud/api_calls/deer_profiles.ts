@@ -1,0 +1,60 @@
+import * as z from 'zod/mini'
+import {
+  DeerDetailedProfile,
+  DeerProfile,
+  type DeerProfileModificationData,
+  deerProfileModificationToJson,
+} from '../../models/deer/deer_profile'
+import { optionalSchema, responseListSchema } from '../../models/json_schemas'
+import { buildApiPath, type ChangeAppliedCheck, createApiCall } from '../api_call'
+
+const profiles = '/api/v1/deer-profiles'
+
+export const getDeerProfiles = () =>
+  createApiCall('GET', profiles, { responseSchema: responseListSchema(DeerProfile, 'deer profile') })
+
+export const getDeerProfile = (id: number) =>
+  createApiCall('GET', buildApiPath`/api/v1/deer-profiles/${id}`, { responseSchema: DeerDetailedProfile })
+
+/** Creates a deer profile. Resolves to its ID, or to undefined if the response was lost. */
+export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: ChangeAppliedCheck) =>
+  createApiCall('POST', profiles, {
+    body: deerProfileModificationToJson(data),
+    responseSchema: optionalSchema(z.number()),
+    ifOutcomeUnknown: wasCreated,
+  })
+
+export const updateDeerProfile = (id: number, data: DeerProfileModificationData) =>
+  createApiCall('PUT', buildApiPath`/api/v1/deer-profiles/${id}`, {
+    body: deerProfileModificationToJson(data),
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const deleteDeerProfile = (id: number) =>
+  createApiCall('DELETE', buildApiPath`/api/v1/deer-profiles/${id}`, {
+    alreadyAppliedCodes: ['DeerProfileNotFound'],
+    ifOutcomeUnknown: async ask => !(await ask(getDeerProfiles())).some(({ deerProfileId }) => deerProfileId === id),
+  })
+
+/** The avatar of a deer, and the photo that it was cropped from. */
+export interface DeerAvatarUpload {
+  readonly picture: Blob
+  readonly imageGuid: string
+  readonly deviceId: number
+}
+
+export function uploadDeerAvatar(id: number, { picture, imageGuid, deviceId }: DeerAvatarUpload) {
+  const form = new FormData()
+  form.append('File', new File([picture], 'avatar.jpg', { type: 'image/jpg' }))
+  if (imageGuid) form.append('ImageGuid', imageGuid)
+  if (deviceId) form.append('DeviceId', String(deviceId))
+  return createApiCall('POST', buildApiPath`/api/v1/deer-profiles/${id}/avatar`, {
+    body: form,
+    ifOutcomeUnknown: 'repeat',
+  })
+}
+
+export const deleteDeerAvatar = (id: number) =>
+  createApiCall('DELETE', buildApiPath`/api/v1/deer-profiles/${id}/avatar`, {
+    ifOutcomeUnknown: async ask => !(await ask(getDeerProfile(id))).avatarUrl,
+  })

@@ -1,0 +1,96 @@
+import * as z from 'zod/mini'
+import {
+  DeviceSettingsErrorModel,
+  DeviceSettingsResponseModel,
+  type DeviceSettingsWithStatus,
+  ListValuesModel,
+  mergeSettingValues,
+} from '../../models/camera/device_settings'
+import { FirmwareModel } from '../../models/camera/firmware_model'
+import { optionalSchema, responseListSchema, schemaWithFallback, wholeNumberSchema } from '../../models/json_schemas'
+import { buildApiPath, createApiCall } from '../api_call'
+
+type SettingsJson = Readonly<Record<string, unknown>>
+
+/** The server keeps the settings as pending until the device's next sync. */
+const pending = (settings: SettingsJson, timestamp: number) => ({ settings, status: 'Pending', timestamp })
+
+/** Loads the settings of a device. Resolves to undefined if the server has none. */
+export const getDeviceSettings = (id: string) =>
+  createApiCall('GET', buildApiPath`/api/v2/device-management/devices/${id}/settings`, {
+    responseSchema: z.pipe(
+      optionalSchema(ListValuesModel),
+      z.transform(answer => mergeSettingValues(answer?.deviceSettings ?? [])),
+    ),
+  })
+
+/** New settings for one device. */
+interface SentSettings {
+  readonly settings: SettingsJson
+  /**
+   * Whether the server's current settings contain this change. This is checked if a response is lost. Sending the
+   * change again could overwrite a newer change from another phone.
+   */
+  readonly isThere: (told: DeviceSettingsWithStatus | undefined) => boolean
+}
+
+/** Changes some settings of a device. Those that are missing in `settings` keep their values. */
+export const setDeviceSettings = (id: string, { settings, isThere }: SentSettings, nowMs: number) =>
+  createApiCall('PUT', buildApiPath`/api/v1/device-management/devices/${id}/settings`, {
+    body: pending(settings, nowMs),
+    ifOutcomeUnknown: async ask => isThere(await ask(getDeviceSettings(id))),
+    keepalive: true,
+  })
+
+/** Resolves to the settings by device ID. Devices that the server doesn't return are missing. */
+export const getSettingsOfDevices = (ids: readonly string[]) =>
+  createApiCall('POST', '/api/v2/device-management/devices/settings', {
+    body: ids,
+    isReadOnly: true,
+    responseSchema: z.pipe(
+      DeviceSettingsResponseModel,
+      z.transform(
+        ({ deviceSettings }) =>
+          new Map(deviceSettings.map(each => [each.physicalDeviceIdentifier, mergeSettingValues(each.deviceSettings)])),
+      ),
+    ),
+  })
+
+/**
+ * Changes settings of several devices. Resolves to the IDs of devices that rejected them, or to undefined if all were
+ * applied but the response was lost.
+ */
+export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
+  createApiCall('PUT', '/api/v2/device-management/devices/settings', {
+    body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
+    ifOutcomeUnknown: async ask => {
+      const told = await ask(getSettingsOfDevices([...sent.keys()]))
+      return [...sent].every(([id, { isThere }]) => isThere(told.get(id)))
+    },
+    responseSchema: z.pipe(
+      optionalSchema(responseListSchema(DeviceSettingsErrorModel, 'refusing device')),
+      z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier)),
+    ),
+  })
+
+/** Resolves to the latest firmware for the device. Rejects if there is none. */
+export const getFirmware = (deviceType: string, imei: string) =>
+  createApiCall('GET', '/api/v1/firmware-management/firmware/metadata/current', {
+    query: { deviceType, imei },
+    responseSchema: optionalSchema(FirmwareModel),
+  })
+
+/** Capacity of a feeder's hopper in pounds, as its owner has entered it. */
+export const getHopperSize = (cloudId: number) =>
+  createApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
+    responseSchema: z.pipe(
+      z.object({ hopperSize: schemaWithFallback(wholeNumberSchema, 0) }),
+      z.transform(({ hopperSize }) => hopperSize || undefined),
+    ),
+  })
+
+export const setHopperSize = (cloudId: number, pounds: number) =>
+  createApiCall('PATCH', buildApiPath`/api/v1/feeder/calibration/${cloudId}/hopper-size/${pounds}`, {
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })

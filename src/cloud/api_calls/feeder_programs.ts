@@ -1,0 +1,114 @@
+import {
+  FeederProgramModel,
+  FeederProgramStatus,
+  type FeederProgramTimeSlot,
+  timeSlotToJson,
+} from '../../models/feeders/feeder_program'
+import { optionalSchema, responseListSchema } from '../../models/json_schemas'
+import { buildApiPath, createApiCall } from '../api_call'
+
+// Feeders are identified by their cloud IDs.
+
+/** All programs of the user, on any feeder. */
+export const getFeederPrograms = () =>
+  createApiCall('GET', '/api/v1/feeder/programs', {
+    responseSchema: responseListSchema(FeederProgramModel, 'feeding program'),
+  })
+
+export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
+
+/** Feedings in the day, week or month that contains `date`, in the feeders' local time. Weeks begin on Monday. */
+export const getFeederProgramStatuses = (
+  feederIds: readonly number[],
+  range: TimeSlotPeriod,
+  date: Temporal.PlainDateTime,
+) =>
+  createApiCall('GET', '/api/v1/feeder/program/status', {
+    query: { 'deviceId[]': feederIds.map(String), range, date: date.toString({ fractionalSecondDigits: 3 }) },
+    responseSchema: responseListSchema(FeederProgramStatus, 'feeding status'),
+  })
+
+interface NewProgram {
+  readonly name: string
+  readonly timeSlots: readonly FeederProgramTimeSlot[]
+  readonly feederIds: readonly number[]
+}
+
+/**
+ * Creates a feeding program. Resolves to undefined if the response was lost. `known` are the programs that existed before:
+ * after a lost response, they tell whether a new one was created.
+ */
+export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
+  createApiCall('PUT', '/api/v1/feeder/program', {
+    body: { name, timeSlots: timeSlots.map(timeSlotToJson), feederIds },
+    responseSchema: optionalSchema(FeederProgramModel),
+    ifOutcomeUnknown: async ask =>
+      findNewlyCreatedFeederProgram(await ask(getFeederPrograms()), name, known) !== undefined,
+  })
+
+export const findNewlyCreatedFeederProgram = (
+  programs: readonly FeederProgramModel[],
+  wanted: string,
+  known: readonly FeederProgramModel[],
+): FeederProgramModel | undefined =>
+  programs.find(({ id, name }) => name === wanted && !known.some(each => each.id === id))
+
+export const renameFeederProgram = (programId: number, name: string) =>
+  createApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}`, {
+    body: { name },
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const deleteFeederProgram = (programId: number) =>
+  createApiCall('DELETE', buildApiPath`/api/v1/feeder/program/${programId}`, {
+    ifOutcomeUnknown: async ask => !(await ask(getFeederPrograms())).some(({ id }) => id === programId),
+  })
+
+export const assignFeederProgram = (feederId: number, programId: number) =>
+  createApiCall('PUT', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}`, {
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/** Removes the program from this feeder only. */
+export const deleteDeviceFeederProgram = (feederId: number, programId: number) =>
+  createApiCall('DELETE', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}`, {
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const activateFeederProgram = (feederId: number, programId: number, isActive: boolean) =>
+  createApiCall('PATCH', buildApiPath`/api/v1/feeder/${feederId}/program/${programId}/activate`, {
+    query: { isActive },
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederProgramTimeSlot) =>
+  createApiCall('PUT', buildApiPath`/api/v1/feeder/program/${id}/timeslot`, {
+    body: timeSlotToJson(slot),
+    ifOutcomeUnknown: async ask => {
+      const program = (await ask(getFeederPrograms())).find(each => each.id === id)
+      return program?.timeSlots.some(each => !timeSlots.some(known => known.id === each.id)) ?? false
+    },
+  })
+
+export const updateTimeSlot = (programId: number, slotId: string, slot: FeederProgramTimeSlot) =>
+  createApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
+    body: timeSlotToJson(slot),
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const enableTimeSlot = (programId: number, slotId: string, enable: boolean) =>
+  createApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}/enable`, {
+    query: { enable },
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const deleteTimeSlot = (programId: number, slotId: string) =>
+  createApiCall('DELETE', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['FeederProgramTimeSlotDoesntExist'],
+  })

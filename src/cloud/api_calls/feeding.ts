@@ -1,0 +1,89 @@
+import { AppFailure } from '../../kernel/failure'
+import { isFeederIdle } from '../../models/camera/feeder_state'
+import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
+import {
+  FeederCalibrationStateModel,
+  isFeederCalibrationUnchanged,
+  isMeasuring,
+} from '../../models/feeders/feeder_calibration'
+import { FeedingSpeed } from '../../models/feeders/feeder_program'
+import { type TimeWithUtcOffset, toIso8601 } from '../../utils/camera_time'
+import { buildApiPath, createApiCall } from '../api_call'
+import { getFeederStates } from './feeders'
+
+// Feeders are identified by their cloud IDs.
+
+/**
+ * Starts a feeding. Resolves when the server has accepted the request. Never repeat the request: the feeder could feed
+ * twice.
+ */
+export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =>
+  createApiCall('POST', '/api/v1/feeder/feed', {
+    query: { deviceId: String(cloudId), duration: seconds, speed: FeedingSpeed.toWire(speed) },
+    ifOutcomeUnknown: async ask => {
+      const [feeder] = await ask(getFeederStates([cloudId]))
+      // An idle feeder may have finished feeding already, or never have got the request: the outcome stays unknown.
+      if (!feeder || isFeederIdle(feeder.state)) throw new AppFailure('unclear', 'Nobody knows whether it has fed')
+      return true
+    },
+  })
+
+export type FeedUsagePeriod = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
+
+/** Amount of feed dispensed since `start`, a midnight in the feeder's local time. */
+export const getFeedUsage = (cloudId: number, range: FeedUsagePeriod, start: TimeWithUtcOffset) =>
+  createApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/usage`, {
+    query: { range, startDate: zonedText(start) },
+    responseSchema: FeedAnalyticsDto,
+  })
+
+/** ISO 8601 with an offset without a colon, as this endpoint expects: "2024-05-01T00:00:00.000-0500". */
+const zonedText = (time: TimeWithUtcOffset): string =>
+  toIso8601(time).replace(/([+-]\d\d):(\d\d)$/, (_, hours, minutes) => (time.offsetMs === 0 ? 'Z' : hours + minutes))
+
+/** Days until the hopper is empty. Rejects if none of the feeder's programs has a feeding time. */
+export const getFeedDaysLeft = (cloudId: number) =>
+  createApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/days-left`, {
+    responseSchema: FeedDaysLeftModel,
+  })
+
+export const getFeederCalibration = (cloudId: number) =>
+  createApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
+    responseSchema: FeederCalibrationStateModel,
+  })
+
+/**
+ * Starts a measurement of the feed. Resolves when the server has accepted the request. `former` is the calibration
+ * before the request. If the response is lost, a newer calibration shows that the feeder has measured.
+ */
+const measure = (cloudId: number, how: string, former: FeederCalibrationStateModel | undefined, query = {}) =>
+  createApiCall('POST', `${buildApiPath`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
+    query,
+    ifOutcomeUnknown: async ask => {
+      const current = await ask(getFeederCalibration(cloudId))
+      if (isMeasuring(current) || (former && !isFeederCalibrationUnchanged(current, former))) return true
+      if (current.updatedOn === undefined) throw new AppFailure('unclear', 'Nobody knows whether it has measured')
+      return false
+    },
+  })
+
+/** Measures the empty hopper. `pounds` is its capacity. */
+export const setEmptyLevel = (cloudId: number, pounds: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'empty-level', former, { size: pounds })
+
+export const setFullLevel = (cloudId: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'full-level', former)
+
+/** Measures the full hopper if the empty level has been measured before. */
+export const recalibrateNotEmpty = (cloudId: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'recalibrate-not-empty', former)
+
+/** Measures the level after a refill. */
+export const fillHopper = (cloudId: number, former?: FeederCalibrationStateModel) =>
+  measure(cloudId, 'fill-hopper', former)
+
+export const cancelCalibration = (cloudId: number) =>
+  createApiCall('POST', buildApiPath`/api/v1/feeder/calibration/${cloudId}/cancel`, {
+    keepalive: true,
+    ifOutcomeUnknown: 'repeat',
+  })

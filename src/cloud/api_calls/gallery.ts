@@ -1,0 +1,263 @@
+import * as z from 'zod/mini'
+import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
+import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
+import { normalizePanoramicSegments } from '../../models/gallery/panorama'
+import { listSchema, optionalSchema, responseListSchema } from '../../models/json_schemas'
+import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
+
+/** Selects versions of the file manager's endpoints. All options are off by default. */
+export interface GalleryApiVersionOptions {
+  /** Media have short URLs, which need the media token. */
+  readonly shortUrls?: boolean
+  /** To load the next part of a list, requests contain the times of the last item instead of an offset. */
+  readonly cursorBased?: boolean
+  /** The older API identifies items by their GUID alone. */
+  readonly oldApi?: boolean
+}
+
+export interface ImageIdModel {
+  readonly imageGuid: string
+  readonly deviceId: number
+}
+
+interface UpdateItemModel extends ImageIdModel {
+  readonly isFavorite?: boolean | undefined
+  readonly tags?: readonly UpdateTagModel[] | undefined
+}
+
+interface UpdateTagModel {
+  readonly tagId?: number | undefined
+  readonly name: string
+}
+
+const bulkLimitMs = 300_000
+
+const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegments))
+/**
+ * Schema for short lists of media. Leaves out invalid items, even if no item remains. `AllMediaItems` fails in that
+ * case.
+ */
+export const MediaItems = listSchema(MediaItem, 'media item')
+const AllMediaItems = responseListSchema(MediaItem, 'media item')
+/** Like `AllMediaItems`, but reads a missing list as an empty one instead of failing. */
+const MediaItemsIfAny = z.pipe(
+  z.transform(items => items ?? []),
+  AllMediaItems,
+)
+const CloudImageListModel = z.pipe(
+  z.object({ images: MediaItemsIfAny }),
+  z.transform(({ images }) => images),
+)
+const UpdatedImageListModel = z.pipe(
+  z.object({ updatedImages: MediaItemsIfAny }),
+  z.transform(({ updatedImages }) => updatedImages),
+)
+
+const listVersion = ({ shortUrls, cursorBased }: GalleryApiVersionOptions) =>
+  shortUrls ? 'v8' : cursorBased ? 'v7' : 'v6'
+
+function imagePath(api: string, { imageGuid, deviceId }: ImageIdModel, { oldApi }: GalleryApiVersionOptions): string {
+  return oldApi
+    ? buildApiPath`/api/${api}/file-manager/images/${imageGuid}`
+    : buildApiPath`/api/${api}/file-manager/images/${imageGuid}/${deviceId}`
+}
+
+const toImageIdJson = ({ imageGuid, deviceId }: ImageIdModel) => ({ imageGuid, deviceId })
+
+const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemModel) => ({
+  imageGuid,
+  deviceId,
+  isFavorite: isFavorite ?? null,
+  tags: tags?.map(({ tagId, name }) => ({ tagId: tagId ?? null, name })) ?? null,
+})
+
+/** Media that match a filter. */
+export const getImages = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
+  createApiCall('POST', `/api/${listVersion(version)}/file-manager/images`, {
+    body: request,
+    isReadOnly: true,
+    responseSchema: CloudImageListModel,
+  })
+
+/** Loads media without a filter, or the media in the trash. */
+export const getImagesList = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
+  createApiCall('POST', `/api/${listVersion(version)}/file-manager/images-list`, {
+    body: request,
+    isReadOnly: true,
+    responseSchema: CloudImageListModel,
+  })
+
+export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ignoreCache?: boolean } = {}) =>
+  createApiCall('POST', '/api/v3/file-manager/images/count', {
+    query: { ignoreCache },
+    body: request,
+    isReadOnly: true,
+    responseSchema: optionalSchema(z.number()),
+  })
+
+/** The latest item of each camera. */
+export const getLatest = ({ shortUrls }: GalleryApiVersionOptions = {}) =>
+  createApiCall('GET', `/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest`, { responseSchema: AllMediaItems })
+
+/** Resolves to an item with all its details, or to undefined if it was deleted. */
+export const getMediaById = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
+  createApiCall('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), {
+    responseSchema: optionalSchema(MediaItem),
+  })
+
+export const updateImage = (update: UpdateItemModel, version: GalleryApiVersionOptions = {}) =>
+  createApiCall('PATCH', imagePath('v2', update, version), {
+    body: toUpdateItemJson(update),
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/** Resolves to the updated items. */
+export const updateFavorites = (updates: readonly UpdateItemModel[], { shortUrls }: GalleryApiVersionOptions = {}) =>
+  createApiCall('POST', `/api/${shortUrls ? 'v3' : 'v2'}/file-manager/images/update-favorites`, {
+    body: updates.map(toUpdateItemJson),
+    ifOutcomeUnknown: 'repeat',
+    responseSchema: UpdatedImageListModel,
+  })
+
+export const deleteImages = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
+  createApiCall('DELETE', '/api/v1/file-manager/images', {
+    body: oldApi ? images.map(image => image.imageGuid) : images.map(toUpdateItemJson),
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/** Deletes all media that match the filter. */
+export const deleteUserImages = (request: FilterRequestModel) =>
+  createApiCall('DELETE', '/api/v3/file-manager/user-images', {
+    body: request,
+    idleTimeoutMs: bulkLimitMs,
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/** Requests the HQ version of a photo or video. With `force`, a video is charged if the plan has none left. */
+export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryApiVersionOptions = {}) =>
+  createApiCall('PATCH', `${imagePath('v1', image, version)}/hq/request`, {
+    query: { force },
+    ...(force && paymentApiCallOptions),
+    ifOutcomeUnknown: async ask => {
+      const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
+      const isRequested = status === 'pending' || status === 'completed'
+      // With `force`, the bank may still be processing the payment, and a second request would charge the user again.
+      return isRequested || (force ? 'unclear' : false)
+    },
+  })
+
+export const cancelHq = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
+  createApiCall('PATCH', `${imagePath('v1', image, version)}/hq/cancel`, { ifOutcomeUnknown: 'repeat' })
+
+const OnDemandColorizationResponseModel = z.object({
+  imageGuid: z.string(),
+  colorizedImageUrl: optionalSchema(z.string()),
+  enhancedColorizedImageUrl: optionalSchema(z.string()),
+  colorizedImageUrls: optionalSchema(z.array(z.string())),
+  enhancedColorizedImageUrls: optionalSchema(z.array(z.string())),
+})
+
+export const getOnDemandColorization = (
+  image: ImageIdModel,
+  imageType: MediaType = 'cameraPhoto',
+  version: GalleryApiVersionOptions = {},
+) =>
+  createApiCall('GET', `${imagePath('v3', image, version)}/on-demand-colorize`, {
+    query: { returnCloudFrontUrls: version.shortUrls ?? false, imageType },
+    responseSchema: optionalSchema(OnDemandColorizationResponseModel),
+  })
+
+const TagBoxes = z.catch(z.record(z.string(), listSchema(TagBoxModel, 'tag box')), {})
+
+/** Animals and objects that were recognized on photos, by the GUID of the photo. */
+export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
+  oldApi
+    ? createApiCall('GET', '/api/v2/file-manager/images/animal-recognition', {
+        query: { 'imageGuids[]': images.map(image => image.imageGuid) },
+        responseSchema: TagBoxes,
+      })
+    : createApiCall('POST', '/api/v2/file-manager/images/animal-recognition', {
+        body: images.map(toImageIdJson),
+        isReadOnly: true,
+        responseSchema: TagBoxes,
+      })
+
+/** Names of the animals that the server can recognize. */
+export const getSystemTags = () =>
+  createApiCall('GET', '/api/v1/file-manager/animal-classes', { responseSchema: responseListSchema(z.string(), 'tag') })
+
+/** Names of the user's own tags. */
+export const getUserTags = () =>
+  createApiCall('GET', '/api/v2/file-manager/tags', {
+    responseSchema: z.pipe(
+      responseListSchema(ImageTagModel, 'tag'),
+      z.transform(tags => tags.map(tag => tag.name)),
+    ),
+  })
+
+export const setTags = (
+  images: readonly ImageIdModel[],
+  tagNames: readonly string[],
+  { oldApi }: GalleryApiVersionOptions = {},
+) =>
+  oldApi
+    ? createApiCall('PUT', '/api/v2/file-manager/tags', {
+        body: { imageGuids: images.map(image => image.imageGuid), tagNames },
+        ifOutcomeUnknown: 'repeat',
+      })
+    : createApiCall('PUT', '/api/v3/file-manager/tags', {
+        body: { imageIds: images.map(toImageIdJson), tagNames },
+        ifOutcomeUnknown: 'repeat',
+      })
+
+/** Deletes media permanently. */
+export const trashImages = (images: readonly ImageIdModel[]) =>
+  createApiCall('DELETE', '/api/v1/file-manager/trash', {
+    body: images.map(toImageIdJson),
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })
+
+export const restoreImages = (images: readonly ImageIdModel[]) =>
+  createApiCall('POST', '/api/v1/file-manager/trash/restore', {
+    body: images.map(toImageIdJson),
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })
+
+/** Permanently deletes everything in the trash, except for the media with these GUIDs. */
+export const trashAll = (exceptGuids: readonly string[] | null = null) =>
+  createApiCall('DELETE', '/api/v1/file-manager/trash/all', {
+    body: { exceptGuids },
+    idleTimeoutMs: bulkLimitMs,
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })
+
+export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
+  createApiCall('POST', '/api/v1/file-manager/trash/restore/all', {
+    body: { exceptGuids },
+    idleTimeoutMs: bulkLimitMs,
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['ImageNotFound'],
+  })
+
+const ZoneDetectionLatestImagesModel = z.object({
+  deviceName: optionalSchema(z.string()),
+  thumbnailUrls: optionalSchema(z.array(z.string())),
+  imageUrls: optionalSchema(z.array(z.string())),
+  hqImageUrls: optionalSchema(z.array(z.string())),
+  colorizedImageUrls: optionalSchema(z.array(z.string())),
+  enhancedColorizedImageUrls: optionalSchema(z.array(z.string())),
+})
+
+/** The latest panorama of a camera, on which users choose its detection zones. */
+export const getLatestPanoramic = (
+  deviceId: number,
+  searchType: 'Type360' | 'Type180',
+  { shortUrls }: GalleryApiVersionOptions = {},
+) =>
+  createApiCall('GET', buildApiPath`/api/${shortUrls ? 'v4' : 'v3'}/file-manager/images/latest/${deviceId}/panoramic`, {
+    query: { searchType },
+    responseSchema: ZoneDetectionLatestImagesModel,
+  })

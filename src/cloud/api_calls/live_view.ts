@@ -1,0 +1,47 @@
+import { LiveViewCredentialsModel, LiveViewStateModel } from '../../models/camera/live_view_models'
+import { formatTimeSpan } from '../../models/camera/time_span'
+import { localTimeText } from '../../utils/text'
+import { buildApiPath, createApiCall } from '../api_call'
+
+export const startLiveView = (id: string) => createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/start`)
+
+export const getLiveViewCredentials = (id: string) =>
+  createApiCall('GET', buildApiPath`/api/v1/iot/liveview/${id}/credentials`, {
+    query: { createTemporaryTokens: true },
+    responseSchema: LiveViewCredentialsModel,
+  })
+
+export const getLiveViewState = (id: string) =>
+  createApiCall('GET', buildApiPath`/api/v1/iot/liveview/${id}/state`, { responseSchema: LiveViewStateModel })
+
+/** Tells the server that the first frame of a live view has arrived. */
+export const notifyLiveViewStarted = (id: string) =>
+  createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/started`, {
+    body: { timestamp: localTimeText(new Date()) },
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/**
+ * Stops a live view. The request completes even if the app is closed: otherwise the camera would go on streaming and
+ * drain its battery.
+ */
+export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: boolean) =>
+  createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/stop`, {
+    body: { isAutoFinish, duration: formatTimeSpan(watchedSeconds) },
+    keepalive: true,
+  })
+
+/** Rotates the camera to one of its zones, which are numbered from 1. */
+export const rotateLiveView = (id: string, zone: number) =>
+  createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
+
+/** Uploading a long log takes a while on a slow connection, without any data in return. */
+const uploadLimitMs = 300_000
+
+/** Uploads a debug log. The file has to be the first field of the form: the server expects this. */
+export function uploadDebugLog(file: File, id: string) {
+  const form = new FormData()
+  form.append('file', file)
+  form.append('physicalDeviceIdentifier', id)
+  return createApiCall('POST', '/api/v1/upload-debug-log', { body: form, idleTimeoutMs: uploadLimitMs })
+}

@@ -1,0 +1,29 @@
+import * as z from 'zod/mini'
+import { optionalSchema, wholeNumberSchema } from '../../models/json_schemas'
+import { buildApiPath, createApiCall } from '../api_call'
+
+const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
+
+/** A camera whose plan is running out of photos. */
+export const LowRemainingPhotoModel = z.object({
+  physicalDeviceIdentifier: z.string(),
+  cameraName: z.string(),
+  leftAmount: wholeNumberSchema,
+  /** End of the billing period, in seconds since 1970. */
+  expirationUnixDatetime: wholeNumberSchema,
+})
+export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
+
+/**
+ * Resolves to a camera whose plan is running out of photos, or to undefined if there is none. Returns the same camera
+ * until it's acknowledged, then the next one.
+ */
+export const checkLowRemainingPhotos = () =>
+  createApiCall('GET', `${subscriptions}/low-number-of-remaining-photos`, {
+    responseSchema: optionalSchema(LowRemainingPhotoModel),
+  })
+
+export const acknowledgeLowPhotosNotification = (id: string) =>
+  createApiCall('POST', `${subscriptions}${buildApiPath`/${id}/low-photos-notification-acknowledge`}`, {
+    ifOutcomeUnknown: 'repeat',
+  })

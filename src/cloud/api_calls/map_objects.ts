@@ -1,0 +1,158 @@
+import * as z from 'zod/mini'
+import { listSchema, optionalSchema, responseListSchema } from '../../models/json_schemas'
+import {
+  MapObjectCategoryModel,
+  type MapObjectsFilter,
+  mapObjectsFilterShowingAll,
+} from '../../models/map_objects/map_object_categories'
+import { MapShape, mapShapeToJson, ShapeSoilData } from '../../models/map_objects/map_shape'
+import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
+import { sameValue } from '../../utils/same_value'
+import { type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
+
+// Markers, lines and areas are all identified by a "marker ID". Each change to an object gives it a new ID.
+
+const base = '/api/v1/marker-management'
+
+const MapObjects = z.object({ markers: listSchema(MarkerModel, 'marker'), mapTools: listSchema(MapShape, 'map tool') })
+export type MapObjects = z.infer<typeof MapObjects>
+
+const instantOf = (wall: string | undefined): string | null =>
+  wall ? Temporal.PlainDateTime.from(wall).toZonedDateTime(Temporal.Now.timeZoneId()).toInstant().toString() : null
+
+export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
+  createApiCall('POST', `${base}/category/filter`, {
+    // Include the last minute up to its end. Otherwise, objects that were created in the current minute would be
+    // missing.
+    body: { Categories: categories, DateFrom: instantOf(from), DateTo: instantOf(to && `${to}:59.999`) },
+    isReadOnly: true,
+    responseSchema: MapObjects,
+  })
+
+export const getMapObjectCategories = () =>
+  createApiCall('GET', `${base}/categories`, {
+    responseSchema: responseListSchema(MapObjectCategoryModel, 'map object category'),
+  })
+
+const Stats = z.object({ oldestMarker: optionalSchema(z.object({ createdDateTime: z.string() })) })
+
+export const getMapObjectsStats = () => createApiCall('GET', `${base}/stat`, { responseSchema: Stats })
+
+/** Loads a marker with all its details. Pass `ownerId` if it belongs to another user, who has shared its link. */
+export const getMarker = (markerId: string, ownerId?: number) =>
+  createApiCall('GET', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
+    query: { ownerId },
+    responseSchema: MarkerModel,
+  })
+
+type IsIt<T> = (listed: T) => boolean
+
+const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: ApiCallSender) =>
+  (await ask(filterMapObjects(mapObjectsFilterShowingAll)))[kind].some(isIt as IsIt<unknown>)
+
+/**
+ * Creates a marker. If the response is lost, `isIt` recognizes the new marker in the list of all markers. The request
+ * then resolves to undefined, and the caller has to find the marker's ID in the list.
+ */
+export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
+  createApiCall('POST', `${base}/marker`, {
+    body: { markerId: null, ...markerToJson(marker) },
+    responseSchema: optionalSchema(MarkerModel),
+    ifOutcomeUnknown: isListed('markers', isIt),
+  })
+
+/** Response to a change of a map object: its new ID. */
+const NewId = optionalSchema(z.object({ markerId: z.string() }))
+
+/** If a change arrives twice, the second one fails because the first has given the object a new ID. */
+const idHasChanged = ['MarkerNotFound']
+
+export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
+  createApiCall('PATCH', buildApiPath`/api/v1/marker-management/marker/${marker.markerId}`, {
+    body: markerToJson(marker),
+    responseSchema: NewId,
+    ifOutcomeUnknown: async ask => {
+      const listed = (await ask(filterMapObjects(mapObjectsFilterShowingAll))).markers.find(isIt)
+      if (!listed || !marker.rainStationInfo) return listed !== undefined
+      // Load the marker itself to compare its rain station: the list doesn't include the station's days.
+      const { rainStationInfo } = await ask(getMarker(listed.markerId))
+      return sameValue(rainStationInfo, marker.rainStationInfo)
+    },
+    alreadyAppliedCodes: idHasChanged,
+  })
+
+/**
+ * Deletes a marker, line or area. After a lost response, `isLeft` checks whether the object still exists, perhaps with a new
+ * ID because another phone has changed it.
+ */
+export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
+  createApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
+    ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(mapObjectsFilterShowingAll))),
+    alreadyAppliedCodes: ['MarkerNotFound'],
+  })
+
+/** Makes the object visible to everybody who has its link. */
+export const shareMapObject = (markerId: string) =>
+  createApiCall('POST', buildApiPath`/api/v1/marker-management/share/${markerId}`, { ifOutcomeUnknown: 'repeat' })
+
+/** Longer than the default timeout, since large photos take a while on a slow connection. */
+const uploadMs = 300_000
+
+const upload = (form: FormData) =>
+  createApiCall('POST', `${base}/upload-images`, {
+    body: form,
+    idleTimeoutMs: uploadMs,
+    ifOutcomeUnknown: 'repeat',
+    responseSchema: responseListSchema(MarkerImageModel, 'marker photo'),
+  })
+
+export function uploadMarkerImage(photo: File, markerId?: string) {
+  const form = new FormData()
+  form.append('Files', photo, photo.name)
+  if (markerId !== undefined) form.append('MarkerId', markerId)
+  return upload(form)
+}
+
+interface SharedImages {
+  readonly from: string
+  readonly ownerId: number
+  readonly to: string
+  readonly imageIds: readonly string[]
+}
+
+/** Copies photos of another user's marker to the user's own marker. */
+export function uploadSharedMarkerImages({ from, ownerId, to, imageIds }: SharedImages) {
+  const form = new FormData()
+  form.append('MarkerId', to)
+  form.append('SharedMarkerId', from)
+  form.append('OwnerUserId', String(ownerId))
+  for (const id of imageIds) form.append('ImageInfo', id)
+  return upload(form)
+}
+
+export const getMapLineOrArea = (markerId: string, ownerId?: number) =>
+  createApiCall('GET', buildApiPath`/api/v1/marker-management/maptool/${markerId}`, {
+    query: { ownerId },
+    responseSchema: MapShape,
+  })
+
+export const createMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
+  createApiCall('POST', `${base}/maptool`, {
+    body: { markerId: null, ...mapShapeToJson(tool) },
+    responseSchema: optionalSchema(MapShape),
+    ifOutcomeUnknown: isListed('mapTools', isIt),
+  })
+
+export const updateMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
+  createApiCall('PATCH', buildApiPath`/api/v1/marker-management/maptool/${tool.markerId}`, {
+    body: mapShapeToJson(tool),
+    responseSchema: NewId,
+    ifOutcomeUnknown: isListed('mapTools', isIt),
+    alreadyAppliedCodes: idHasChanged,
+  })
+
+export const getMapToolSoilData = (markerId: string) =>
+  createApiCall('POST', buildApiPath`/api/v1/marker-management/maptool/soildata/${markerId}`, {
+    isReadOnly: true,
+    responseSchema: ShapeSoilData,
+  })

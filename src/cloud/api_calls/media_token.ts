@@ -1,0 +1,16 @@
+import * as z from 'zod/mini'
+import { optionalSchema } from '../../models/json_schemas'
+import { createApiCall } from '../api_call'
+
+const MediaTokenExpiryResponse = z.object({
+  accessToken: optionalSchema(z.string()),
+  /** When the token expires, in milliseconds since 1970. */
+  expiredUnixTime: optionalSchema(z.number()),
+})
+
+/** Token for the URLs of photos and videos on the media host. */
+export const requestCloudFrontToken = () =>
+  createApiCall('POST', '/api/v1/cloudfront-token', {
+    body: { useAuthCookie: false },
+    responseSchema: MediaTokenExpiryResponse,
+  })

@@ -1,0 +1,116 @@
+import { CameraModel } from '../../models/camera/camera_model'
+import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../models/camera/device_replacement'
+import { effectiveSimState } from '../../models/camera/from_camera_model'
+import { SimInformationModel } from '../../models/camera/sim_information'
+import { responseListSchema } from '../../models/json_schemas'
+import { buildApiPath, type ChangeAppliedCheck, createApiCall } from '../api_call'
+import { getCameraById } from './devices'
+
+/** Body of `activateDevice` and `startOnboarding`. Undefined values aren't sent. */
+export interface OnboardModel {
+  readonly originalDeviceIdentifier: string
+  readonly physicalDeviceIdentifier: string
+  readonly deviceName: string
+  readonly model: string
+  readonly ownerUserEmail: string
+  readonly replacementPhysicalDeviceIdentifier?: string | undefined
+  readonly timezone?: string | undefined
+  readonly location: {
+    readonly latitude: number
+    readonly longitude: number
+    readonly state: null
+    readonly city: null
+  }
+  /** Initial settings, if the device has none yet. */
+  readonly deviceSettings?:
+    | {
+        readonly settings: Readonly<Record<string, unknown>>
+        readonly status: 'Pending'
+        readonly timestamp: number
+      }
+    | undefined
+  readonly carrier?: string | undefined
+}
+
+/** Type of a device that may not belong to a user yet. Rejects if no device has this IMEI. */
+export const getSimSupport = (imei: string) =>
+  createApiCall('GET', buildApiPath`/api/v1/device-management/device/${imei}/type`, {
+    responseSchema: SimInformationModel,
+  })
+
+/** Like `getSimSupport`, with the device's SIM cards. */
+export const getSimInformation = (imei: string) =>
+  createApiCall('GET', buildApiPath`/api/v2/device-management/device/${imei}/type`, {
+    responseSchema: SimInformationModel,
+  })
+
+/**
+ * Error codes that mean that the setup of the device has started already, because of another request or because the
+ * same one was sent twice.
+ */
+const alreadyStarted = [
+  'DeviceAlreadyAdded',
+  'DeviceAlreadyExists',
+  'DeviceIsAlreadyAwaited',
+  'SimStateChangeInProgress',
+] as const
+
+const isTrueOf =
+  (id: string, test: (device: CameraModel) => boolean): ChangeAppliedCheck =>
+  async ask => {
+    const device = await ask(getCameraById(id))
+    return device !== undefined && test(device)
+  }
+
+/** Requests the activation of the SIM card by the carrier, which takes minutes. */
+export const activateDevice = (category: string, device: OnboardModel) =>
+  createApiCall('POST', buildApiPath`/api/v1/${category}/onboard/activate`, {
+    body: device,
+    ifOutcomeUnknown: isTrueOf(
+      device.physicalDeviceIdentifier,
+      current =>
+        ['activation', 'activated'].includes(effectiveSimState(current)) &&
+        (device.carrier === undefined || device.carrier.toLowerCase() === current.carrier),
+    ),
+    alreadyAppliedCodes: alreadyStarted,
+  })
+
+/** Tells the server to expect the device, which registers itself when it is switched on. */
+export const startOnboarding = (category: string, device: OnboardModel) =>
+  createApiCall('POST', buildApiPath`/api/v1/${category}/onboard/start`, {
+    body: device,
+    ifOutcomeUnknown: isTrueOf(device.physicalDeviceIdentifier, ({ lifecycleState }) =>
+      ['onboarding', 'active'].includes(lifecycleState),
+    ),
+    alreadyAppliedCodes: alreadyStarted,
+  })
+
+/** Devices that can be replaced by a new one. */
+export const getReplaceableDevices = () =>
+  createApiCall('GET', '/api/v1/device-management/devices/replaceable', {
+    responseSchema: responseListSchema(CameraModel, 'device'),
+  })
+
+const replacements = '/api/v1/device-management/devices/replacement'
+
+export const getDeviceReplacement = (id: number) =>
+  createApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
+
+/** Physical identifiers of the two devices in a replacement. */
+export interface ReplacementPair {
+  readonly newDevice: string
+  readonly oldDevice: string
+}
+
+const pairQuery = ({ newDevice, oldDevice }: ReplacementPair) => ({
+  oldPhysicalDeviceIdentifier: oldDevice,
+  newPhysicalDeviceIdentifier: newDevice,
+})
+
+/** Selects what is transferred from the old device to the new one. Missing flags keep their values. */
+export const setReplacementTransferFlags = (pair: ReplacementPair, flags: DeviceReplacementStepResults) =>
+  createApiCall('PUT', `${replacements}/transfer-flags`, {
+    query: pairQuery(pair),
+    body: flags,
+    ifOutcomeUnknown: 'repeat',
+  })

@@ -1,0 +1,23 @@
+import { responseListSchema } from '../../models/json_schemas'
+import { CardModel } from '../../models/plans/card_model'
+import { BillingHistoryModel, PaymentStatusModel } from '../../models/plans/payment_models'
+import { createApiCall, paymentApiCallOptions } from '../api_call'
+
+const user = '/api/v1/user-management'
+
+/** Loads the user's payment cards, the default card first. */
+export const getCards = () =>
+  createApiCall('GET', `${user}/user/cards`, { responseSchema: responseListSchema(CardModel, 'payment card') })
+
+export const checkPaymentStatus = () =>
+  createApiCall('GET', `${user}/user/check-payment-status`, { responseSchema: PaymentStatusModel })
+
+/** Pays all outstanding amounts with this card. */
+export const repayArrears = (paymentCardId: string) =>
+  createApiCall('POST', '/api/v4/subscription-management/repay-arrears', {
+    ...paymentApiCallOptions,
+    query: { paymentCardId },
+  })
+
+export const getBillingHistory = () =>
+  createApiCall('GET', `${user}/report/billing-history`, { responseSchema: BillingHistoryModel })

@@ -1,0 +1,47 @@
+import * as z from 'zod/mini'
+import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
+import {
+  defineServerEnum,
+  listSchema,
+  optionalSchema,
+  responseListSchema,
+  wholeNumberSchema,
+} from '../../models/json_schemas'
+import { createApiCall } from '../api_call'
+
+/** How the server groups photos when it counts them. */
+const Aggregation = defineServerEnum({
+  perDay: 'PerDay',
+  sunPhase: 'SunPhase',
+  moonPhase: 'MoonPhase',
+  direction: 'Direction',
+  windDirection: 'WindDirection',
+  airPressure: 'AirPressure',
+  tags: 'Tags',
+  temperature: 'Temperature',
+})
+
+/**
+ * Number of photos with a certain value, such as a temperature, or from a certain hour or day in the camera's time
+ * zone. Values are strings: "72" means 72 °F.
+ */
+export type TrackerGroupInfoModel = z.infer<typeof TrackerGroupInfoModel>
+const TrackerGroupInfoModel = z.object({
+  startDate: optionalSchema(z.string()),
+  value: optionalSchema(z.string()),
+  count: wholeNumberSchema,
+})
+
+export type TrackerGroupModel = z.infer<typeof TrackerGroupModel>
+const TrackerGroupModel = z.object({
+  aggregation: Aggregation.optional,
+  trackerInfos: listSchema(TrackerGroupInfoModel, 'photo count'),
+})
+
+export const getTrackerGroups = (filter: FilterRequestModel) =>
+  createApiCall('POST', '/api/v1/ir-cache/photo-tracker/tracker-groups', {
+    query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
+    body: filter,
+    isReadOnly: true,
+    responseSchema: responseListSchema(TrackerGroupModel, 'group of photo counts'),
+  })

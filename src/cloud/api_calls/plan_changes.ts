@@ -1,0 +1,131 @@
+import { formatTimeSpan } from '../../models/camera/time_span'
+import { optionalSchema } from '../../models/json_schemas'
+import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
+import { buildApiPath, type ChangeAppliedCheck, createApiCall, paymentApiCallOptions } from '../api_call'
+
+// Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem to
+// expect a subscription's ID.
+
+const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
+
+/**
+ * The complete plan that the device should have afterwards, not the difference. So the plan is only bought once even if the
+ * request arrives twice.
+ */
+interface AddCameraPlanModel {
+  readonly basicSubscriptionId: number
+  readonly physicalDeviceIdentifier: string
+  readonly paymentCardId: string
+  /** Length of the billing period in months. */
+  readonly duration?: number | undefined
+  readonly promoCodes?: readonly string[]
+  /** Total seconds of live view that the device should have, including those it already has. */
+  readonly liveViewSeconds?: number | undefined
+}
+
+const planBody = ({ liveViewSeconds, ...plan }: AddCameraPlanModel) => ({
+  ...plan,
+  liveViewDuration: liveViewSeconds === undefined ? undefined : formatTimeSpan(liveViewSeconds),
+})
+
+/** Buys a plan for a device. A successful response without payment details still means that the plan was bought. */
+export const addCameraPlan = (plan: AddCameraPlanModel) =>
+  createApiCall('PUT', '/api/v2/subscription-management/camera-subscriptions', {
+    ...paymentApiCallOptions,
+    body: planBody(plan),
+    responseSchema: optionalSchema(SubscriptionPaymentResultModel),
+  })
+
+interface AddBundlePlanModel {
+  readonly basicSubscriptionId: number
+  readonly physicalDeviceIdentifiers: readonly string[]
+  readonly paymentCardId: string
+  readonly promoCodes: readonly string[]
+}
+
+export const addBundlePlan = (bundle: AddBundlePlanModel) =>
+  createApiCall('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
+    ...paymentApiCallOptions,
+    body: bundle,
+    responseSchema: optionalSchema(BundlePaymentResultModel),
+  })
+
+/** Buys additional transmissions. Never repeat this request: each one buys another package. */
+export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissions: number) =>
+  createApiCall('PUT', '/api/v1/user-management/buy-additional-package', {
+    ...paymentApiCallOptions,
+    body: { paymentCardId, additionalTransmissions },
+  })
+
+/**
+ * Adds a feature to the device's plan, which charges the user's card. If the feature is paid for already, pass `wasAdded`,
+ * which checks after a lost response whether the feature was added.
+ */
+export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ChangeAppliedCheck) =>
+  createApiCall(
+    'POST',
+    buildApiPath`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
+    wasAdded ? { ifOutcomeUnknown: wasAdded } : paymentApiCallOptions,
+  )
+
+export const removeFeatureSubscription = (device: string, featureId: number) =>
+  createApiCall(
+    'DELETE',
+    buildApiPath`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,
+    { ifOutcomeUnknown: 'repeat' },
+  )
+
+/** Pauses the plan for `period` months, beginning at the end of the paid billing period. With 0, the plan ends then. */
+export const unsubscribeCameraPlan = (device: string, period = 0) =>
+  createApiCall('DELETE', buildApiPath`/api/v3/subscription-management/camera-subscriptions/${device}`, {
+    query: { period },
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/** Changes for how many months a plan is paused, before or during the pause. */
+export const updateReactivationPeriod = (device: string, period: number) =>
+  createApiCall(
+    'PUT',
+    buildApiPath`/api/v3/subscription-management/camera-subscriptions/update-reactivation-period/${device}`,
+    {
+      query: { period },
+      ifOutcomeUnknown: 'repeat',
+    },
+  )
+
+/** Selects the plan with which the device continues after the pause. */
+export const updateReactivationPlan = (plan: AddCameraPlanModel) =>
+  createApiCall('PUT', '/api/v3/subscription-management/camera-subscriptions/update-reactivation-plan', {
+    body: planBody(plan),
+    ifOutcomeUnknown: 'repeat',
+  })
+
+/**
+ * Options for requests that cancel something. They can be repeated: if the server then responds that there is nothing
+ * to cancel, the first request has succeeded.
+ */
+const cancelling = { ifOutcomeUnknown: 'repeat', alreadyAppliedCodes: ['InvalidSubscriptionAction'] } as const
+
+export const cancelUnsubscribing = (device: string) =>
+  createApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-unsubscribing`}`, cancelling)
+
+export const cancelDowngrading = (device: string) =>
+  createApiCall('PUT', `${subscriptions}${buildApiPath`/${device}/cancel-downgrading`}`, cancelling)
+
+/** Changes the card that pays for the device's plan. The body is only the card's ID, not an object. */
+export const changePaymentCardForCameraPlan = (device: string, cardId: string) =>
+  createApiCall('PATCH', `${subscriptions}${buildApiPath`/${device}/payment-card`}`, {
+    body: cardId,
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const transferCameraPlan = (newDevice: string, oldDevice: string) =>
+  createApiCall('POST', `${subscriptions}/transfer`, {
+    body: {
+      OldDevicePhysicalIdentifier: oldDevice,
+      NewDevicePhysicalIdentifier: newDevice,
+      TriggerMediaTransfer: true,
+    },
+    ifOutcomeUnknown: 'repeat',
+    alreadyAppliedCodes: ['DeviceReplacementAlreadyCompleted'],
+  })

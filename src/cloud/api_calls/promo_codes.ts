@@ -1,0 +1,57 @@
+import { responseListSchema } from '../../models/json_schemas'
+import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
+import { buildApiPath, type ChangeAppliedCheck, createApiCall } from '../api_call'
+
+const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
+
+interface PromoCodeQuestion {
+  readonly code: string
+  readonly planId: number
+  /** Length of the billing period in months. */
+  readonly duration: number
+}
+
+/** Checks whether a promo code is valid for a plan, without redeeming it. */
+export const validatePromoCode = ({ code, planId, duration }: PromoCodeQuestion, device: string) =>
+  createApiCall('POST', '/api/v2/subscription-management/validate-promo-code', {
+    body: {
+      cameraSubscription: { targetBasicSubscriptionId: planId, physicalDeviceIdentifier: device, duration },
+      promoCode: code,
+    },
+    responseSchema: PromoCodeModel,
+    isReadOnly: true,
+  })
+
+export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQuestion, devices: readonly string[]) =>
+  createApiCall('POST', '/api/v4/subscription-management/bundle/validate-promo-code', {
+    body: {
+      cameraSubscription: { targetBasicSubscriptionId: planId, duration },
+      promoCode: code,
+      physicalDeviceIdentifiers: devices,
+    },
+    responseSchema: PromoCodeModel,
+    isReadOnly: true,
+  })
+
+/**
+ * Redeems promo codes for the device's current plan. Pass `ifOutcomeUnknown` if the codes have just been validated.
+ * Then the error "already activated" means that the request has arrived twice, and the first one has redeemed the
+ * codes.
+ */
+export const applyPromoCodes = (
+  device: string,
+  codes: readonly string[],
+  ifOutcomeUnknown?: ChangeAppliedCheck | 'repeat',
+) =>
+  createApiCall('POST', `${subscriptions}${buildApiPath`/${device}/promo-codes`}`, {
+    body: codes,
+    ...(ifOutcomeUnknown && { ifOutcomeUnknown, alreadyAppliedCodes: ['PromoCodeAlreadyActivated'] }),
+  })
+
+/** Promotions that the device takes part in. Only reads data, although it's a PUT. */
+export const getEventParticipation = (device: string) =>
+  createApiCall('PUT', `${subscriptions}/events-participation`, {
+    body: { physicalDeviceIdentifier: device },
+    responseSchema: responseListSchema(EventParticipationModel, 'promotion'),
+    isReadOnly: true,
+  })

@@ -1,0 +1,53 @@
+import * as z from 'zod/mini'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { responseListSchema } from '../../models/json_schemas'
+import { InboxMessage } from '../../platform/push_service'
+import { buildApiPath, createApiCall, type ThirdPartyHost } from '../api_call'
+
+const host: ThirdPartyHost = { baseUrl: () => buildTimeSettings.pushUrl }
+
+/** State of a phone's channel at the push service. An update only changes the fields it contains. */
+export interface PushRegistration {
+  readonly namedUser?: string
+  readonly isEnabled?: boolean
+  /** The browser's push subscription, for notifications while the app is closed. */
+  readonly subscription?: PushSubscriptionJSON
+}
+
+export const updatePushRegistration = (channel: string, state: PushRegistration) =>
+  createApiCall('PATCH', buildApiPath`/channels/${channel}`, { host, body: state, ifOutcomeUnknown: 'repeat' })
+
+export const removePushRegistration = (channel: string) =>
+  createApiCall('DELETE', buildApiPath`/channels/${channel}`, { host, ifOutcomeUnknown: 'repeat', keepalive: true })
+
+export const reportEventToPushService = (
+  channel: string,
+  name: string,
+  properties: Readonly<Record<string, unknown>>,
+) => createApiCall('POST', buildApiPath`/channels/${channel}/events`, { host, body: { name, properties } })
+
+export const getInbox = (channel: string) =>
+  createApiCall('GET', buildApiPath`/channels/${channel}/inbox`, {
+    host,
+    responseSchema: responseListSchema(InboxMessage, 'message'),
+  })
+
+export const markInboxMessageRead = (channel: string, id: string) =>
+  createApiCall('PATCH', buildApiPath`/channels/${channel}/inbox/${id}`, {
+    host,
+    body: { isRead: true },
+    ifOutcomeUnknown: 'repeat',
+  })
+
+export const deleteInboxMessage = (channel: string, id: string) =>
+  createApiCall('DELETE', buildApiPath`/channels/${channel}/inbox/${id}`, { host, ifOutcomeUnknown: 'repeat' })
+
+export const getMessageContent = (channel: string, id: string) =>
+  createApiCall('GET', buildApiPath`/channels/${channel}/inbox/${id}/content`, {
+    host,
+    responseSchema: z.object({ html: z.string() }),
+  })
+
+/** WebSocket URL for messages to an open app. */
+export const getPushMessageSocketUrl = (channel: string) =>
+  buildTimeSettings.pushUrl.replace(/^http/, 'ws') + buildApiPath`/channels/${channel}/news`

@@ -1,0 +1,39 @@
+import { ProfileModel, TokenModel } from '../../models/account'
+import { AppVersionsModel } from '../../models/app_versions_model'
+import { UserSettingsModel } from '../../models/user_settings_model'
+import { type ChangeAppliedCheck, createApiCall } from '../api_call'
+
+export const login = (email: string, password: string) =>
+  createApiCall('POST', '/api/v1/location-lookup/login', {
+    host: 'lookup',
+    body: { email, password },
+    isReadOnly: true,
+    responseSchema: TokenModel,
+  })
+
+export const refreshToken = (accessToken: string, refreshToken: string) =>
+  createApiCall('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, responseSchema: TokenModel })
+
+/** Deletes the user's account. This is the only request to the region lookup that needs the user's token. */
+export const deleteAccount = (
+  email: string,
+  password: string,
+  accessToken: string | undefined,
+  wasDeleted?: ChangeAppliedCheck,
+) =>
+  createApiCall('DELETE', '/api/v1/location-lookup/user/passwordconfirmation', {
+    host: 'lookup',
+    query: { email, password },
+    accessToken,
+    // Complete the request even if the user closes the app now: they have confirmed the deletion.
+    keepalive: true,
+    ...(wasDeleted && { ifOutcomeUnknown: wasDeleted, alreadyAppliedCodes: ['InvalidUsernameOrPassword'] }),
+  })
+
+export const getProfile = () => createApiCall('GET', '/api/v1/user-management/user', { responseSchema: ProfileModel })
+
+export const getUserSettings = () =>
+  createApiCall('GET', '/api/v2/user-management/user/settings', { responseSchema: UserSettingsModel })
+
+export const getAppVersions = () =>
+  createApiCall('GET', '/api/v1/device-management/devices/versions/all', { responseSchema: AppVersionsModel })

@@ -1,0 +1,130 @@
+import * as z from 'zod/mini'
+import {
+  defineServerEnum,
+  listSchema,
+  optionalSchema,
+  requiredEnumSchema,
+  wholeNumberSchema,
+} from '../../models/json_schemas'
+import { buildApiPath, createApiCall } from '../api_call'
+
+/** Source of an assistant's answer. */
+export type ChatSourceModel = z.infer<typeof ChatSourceModel>
+export const ChatSourceModel = z.object({
+  document_id: optionalSchema(z.string()),
+  source_file: optionalSchema(z.string()),
+  page_number: optionalSchema(wholeNumberSchema),
+  section: optionalSchema(z.string()),
+  excerpt: optionalSchema(z.string()),
+  title: optionalSchema(z.string()),
+  url: optionalSchema(z.string()),
+  score: optionalSchema(z.number()),
+})
+
+/** Parses an ISO 8601 string into milliseconds since 1970. */
+export const isoToEpochMs = z.pipe(
+  z.string(),
+  z.transform((text, context): number => {
+    const ms = Date.parse(text)
+    if (Number.isFinite(ms)) return ms
+    context.issues.push({ code: 'custom', message: 'no time', input: text })
+    return z.NEVER
+  }),
+)
+
+/** Whether the assistant or a person answers. */
+export type ChatHandoverState = 'aiActive' | 'handoverPending' | 'agentConnecting' | 'agentActive' | 'completed'
+
+const statesByWord = new Map<string, ChatHandoverState>([
+  ['handover_pending', 'handoverPending'],
+  ['agent_connecting', 'agentConnecting'],
+  ['agent_active', 'agentActive'],
+])
+
+/**
+ * Parses who answers in the chat. In any state that isn't listed above, such as after a timeout, this is the assistant.
+ */
+const handoverState = z.pipe(
+  z.string(),
+  z.transform(text => statesByWord.get(text.toLowerCase().replace(' ', '_')) ?? 'aiActive'),
+)
+
+const ConversationSenderType = defineServerEnum({
+  user: 'user',
+  ai: 'ai',
+  agent: 'agent',
+  system: 'system',
+  unknown: 'unknown',
+})
+
+export type ConversationEventSubtype = (typeof ConversationEventSubtype.members)[number]
+export const ConversationEventSubtype = defineServerEnum({
+  initiated: 'initiated',
+  agentJoined: 'agent_joined',
+  completed: 'completed',
+  timeout: 'timeout',
+  failed: 'failed',
+  cancelled: 'cancelled',
+  restored: 'restored',
+  unknown: 'unknown',
+})
+
+const ConversationMessageModel = z.object({
+  message_id: z.string(),
+  sender_type: ConversationSenderType.or('unknown'),
+  content: z.string(),
+  timestamp: isoToEpochMs,
+  agent_name: optionalSchema(z.string()),
+  sources: listSchema(ChatSourceModel, 'chat source'),
+})
+
+const ConversationEventModel = z.object({
+  event_id: z.string(),
+  event_subtype: requiredEnumSchema(ConversationEventSubtype),
+  timestamp: isoToEpochMs,
+  details: optionalSchema(z.object({ agent_name: optionalSchema(z.string()) })),
+})
+
+/** All messages and events of a chat session. */
+export type ConversationHistoryModel = z.infer<typeof ConversationHistoryModel>
+const ConversationHistoryModel = z.object({
+  summary: z.object({ current_state: handoverState }),
+  messages: listSchema(ConversationMessageModel, 'chat message'),
+  events: listSchema(ConversationEventModel, 'chat event'),
+})
+
+const limits = { idleTimeoutMs: 30_000 }
+
+/**
+ * Loads the whole conversation. The app can't request only the messages after a certain time, since the phone's clock
+ * may be wrong.
+ */
+export const getConversationHistory = (sessionId: string, idleTimeoutMs: number) =>
+  createApiCall('GET', buildApiPath`/api/v4/conversation/${sessionId}`, {
+    responseSchema: ConversationHistoryModel,
+    idleTimeoutMs,
+  })
+
+/**
+ * Asks for a person to take over the chat from the assistant. Resolves to the ID of the handover. If the response is
+ * lost, the conversation's history contains the state of the handover.
+ */
+export const initiateHandover = (sessionId: string, userId: string) =>
+  createApiCall('POST', '/api/v4/handover/initiate', {
+    body: { session_id: sessionId, user_id: userId, reason: 'Customer requested live agent' },
+    responseSchema: z.pipe(
+      z.object({ handover_id: z.string() }),
+      z.transform(({ handover_id }) => handover_id),
+    ),
+    ...limits,
+  })
+
+export const cancelHandover = (handoverId: string) =>
+  createApiCall('POST', buildApiPath`/api/v4/handover/${handoverId}/cancel`, { ifOutcomeUnknown: 'repeat', ...limits })
+
+export const submitFeedback = (sessionId: string, messageId: string, rating: number, comment: string) =>
+  createApiCall('POST', '/api/v4/feedback', {
+    body: { session_id: sessionId, rating, message_id: messageId, comment },
+    ifOutcomeUnknown: 'repeat',
+    ...limits,
+  })

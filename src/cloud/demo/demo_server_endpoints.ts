@@ -1,0 +1,249 @@
+import type { CloudRequest, CloudResponse } from '../http_client'
+import {
+  createDemoMediaAccessToken,
+  demoAppVersions,
+  demoBillingHistory,
+  demoPaymentCard,
+  demoUserProfile,
+  demoUserSettings,
+} from './demo_account'
+import {
+  demoActiveDeviceStatusEvents,
+  demoCameraGroups,
+  demoCameraStatuses,
+  demoCameras,
+  demoDeviceStatusEventTypes,
+  demoShareInvites,
+  firstDemoCameraId,
+  latestDemoSyncTimeMs,
+  secondDemoCameraId,
+} from './demo_devices'
+import {
+  demoMapAreaSoilData,
+  demoMapLinesAndAreas,
+  demoMapObjectCategories,
+  demoMarkers,
+  filterDemoMapObjects,
+} from './demo_map_objects'
+import {
+  demoMedia,
+  demoRecognizableAnimals,
+  demoUserTags,
+  getDemoRecognizedAnimals,
+  latestDemoMediaPerCamera,
+  latestDemoMediaTimeMs,
+} from './demo_media'
+import { demoPhotoCounts } from './demo_photo_counts'
+import { demoBasicPlans, demoCameraPlans, getDemoPlanChangePrice } from './demo_plans'
+import { demoDeviceState, demoSettingsOf, saveDemoSettings } from './demo_settings'
+import { demoStationHistory } from './demo_station_history'
+import { shiftDatesToToday } from './shift_dates'
+
+export interface DemoServerEndpoint {
+  readonly method: string
+  readonly path: string
+  /** Matches paths below `path`, but not `path` itself. */
+  readonly isPrefix: boolean
+  /** Returns undefined if the demo doesn't support the request. */
+  readonly answer: (request: CloudRequest) => CloudResponse | undefined
+}
+
+type Answer = DemoServerEndpoint['answer']
+
+const devices = '/api/v1/device-management/devices'
+const devicesV2 = '/api/v2/device-management/devices'
+const mapObjects = '/api/v1/marker-management'
+const plans = '/api/v4/subscription-management/camera-subscriptions'
+const photoTracker = '/api/v1/ir-cache/photo-tracker'
+const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
+
+/**
+ * The requests that the demo can respond to. If several entries match, an exact path takes precedence over a prefix,
+ * and an earlier entry over a later one.
+ */
+export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
+  exact('POST', devicesV2, ({ body }) => json(ofAskedDevices(demoCameras, askedInBody(body)))),
+  exact('GET', '/api/v4/device-management/devices/status', request =>
+    account({
+      cameraStatuses: ofAskedDevices(demoCameraStatuses, askedInQuery(request, 'physicalDeviceIdentifier[]')).map(
+        status => ({
+          ...status,
+          deviceState: demoDeviceState(status.physicalDeviceIdentifier),
+        }),
+      ),
+    }),
+  ),
+  exact('GET', `${devicesV2}/state`, request => {
+    const asked = askedInQuery(request, 'physicalDeviceIdentifier[]')
+    const states = asked.map(id => ({ physicalDeviceIdentifiers: id, deviceState: demoDeviceState(id) }))
+    return json(states.filter(({ deviceState }) => deviceState.onDemandState !== 'Off'))
+  }),
+  exact('POST', '/api/v1/device-management/ordered-devices', done),
+  exact('PUT', `${devices}/sync`, ({ body }) => (removesDevice(body) ? undefined : json([]))),
+  exact('GET', `${devices}/status-changed-events`, () => json(demoDeviceStatusEventTypes)),
+  exact('GET', `${devices}/active-status-changed-events`, () => json(demoActiveDeviceStatusEvents)),
+  exact('GET', `${devices}/versions/all`, () => json(demoAppVersions)),
+  exact('GET', '/api/v1/device-management/share/awaited', () => json(demoShareInvites)),
+  exact('GET', '/api/v1/device-management/group', () => json(demoCameraGroups)),
+  exact('GET', '/api/v1/device-management/issues/check', ({ url: { searchParams } }) => {
+    const hasNewFirmware =
+      searchParams.get('physicalDeviceId') === secondDemoCameraId &&
+      searchParams.get('troubleshootingItem') === 'Firmware'
+    return json(hasNewFirmware ? 'NewFwAvailable' : 'NoIssues')
+  }),
+
+  exact('GET', '/api/v1/device-management/pws/status/aggregation/history', ({ url }) =>
+    json(demoStationHistory(url.searchParams)),
+  ),
+
+  ...([firstDemoCameraId, secondDemoCameraId] as const).flatMap(id => [
+    exact('GET', `${devicesV2}/${id}/settings`, () => json(demoSettingsOf(id))),
+    exact('PUT', `${devices}/${id}/settings`, ({ body }) => {
+      saveDemoSettings(id, body)
+      return done()
+    }),
+    exact('POST', `${devices}/${id}/sd-card-format`, done),
+    exact('PATCH', `/api/v1/subscription-management/camera-subscriptions/${id}/payment-card`, done),
+  ]),
+  exact('POST', `${devicesV2}/settings`, () => json({ deviceSettings: [] })),
+  exact('PUT', `${devicesV2}/settings`, () => json([])),
+  exact('PATCH', `${devices}/firmware/update`, done),
+  exact('GET', '/api/v1/firmware-management/firmware/metadata/current', () =>
+    json({ errors: [{ code: 'FirmwareNotFound', message: 'Firmware is not found' }] }, 400),
+  ),
+
+  ...['v6', 'v7', 'v8'].map(version =>
+    exact('POST', `/api/${version}/file-manager/images`, ({ body }) =>
+      photos({ images: ofAskedDevices(demoMedia, askedInBody(body)) }),
+    ),
+  ),
+  exact('POST', '/api/v3/file-manager/images/count', ({ body }) =>
+    json(asksForTrash(body) ? 0 : ofAskedDevices(demoMedia, askedInBody(body)).length),
+  ),
+  // This endpoint is only used for the trash, which is always empty in the demo.
+  ...['v6', 'v7', 'v8'].map(version =>
+    exact('POST', `/api/${version}/file-manager/images-list`, () => json({ images: [] })),
+  ),
+  ...['v3', 'v4'].map(version =>
+    exact('GET', `/api/${version}/file-manager/images/latest`, () => photos(latestDemoMediaPerCamera)),
+  ),
+  exact('GET', '/api/v2/file-manager/tags', () => json(demoUserTags)),
+  exact('GET', '/api/v1/file-manager/animal-classes', () => json(demoRecognizableAnimals)),
+  exact('GET', '/api/v2/file-manager/images/animal-recognition', request =>
+    json(getDemoRecognizedAnimals(askedInQuery(request, 'imageGuids[]'))),
+  ),
+  exact('POST', '/api/v2/file-manager/images/animal-recognition', ({ body }) =>
+    json(getDemoRecognizedAnimals((body as readonly { imageGuid: string }[]).map(item => item.imageGuid))),
+  ),
+  // The path ends with the photo's GUID or, in newer versions, with the camera's ID after it. Longer paths are other
+  // requests, which the demo doesn't support.
+  ...['v2', 'v3'].map(version =>
+    below('GET', `/api/${version}/file-manager/images/`, ({ url }) => {
+      const [imageGuid, , isDeeper] = url.pathname.split('/').slice(5)
+      return isDeeper ? undefined : photos(demoMedia.find(item => item.imageGuid === imageGuid) ?? null)
+    }),
+  ),
+
+  exact('POST', `${mapObjects}/category/filter`, ({ body }) => json(filterDemoMapObjects(body))),
+  exact('GET', `${mapObjects}/categories`, () => json(demoMapObjectCategories)),
+  exact('GET', `${mapObjects}/stat`, () => json({ oldestMarker: null })),
+  below('GET', `${mapObjects}/marker/`, ({ url }) => json(demoMarkers.find(each => each.markerId === lastPart(url)))),
+  below('POST', `${mapObjects}/maptool/soildata/`, () => json(demoMapAreaSoilData)),
+  below('GET', `${mapObjects}/maptool/`, ({ url }) =>
+    json(demoMapLinesAndAreas.find(each => each.markerId === lastPart(url))),
+  ),
+
+  exact('POST', `${photoTracker}/tracker-groups`, request =>
+    json(demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'))),
+  ),
+  exact('POST', `${photoTracker}/tracker-groups-perdevice`, request =>
+    json(
+      askedInBody(request.body).flatMap(physicalDeviceIdentifier =>
+        demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'), physicalDeviceIdentifier).map(
+          group => ({ ...group, physicalDeviceIdentifier }),
+        ),
+      ),
+    ),
+  ),
+
+  exact('POST', '/api/v1/notification-manager/channel', done),
+  exact('DELETE', '/api/v1/notification-manager/channel', done),
+  exact('PATCH', '/api/v1/notification-manager/resetPhotosPushCounter', done),
+
+  exact('GET', '/api/v1/user-management/user', () => account(demoUserProfile)),
+  exact('GET', '/api/v2/user-management/user/settings', () => json(demoUserSettings)),
+  exact('GET', '/api/v1/user-management/user/cards', () => account([demoPaymentCard])),
+  exact('GET', '/api/v1/user-management/report/billing-history', () => account(demoBillingHistory)),
+  exact('POST', '/api/v1/cloudfront-token', () => json(createDemoMediaAccessToken())),
+
+  exact('GET', plans, request => {
+    const asked = askedInQuery(request, 'physicalDeviceIdentifiers[]')
+    return account(demoCameraPlans.filter(plan => asked.includes(plan.cameraPlan.physicalDeviceIdentifier)))
+  }),
+  below('GET', `${plans}/`, ({ url }) =>
+    account(demoCameraPlans.find(plan => plan.cameraPlan.physicalDeviceIdentifier === lastPart(url))),
+  ),
+  exact('GET', basic, () => json(demoBasicPlans)),
+  below('GET', `${basic}/`, ({ url }) => json(demoBasicPlans.find(plan => String(plan.id) === lastPart(url)))),
+  exact('GET', '/api/v2/subscription-management/price', ({ url: { searchParams } }) => {
+    const asked = (key: string) => Number(searchParams.get(`CameraSubscription.${key}`))
+    return account(getDemoPlanChangePrice(asked('TargetBasicSubscriptionId'), asked('Duration')))
+  }),
+  exact('PUT', '/api/v1/subscription-management/camera-subscriptions/events-participation', () => json([])),
+  exact('GET', '/api/v2/subscription-management/camera-subscriptions/low-number-of-remaining-photos', done),
+]
+
+function exact(method: string, path: string, answer: Answer): DemoServerEndpoint {
+  return { method, path, isPrefix: false, answer }
+}
+
+function below(method: string, path: string, answer: Answer): DemoServerEndpoint {
+  return { method, path, isPrefix: true, answer }
+}
+
+function json(data: unknown, status = 200): CloudResponse | undefined {
+  if (data === undefined) return undefined
+  return { status, headers: new Headers({ 'Content-Type': 'application/json' }), text: JSON.stringify(data) }
+}
+
+/**
+ * Creates a response about the account or devices. Shifts its dates so that the latest sync of a camera was less than a day
+ * ago.
+ */
+const account = (data: unknown) =>
+  data === undefined ? undefined : json(shiftDatesToToday(data, latestDemoSyncTimeMs))
+
+const photos = (data: unknown) => json(shiftDatesToToday(data, latestDemoMediaTimeMs))
+
+function done(): CloudResponse {
+  return { status: 204, headers: new Headers(), text: '' }
+}
+
+/** Returns the records of the requested devices. If the request contains an empty list, it asks for all devices. */
+function ofAskedDevices<T extends { physicalDeviceIdentifier: string }>(
+  records: readonly T[],
+  asked: readonly string[],
+) {
+  return asked.length === 0 ? records : records.filter(record => asked.includes(record.physicalDeviceIdentifier))
+}
+
+function asksForTrash(body: unknown): boolean {
+  return (body as { isTrashed?: boolean } | undefined)?.isTrashed === true
+}
+
+function askedInBody(body: unknown): readonly string[] {
+  return (body as { physicalDeviceIdentifier?: readonly string[] | null } | undefined)?.physicalDeviceIdentifier ?? []
+}
+
+function askedInQuery({ url }: CloudRequest, key: string): readonly string[] {
+  return url.searchParams.getAll(key)
+}
+
+function lastPart({ pathname }: URL): string | undefined {
+  return pathname.split('/').at(-1)
+}
+
+function removesDevice(body: unknown): boolean {
+  const [first] = body as readonly { actionType: string }[]
+  return first?.actionType === 'Removed'
+}

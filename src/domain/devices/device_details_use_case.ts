@@ -1,0 +1,192 @@
+import * as z from 'zod/mini'
+import { getHopperSize, setHopperSize } from '../../cloud/api_calls/device_settings'
+import { getCamerasByIds, syncDevice } from '../../cloud/api_calls/devices'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { AppFailure } from '../../kernel/failure'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { DeviceSyncModel } from '../../models/camera/device_sync_model'
+import { getCameraFieldsFromRegistration } from '../../models/camera/from_camera_model'
+import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+/**
+ * A change of the data that the server stores about a device, such as its name. Unlike settings, this data isn't sent
+ * to the device.
+ */
+export interface DeviceDetailsChange {
+  readonly name?: string | undefined
+  readonly timezone?: string | undefined
+  readonly coordinates?: LocationCoordinates | undefined
+  /** Whole degrees clockwise from north. */
+  readonly angle?: number | undefined
+  /** Capacity of a feeder's hopper, in pounds. */
+  readonly hopperSize?: number | undefined
+}
+
+export const StoredDeviceDetailsChange = z.partial(
+  z.object({
+    name: z.string(),
+    timezone: z.string(),
+    coordinates: z.object({ lon: z.number(), lat: z.number() }),
+    angle: z.number(),
+    hopperSize: z.number(),
+  }),
+)
+
+/** A change that is sent some time after the user has made it. */
+interface LateRecordChange {
+  readonly ids: readonly string[]
+  readonly change: DeviceDetailsChange
+  readonly madeAtMs: number
+  /**
+   * The values that the app may have shown when the user made the change, by device ID. If the server has different
+   * values by now, somebody else has changed the record, and this change isn't applied.
+   */
+  readonly seen: Readonly<Record<string, readonly DeviceDetailsChange[]>>
+}
+
+/** Changes device records on the server, and then in the app. */
+export class DeviceDetailsUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new DeviceDetailsUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AnalyticsUseCase)),
+  )
+
+  readonly #hopperSizes = new Map<string, number | undefined>()
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
+    private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
+  ) {}
+
+  /** Changes the record of one device. Rejects if the server refuses the change. */
+  async save(id: string, change: DeviceDetailsChange): Promise<void> {
+    const refused = await this.saveAll([id], change)
+    if (refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
+  }
+
+  /** Makes the same change to several devices. Resolves to the IDs of the devices whose change was refused. */
+  async saveAll(
+    ids: readonly string[],
+    change: DeviceDetailsChange,
+    madeAtMs = Date.now(),
+  ): Promise<readonly string[]> {
+    const actions = ids.flatMap(id => actionsOf(id, change, madeAtMs))
+    const refusals = actions.length > 0 ? await this.cloud.send(syncDevice(actions)) : []
+    if (refusals.length > 0)
+      AppLogger.e(`The server refused ${refusals.length} of ${actions.length} changes of device records`)
+    // If only one device was changed, any refusal is about this device, even if the response doesn't contain the
+    // device's ID.
+    const refused = refusals.flatMap(refusal => refusal.physicalDeviceIdentifier ?? (ids.length === 1 ? ids : []))
+    const accepted = ids.filter(id => !refused.includes(id))
+    for (const id of accepted) {
+      if (change.hopperSize !== undefined) await this.#saveHopperSize(id, change.hopperSize)
+      const device = this.local.cameras.change(id, () => fieldsOf(change))
+      if (device && actions.length > 0) this.analytics?.track('camera_updated', propertiesOf(device))
+    }
+    return refused
+  }
+
+  /**
+   * Like `saveAll`, but doesn't overwrite values that somebody else has changed in the meantime. Devices with such
+   * values count as refused. Ignores devices that don't exist any more.
+   */
+  async saveUnlessChanged({ ids, change, madeAtMs, seen }: LateRecordChange): Promise<readonly string[]> {
+    const devicesById = new Map(
+      (await this.cloud.send(getCamerasByIds(ids))).map(each => [each.physicalDeviceIdentifier, each]),
+    )
+    const untouched: string[] = []
+    for (const id of ids) {
+      const device = devicesById.get(id)
+      if (!device) continue
+      const hopperSize =
+        change.hopperSize === undefined ? undefined : await this.cloud.send(getHopperSize(device.deviceId))
+      const current = { ...recordOf(getCameraFieldsFromRegistration(device)), hopperSize }
+      const expected = [change, ...(seen[id] ?? [])]
+      if (recordFields.every(member => change[member] === undefined || expected.some(isSameIn(member, current)))) {
+        untouched.push(id)
+      }
+    }
+    const refused = untouched.length > 0 ? await this.saveAll(untouched, change, madeAtMs) : []
+    return [...refused, ...ids.filter(id => devicesById.has(id) && !untouched.includes(id))]
+  }
+
+  /** The values of a device's record that the app currently shows. */
+  getShown(id: string): DeviceDetailsChange {
+    const device = this.local.cameras.find(id)
+    return { ...(device && recordOf(device)), hopperSize: this.#hopperSizes.get(id) }
+  }
+
+  /**
+   * Makes the app show these values instead of those in the server's responses, until the next call. Used for changes
+   * that the server doesn't have yet.
+   */
+  setOverrides(changes: ReadonlyMap<string, DeviceDetailsChange>): void {
+    this.local.cameras.setOverrides(new Map([...changes].map(([id, change]) => [id, fieldsOf(change)])))
+  }
+
+  /** Loads the capacity of a feeder's hopper, in pounds. Undefined until somebody has entered it. */
+  async loadHopperSize({ id, cloudId }: AppCameraModel, signal?: AbortSignal): Promise<number | undefined> {
+    const pounds = await this.cloud.send(getHopperSize(cloudId), { signal })
+    this.#hopperSizes.set(id, pounds)
+    return pounds
+  }
+
+  async #saveHopperSize(id: string, pounds: number): Promise<void> {
+    const feeder = this.local.cameras.find(id)
+    if (!feeder) throw new AppFailure('refused', 'The feeder doesn’t exist any more')
+    await this.cloud.send(setHopperSize(feeder.cloudId, pounds))
+    this.#hopperSizes.set(id, pounds)
+  }
+}
+
+/** The device's properties in analytics events. Unknown properties are empty strings. */
+const propertiesOf = ({ id, manufacturer = '', modelName = '' }: AppCameraModel) => ({
+  camera_brand: manufacturer,
+  camera_model: modelName,
+  camera_sw_version: '',
+  camera_imei: id,
+  camera_serial_number: '',
+})
+
+const recordFields = ['name', 'timezone', 'coordinates', 'angle', 'hopperSize'] as const
+
+function actionsOf(id: string, { name, timezone, coordinates, angle }: DeviceDetailsChange, madeAtMs: number) {
+  const action = { physicalDeviceIdentifier: id, actionHappenedMs: madeAtMs }
+  const actions: DeviceSyncModel[] = []
+  if (name !== undefined) actions.push({ ...action, actionType: 'renamed', syncContent: { name } })
+  if (timezone !== undefined) actions.push({ ...action, actionType: 'timezoneUpdated', syncContent: { timezone } })
+  if (coordinates) {
+    const syncContent = { longitude: coordinates.lon, latitude: coordinates.lat }
+    actions.push({ ...action, actionType: 'moved', syncContent })
+  }
+  if (angle !== undefined) actions.push({ ...action, actionType: 'rotated', syncContent: { angle } })
+  return actions
+}
+
+const fieldsOf = ({ name, timezone, coordinates, angle }: DeviceDetailsChange): Partial<AppCameraModel> => ({
+  ...(name !== undefined && { name }),
+  ...(timezone !== undefined && { timezone }),
+  ...(coordinates && { lat: coordinates.lat, lon: coordinates.lon }),
+  ...(angle !== undefined && { rotateAngle: angle }),
+})
+
+type RecordSource = Pick<AppCameraModel, 'name' | 'timezone' | 'lat' | 'lon' | 'rotateAngle'>
+
+const recordOf = ({ name, timezone, lat, lon, rotateAngle }: RecordSource): DeviceDetailsChange => ({
+  name,
+  timezone,
+  coordinates: lat === undefined || lon === undefined ? undefined : { lat, lon },
+  angle: rotateAngle,
+})
+
+const isSameIn =
+  (member: (typeof recordFields)[number], current: DeviceDetailsChange) => (other: DeviceDetailsChange) => {
+    if (member !== 'coordinates') return current[member] === other[member]
+    const [here, there] = [current.coordinates, other.coordinates]
+    // Compare rounded coordinates, since the server may store fewer decimals than the map returns.
+    return here && there ? isSameAs(here, there) : here === there
+  }

@@ -1,0 +1,22 @@
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { SettingsChanges } from './settings/settings_changes'
+
+/** Turns on a device's on-demand setting, so that users can request photos at any time. */
+export class EnablePhotoRequestsUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new EnablePhotoRequestsUseCase(get(SettingsChanges), get(LocalCamerasUseCase)),
+  )
+
+  constructor(
+    private readonly settings: Pick<SettingsChanges, 'save'>,
+    private readonly local: LocalCamerasUseCase,
+  ) {}
+
+  /** Resolves when the server has accepted the change. The device receives it later. */
+  async turnOn(camera: AppCameraModel): Promise<void> {
+    await this.settings.save(camera, { onDemand: true }, { canWait: false })
+    this.local.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))
+  }
+}

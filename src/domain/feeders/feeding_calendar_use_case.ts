@@ -1,0 +1,166 @@
+import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
+import * as z from 'zod/mini'
+import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_calls/feeder_programs'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { Disposables } from '../../kernel/disposables'
+import { ForegroundPoller } from '../../kernel/foreground_poller'
+import type { ReadonlyValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { FeederProgramStatus } from '../../models/feeders/feeder_program'
+import { LifeCycle } from '../../platform/life_cycle'
+import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
+import { startOfWeek, weekOf } from '../../utils/periods'
+import { deviceTimeNow } from '../devices/device_clock'
+import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { FeederProgramUseCase } from './feeder_program_use_case'
+import { getFeederProgramStatusDay } from './feeding_dots'
+
+/** The feedings of each day. Keys have feeder ID and date, as in "31607 2024-05-31". Days that aren't loaded are missing. */
+type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
+
+export const feedingDayKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
+
+/** The feedings of the current week as last loaded, so that they can be shown if the app starts without a connection. */
+const cachedDays = defineUserPreference('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
+
+/** How often the current week is reloaded while it's shown. */
+const pollIntervalMs = 300_000
+const freshForMs = 60_000
+
+/**
+ * The feedings of each day, past and planned, in each feeder's own time zone. Nothing is loaded until a calendar is shown.
+ */
+export class FeedingCalendarUseCase {
+  static readonly provided = provideInHomeScope(
+    get =>
+      new FeedingCalendarUseCase(
+        get(CloudProvider),
+        get(LocalCamerasUseCase),
+        get(FeederProgramUseCase),
+        get(LifeCycle),
+        get(PreferenceStore),
+      ),
+  )
+
+  readonly #days: BehaviorSubject<FeedingDays>
+  readonly #disposables = new Disposables()
+  readonly #closed = new AbortController()
+  readonly #poller: ForegroundPoller
+  /** Requests are numbered, so that a late response doesn't replace a newer one. */
+  #requestCount = 0
+  readonly #latestRequests = new Map<string, number>()
+
+  constructor(
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly local: LocalCamerasUseCase,
+    private readonly programs: Pick<FeederProgramUseCase, 'changes' | 'refreshIfStale'>,
+    lifeCycle: LifeCycle,
+    private readonly choices: PreferenceStore,
+  ) {
+    this.#days = new BehaviorSubject(new Map(Object.entries(choices.of(cachedDays).value)) as FeedingDays)
+    this.#disposables.add(() => this.#closed.abort())
+    this.#poller = this.#disposables.add(
+      new ForegroundPoller(lifeCycle, {
+        triggers: [local.cameras.records],
+        intervalMs: isWatched => (isWatched && this.#feeders.length > 0 ? pollIntervalMs : undefined),
+        freshForMs,
+        poll: () => this.#loadWeeks(),
+      }),
+    )
+    const ids = local.cameras.records.pipe(map(() => this.#feeders.map(({ cloudId }) => cloudId).join()))
+    const pollNow = () => this.#poller.pollNow()
+    this.#disposables.add(ids.pipe(distinctUntilChanged()).subscribe(pollNow))
+    this.#disposables.add(programs.changes.subscribe(pollNow))
+  }
+
+  get days(): ReadonlyValue<FeedingDays> {
+    return this.#days
+  }
+
+  /**
+   * Keeps the current week up to date while a page shows it. Returns a function to call when the page no longer shows
+   * it.
+   */
+  watch(): () => void {
+    return this.#poller.watch()
+  }
+
+  /** Loads the feedings of a month. Never rejects: if the request fails, the days stay as they are. */
+  async loadMonth({ cloudId }: AppCameraModel, month: Temporal.PlainDate): Promise<void> {
+    const first = month.with({ day: 1 })
+    const days = Array.from({ length: month.daysInMonth }, (_, days) => first.add({ days }))
+    await this.#load([cloudId], 'Month', days)
+  }
+
+  dispose(): void {
+    this.#disposables.dispose()
+  }
+
+  get #feeders(): readonly AppCameraModel[] {
+    return this.local.cameras.records.value?.filter(({ model }) => deviceTypeOf(model) === 'feeder') ?? []
+  }
+
+  /**
+   * Loads the current week. The server's weeks start on Monday, so a calendar week that starts on Sunday needs two of
+   * them.
+   */
+  async #loadWeeks(): Promise<void> {
+    const feeders = this.#feeders
+    void this.programs.refreshIfStale()
+    const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
+    for (const feeder of feeders) {
+      const [first, ...others] = weekOf(deviceTimeNow(feeder).toPlainDate())
+      for (const day of [first, others.at(-1)]) {
+        const monday = day && startOfWeek(day)
+        if (!monday) continue
+        const week = byMonday.get(`${monday}`) ?? { monday, ids: [] }
+        if (!week.ids.includes(feeder.cloudId)) week.ids.push(feeder.cloudId)
+        byMonday.set(`${monday}`, week)
+      }
+    }
+    await Promise.all([...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', weekOf(monday, 1))))
+    this.#cacheWeeks(feeders)
+  }
+
+  async #load(feederIds: readonly number[], period: TimeSlotPeriod, days: readonly Temporal.PlainDate[]) {
+    const requestNumber = ++this.#requestCount
+    const [first] = days
+    if (!first) return
+    try {
+      const operation = getFeederProgramStatuses(feederIds, period, first.toPlainDateTime('12:00'))
+      const statuses = await this.cloud.send(operation, { signal: this.#closed.signal })
+      const updated = new Map(this.#days.value)
+      for (const id of feederIds) {
+        for (const day of days) {
+          const key = feedingDayKey(id, day)
+          if ((this.#latestRequests.get(key) ?? 0) > requestNumber) continue
+          this.#latestRequests.set(key, requestNumber)
+          updated.set(key, [])
+        }
+      }
+      for (const status of statuses) {
+        const key = `${status.feederId} ${getFeederProgramStatusDay(status)}`
+        const dayStatuses = updated.get(key)
+        if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
+      }
+      this.#days.next(updated)
+    } catch (error) {
+      if (!this.#closed.signal.aborted) AppLogger.d(`Failed to get feeding statuses: ${error}`)
+    }
+  }
+
+  #cacheWeeks(feeders: readonly AppCameraModel[]): void {
+    if (this.#disposables.isClosed) return
+    const keys = feeders.flatMap(feeder =>
+      weekOf(deviceTimeNow(feeder).toPlainDate()).map(day => feedingDayKey(feeder.cloudId, day)),
+    )
+    const days = keys.flatMap(key => {
+      const statuses = this.#days.value.get(key)
+      return statuses ? [[key, [...statuses]] as const] : []
+    })
+    this.choices.set(cachedDays, Object.fromEntries(days))
+  }
+}

@@ -1,0 +1,201 @@
+import { BehaviorSubject } from 'rxjs'
+import type { AppFailure } from '../../kernel/failure'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../kernel/state'
+import type { Device } from '../../models/gallery/device'
+import type { GalleryPagination } from '../../models/gallery/filter_request_model'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import type { LastSeen } from './gallery_new_media_use_case'
+import {
+  appendPage,
+  groupByDate,
+  type ItemsByDate,
+  removeItems,
+  replaceGalleryItemsByGuid,
+  updateGalleryItemCameras,
+} from './items_by_date'
+
+/** The loaded media of a gallery. */
+export interface ImageLists extends ItemsByDate {
+  /**
+   * `cache` until the server has responded for the first time. Until then, nothing can be changed and no further pages are
+   * loaded.
+   */
+  readonly source: 'cache' | 'cloud'
+  /** The number of newer media that are about to load. The grid shows placeholders for them above the first item. */
+  readonly expectedNew: number
+  /** Media that were uploaded later are marked as new. Undefined once the user has seen the marks. */
+  readonly lastSeen: LastSeen | undefined
+  /** The list contains everything that was uploaded until this time, by the server's clock. */
+  readonly loadedUntil?: string | undefined
+}
+
+/** Returns the part of a request that makes the server return the items after this one. */
+export const createNextPageRequest = (item: GalleryItemModel | undefined): GalleryPagination => ({
+  createdDateTime: item?.createdDateTime,
+  uploadedDateTime: item?.uploadedTime,
+})
+
+type ListTimes = Pick<ImageLists, 'lastSeen' | 'loadedUntil'>
+
+type Devices = ReadonlyMap<number, Device>
+
+/**
+ * The media of a gallery and their total number. Remembers the user's changes, so that responses to earlier requests
+ * don't revert them.
+ */
+export class GalleryMediaStore {
+  readonly #lists = new BehaviorSubject<Loadable<ImageLists>>({ status: 'loading' })
+  readonly #total = new BehaviorSubject<number | undefined>(undefined)
+  /**
+   * Favorites that the user has changed, by GUID. They override responses to earlier requests, which would revert the
+   * change.
+   */
+  readonly #favorites = new Map<string, { readonly isFavorite: boolean; readonly isSaved: boolean }>()
+  readonly #dropped = new Set<string>()
+  /**
+   * How many media the server has returned for this list, including duplicates. The next page starts at this position.
+   */
+  #nextOffset = 0
+  /** Incremented when items are removed, which shifts the positions in the server's list. */
+  #shifts = 0
+
+  constructor(private readonly devices: ReadonlyValue<Devices | undefined>) {}
+
+  get lists(): ReadonlyValue<Loadable<ImageLists>> {
+    return this.#lists
+  }
+
+  /** The number of media on the server, not only of the loaded ones. */
+  get total(): ReadonlyValue<number | undefined> {
+    return this.#total
+  }
+
+  get items(): readonly GalleryItemModel[] {
+    return this.#lists.value.data?.items ?? []
+  }
+
+  /** Removes all items. Call this when the filter has changed. */
+  clear(): void {
+    this.#lists.next({ status: 'loading' })
+    this.#total.next(undefined)
+  }
+
+  /** Call this before reloading the list. The current items stay until the response arrives. */
+  startReload(): void {
+    for (const [guid, { isSaved }] of this.#favorites) if (isSaved) this.#favorites.delete(guid)
+    this.#dropped.clear()
+    this.#lists.next(createLoadingState(this.#lists.value))
+  }
+
+  /** Shows these items until the server responds. */
+  showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: LastSeen): void {
+    const items = groupByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
+    this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
+  }
+
+  show(lists: ItemsByDate, times: ListTimes): void {
+    const isGone = ({ imageGuid }: GalleryItemModel) => this.#dropped.has(imageGuid)
+    const remaining = lists.items.some(isGone) ? removeItems(lists, isGone) : lists
+    this.#nextOffset = remaining.items.length
+    this.#lists.next(createReadyState({ ...remaining, ...times, source: 'cloud', expectedNew: 0 }))
+  }
+
+  fail(error: AppFailure): void {
+    this.#lists.next(createFailedState(error, this.#lists.value))
+  }
+
+  /**
+   * Loads the page after the last item. If items are removed meanwhile, positions shift on the server and the page would
+   * miss some items, so it is loaded again.
+   */
+  async loadNext(load: (from: GalleryPagination) => Promise<readonly GalleryItemModel[]>) {
+    for (;;) {
+      const shifts = this.#shifts
+      const page = await load({ skipCount: this.#nextOffset, ...createNextPageRequest(this.items.at(-1)) })
+      if (shifts === this.#shifts) return page
+    }
+  }
+
+  append(page: readonly GalleryItemModel[]): void {
+    const remaining = page.filter(item => !this.#dropped.has(item.imageGuid))
+    this.#nextOffset += remaining.length
+    if (remaining.length > 0) this.#change(lists => appendPage(lists, this.withLocalChanges(remaining)))
+  }
+
+  /** Replaces items of the list with newer versions of them, which have the same GUIDs. */
+  replace(fresh: readonly GalleryItemModel[]): void {
+    this.#change(lists => replaceGalleryItemsByGuid(lists, this.withLocalChanges(fresh)))
+  }
+
+  /**
+   * Removes items from the list. `unseen` is the number of other media that were deleted on the server and that aren't
+   * in the list.
+   */
+  remove(guids: ReadonlySet<string>, unseen = 0): void {
+    for (const guid of guids) this.#dropped.add(guid)
+    const { items } = this
+    const left = items.filter(item => !guids.has(item.imageGuid)).length
+    const count = items.length - left
+    if (count + unseen === 0) return
+    this.#shifts++
+    this.#nextOffset -= count
+    this.#changeTotal(-count - unseen)
+    if (count > 0) this.#change(lists => removeItems(lists, item => guids.has(item.imageGuid)))
+  }
+
+  setTotal(total: number): void {
+    this.#total.next(total)
+  }
+
+  /** Sets which media are marked as new. */
+  setLastSeen(lastSeen: LastSeen | undefined): void {
+    this.#change(() => ({ lastSeen }))
+  }
+
+  /** Call this when the list turns out to contain everything that was uploaded until this time. */
+  setLoadedUntil(loadedUntil: string): void {
+    this.#change(() => ({ loadedUntil }))
+  }
+
+  /** The user's last choice for the item, and whether the server has saved it. */
+  favoriteOf(guid: string): { readonly isFavorite: boolean; readonly isSaved: boolean } | undefined {
+    return this.#favorites.get(guid)
+  }
+
+  setFavorite(guid: string, isFavorite: boolean, { isSaved }: { readonly isSaved: boolean }): void {
+    this.#favorites.set(guid, { isFavorite, isSaved })
+    this.replace(this.items.filter(item => item.imageGuid === guid))
+  }
+
+  /** Updates the camera details that the items contain. */
+  updateDevices(devices: Devices): void {
+    this.#change(lists => updateGalleryItemCameras(lists, devices))
+  }
+
+  /**
+   * Applies the user's own changes and the current details of the cameras to items from a response, which may be outdated.
+   */
+  withLocalChanges(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
+    const devices = this.devices.value
+    return items.map(item => {
+      const isFavorite = this.#favorites.get(item.imageGuid)?.isFavorite ?? item.isFavorite
+      const device = devices?.get(item.deviceId) ?? item.device
+      return isFavorite === item.isFavorite && device === item.device ? item : { ...item, isFavorite, device }
+    })
+  }
+
+  #changeTotal(by: number): void {
+    if (this.#total.value !== undefined) this.#total.next(Math.max(0, this.#total.value + by))
+  }
+
+  #change(change: (lists: ImageLists) => Partial<ImageLists>): void {
+    const state = this.#lists.value
+    if (state.data) this.#lists.next({ ...state, data: { ...state.data, ...change(state.data) } })
+  }
+}

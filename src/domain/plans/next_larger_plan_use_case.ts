@@ -1,0 +1,38 @@
+import { AppLogger } from '../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { PlanCardModel } from '../../models/plans/plan_card'
+import { DevicePlansStore } from './device_plans'
+import { cheapestUpgrade, offeredPlans } from './offered_plans'
+import { SubscriptionsUseCase } from './subscriptions_use_case'
+
+/** Finds the next larger plan, to offer it by name when a device's plan is used up. */
+export class NextLargerPlanUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new NextLargerPlanUseCase(get(SubscriptionsUseCase), get(DevicePlansStore)),
+  )
+
+  constructor(
+    private readonly subscriptions: Pick<SubscriptionsUseCase, 'getBasicCameraPlans'>,
+    private readonly plans: Pick<DevicePlansStore, 'fetchCurrent'>,
+  ) {}
+
+  /**
+   * Undefined if there is no larger plan or loading fails. The app can still offer an upgrade without naming the plan.
+   */
+  async find({ id, modelName: category = '' }: AppCameraModel): Promise<PlanCardModel | undefined> {
+    try {
+      const [catalogue, currentPlan] = await Promise.all([
+        this.subscriptions.getBasicCameraPlans(),
+        this.plans.fetchCurrent(id),
+      ])
+      return cheapestUpgrade(
+        offeredPlans({ catalogue, category, currentPlan, all: currentPlan ? [currentPlan] : [] }),
+        currentPlan,
+      )
+    } catch (error) {
+      AppLogger.d(`Failed to find the next larger plan: ${error}`)
+      return undefined
+    }
+  }
+}

@@ -1,0 +1,127 @@
+import type { ActivationState } from '../../models/camera/activation_state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import {
+  type CameraPlanModel,
+  getPlanCatalogPrice,
+  hasLiveViewFeature,
+  priceForPeriod,
+} from '../../models/camera/camera_plan_model'
+import { liveViewFeature } from '../../models/plans/basic_plan_model'
+import { getPlanFeaturePrice, withVat } from '../../models/plans/plan_card'
+import { daysUntil, getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_dates'
+
+// Derives what users need to know from a device's plan: its price, its next charge, and whether it continues.
+
+interface PlanOfDevice {
+  readonly plan: CameraPlanModel
+  readonly category: string
+}
+
+/**
+ * Total that a card is charged for the plans on a date. Undefined if nothing is due, or if the price may change by then:
+ * the device switches to another plan, or a promo code applies.
+ */
+export function getCardChargeAmountOnDate(
+  day: Temporal.PlainDate,
+  cardId: string | undefined,
+  plans: readonly PlanOfDevice[],
+): number | undefined {
+  let sum = 0
+  for (const { plan, category } of plans) {
+    const { cardInfo, basicSubscriptionId, prolongationBasicSubscriptionId: nextPlanId } = plan.cameraPlan ?? {}
+    if (cardInfo && cardInfo.cardId !== cardId) continue
+    const { kind, day: next } = getUpcomingPlanStatus(plan)
+    const price = periodPrice(plan, category)
+    if (next?.equals(day) && (kind === 'runs' || kind === 'changes')) {
+      const isPlanChanging = kind === 'changes' || (nextPlanId !== undefined && nextPlanId !== basicSubscriptionId)
+      if (price === undefined || isPlanChanging || plan.delayedAppliedPromoCodes.length > 0) return undefined
+      sum += price
+    }
+    if (kind === 'runs' && limitResetDay(plan)?.equals(day)) sum += liveViewPriceOf(plan) ?? 0
+  }
+  return sum || undefined
+}
+
+/** Price of one billing period, including VAT. */
+export function periodPrice(plan: CameraPlanModel, category: string): number | undefined {
+  const price = priceForPeriod(plan)
+  const entry = getPlanCatalogPrice(plan, category)
+  return price === undefined || !entry ? price : withVat(price, plan.cameraPlan?.duration || 1, entry)
+}
+
+/** Monthly price of the device's live view, also with an annual plan. Undefined without live view. */
+export function liveViewPriceOf(plan: CameraPlanModel): number | undefined {
+  const feature = liveViewFeature(plan.basicPlan)
+  return feature && hasLiveViewFeature(plan) ? getPlanFeaturePrice(feature) : undefined
+}
+
+/**
+ * What happens to a plan next: it `runs` on; it `changes` into another plan; it `pauses`; it is already `paused`; or it
+ * is `unpaid`. `day` is the date of the next charge or change.
+ */
+interface PlanOutlook {
+  readonly kind: 'runs' | 'changes' | 'pauses' | 'paused' | 'unpaid'
+  readonly day: Temporal.PlainDate | undefined
+  /** End of the pause. Undefined if the owner resumes the plan manually. */
+  readonly resumesOn: Temporal.PlainDate | undefined
+}
+
+export function getUpcomingPlanStatus({ cameraPlan }: CameraPlanModel): PlanOutlook {
+  const day = getBillingDateFromEpochMs(cameraPlan?.expirationDate)
+  const resumesOn = getBillingDateFromEpochMs(cameraPlan?.resumeOnDate)
+  switch (cameraPlan?.status) {
+    case 'activeNotPaid':
+      return { kind: 'unpaid', day, resumesOn: undefined }
+    case 'reactivation':
+      return {
+        kind: 'paused',
+        day: undefined,
+        resumesOn: getBillingDateFromEpochMs(cameraPlan.subscriptionUnixDatetime),
+      }
+    case 'downgradingActive':
+      return { kind: 'changes', day, resumesOn: undefined }
+    case 'expiringActive':
+    case 'suspendingActive':
+      return { kind: 'pauses', day, resumesOn }
+    default:
+      return {
+        kind: 'runs',
+        day: getBillingDateFromEpochMs(cameraPlan?.expirationDate ?? cameraPlan?.nextBillingDate),
+        resumesOn,
+      }
+  }
+}
+
+const deactivatedStates: readonly ActivationState[] = ['suspended', 'detached', 'unknown']
+const activeStates: readonly ActivationState[] = ['active', 'timeoutOnboarding']
+
+/**
+ * Returns whether a device is active, judging by its setup and its plan. A plan that will end or pause is active until
+ * then.
+ */
+export function planStatus(
+  { activationState }: Pick<AppCameraModel, 'activationState'>,
+  plan: CameraPlanModel | undefined,
+): 'active' | 'inactive' | 'deactivated' {
+  if (deactivatedStates.includes(activationState)) return 'deactivated'
+  const status = plan?.cameraPlan?.status
+  if (!activeStates.includes(activationState) || !status) return 'inactive'
+  return status === 'reactivation' || status === 'unknown' ? 'deactivated' : 'active'
+}
+
+/** When the device's photo and live view limits are reset. Live view is charged on that date. */
+export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
+  const days = plan.cameraPlan?.daysTillLimitReset
+  return days === undefined ? undefined : getTodayInUtc().add({ days })
+}
+
+/**
+ * Date of the next live view charge if it comes before the plan's charge, as with annual plans. A difference of one day
+ * is ignored: the phone's date may differ from the server's.
+ */
+export function getSeparateLiveViewChargeDate(plan: CameraPlanModel): Temporal.PlainDate | undefined {
+  const { day } = getUpcomingPlanStatus(plan)
+  const reset = limitResetDay(plan)
+  const isEarlier = day && reset && daysUntil(day, reset) > 1
+  return isEarlier && liveViewPriceOf(plan) ? reset : undefined
+}

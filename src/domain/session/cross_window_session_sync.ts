@@ -1,0 +1,39 @@
+import { provideInAppScope } from '../../kernel/dependency_injection'
+
+const guestLock = 'guest'
+
+/**
+ * The app's other windows, which share its storage. When the user changes, they reload so as not to show another user's
+ * data.
+ */
+export class CrossWindowSessionSync {
+  static readonly provided = provideInAppScope(() => new CrossWindowSessionSync())
+
+  readonly #channel = new BroadcastChannel('user')
+
+  constructor() {
+    this.#channel.addEventListener('message', () => location.reload())
+  }
+
+  /**
+   * Tells the app's other windows that a guest (a user without "Remember me") is signed in here: `hasGuest` returns
+   * true there while this window is open.
+   */
+  holdGuestLock(): void {
+    void navigator.locks?.request(guestLock, { mode: 'shared' }, () => new Promise(() => {})).catch(() => {})
+  }
+
+  /** Whether a guest is signed in in any open window of the app. */
+  async hasGuest(): Promise<boolean> {
+    const { held = [] } = (await navigator.locks?.query().catch(() => undefined)) ?? {}
+    return held.some(({ name }) => name === guestLock)
+  }
+
+  notifyUserChanged(): void {
+    this.#channel.postMessage('user changed')
+  }
+
+  dispose(): void {
+    this.#channel.close()
+  }
+}

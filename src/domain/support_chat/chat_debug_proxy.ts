@@ -1,0 +1,54 @@
+import * as z from 'zod/mini'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { provideInAppScope } from '../../kernel/dependency_injection'
+import type { ReadonlyValue } from '../../kernel/state'
+import { ChannelProvider, defineNativeAppMethod } from '../../platform/channel_provider'
+import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
+
+const proxyAddress = definePhonePreference('support_chat_proxy_address', z.string(), '')
+
+/**
+ * Asks the native app to route all traffic to `url` through a proxy ("host:port"). An empty address turns the proxy
+ * off. Resolves to false in a normal browser, where a web page can't set a proxy.
+ */
+const routeThrough = defineNativeAppMethod<{ readonly url: string; readonly proxy: string }, boolean>(
+  'routeThrough',
+  z.catch(z.boolean(), false),
+  () => false,
+)
+
+/** Routes the chat's traffic through a proxy, where developers can inspect it. */
+export class ChatDebugProxy {
+  static readonly provided = provideInAppScope(get => new ChatDebugProxy(get(ChannelProvider), get(PreferenceStore)))
+
+  constructor(
+    private readonly channel: Pick<ChannelProvider, 'call'>,
+    private readonly choices: PreferenceStore,
+  ) {}
+
+  /** Address of the proxy. Empty if none is set. */
+  get address(): ReadonlyValue<string> {
+    return this.choices.of(proxyAddress)
+  }
+
+  set(address: string): Promise<boolean> {
+    this.choices.set(proxyAddress, address)
+    return this.apply()
+  }
+
+  /** Applies the stored proxy, if there is one. Call this before connecting. */
+  async applyStored(): Promise<void> {
+    if (this.address.value) await this.apply()
+  }
+
+  /** Routes the chat's traffic through the current proxy. Resolves to whether the native app supports this. */
+  async apply(): Promise<boolean> {
+    try {
+      return await this.channel.call(routeThrough, { url: buildTimeSettings.supportChatUrl, proxy: this.address.value })
+    } catch (error) {
+      AppLogger.i(`Failed to set the chat’s proxy: ${error}`)
+      return false
+    }
+  }
+}

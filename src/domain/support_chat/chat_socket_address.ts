@@ -1,0 +1,49 @@
+import { AppLogger } from '../../diagnostics/app_logger'
+import { buildTimeSettings } from '../../kernel/build_time_settings'
+import type { WebSocketAddress } from '../../platform/web_socket_factory'
+import type { SessionUseCase } from '../session/session_use_case'
+import type { TokenStorageUseCase } from '../session/token_storage_use_case'
+
+const renewBeforeMs = 60_000
+
+export interface ChatTokenDependencies {
+  readonly tokens: Pick<TokenStorageUseCase, 'getExpiration'>
+  readonly session: Pick<SessionUseCase, 'accessToken' | 'renew'>
+}
+
+interface ConnectionOptions {
+  /** Whether the service already knows this chat session. The service greets the user only in a new session. */
+  readonly isRestored: boolean
+  readonly isTokenRefused: boolean
+}
+
+/**
+ * The URL, headers and subprotocols of the chat's socket. Renews the access token if it was refused or is about to expire.
+ */
+export async function getChatSocketAddress(
+  parts: ChatTokenDependencies,
+  options: ConnectionOptions,
+): Promise<WebSocketAddress> {
+  const token = await findToken(parts, options.isTokenRefused)
+  const url = `${buildTimeSettings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
+  return {
+    url: options.isRestored ? `${url}?restore=true` : url,
+    headers: { Authorization: `Bearer ${token}`, 'X-API-Key': buildTimeSettings.supportChatKey },
+    protocols: [
+      'support-chat.v4',
+      `bearer.${toBase64Url(token)}`,
+      `key.${toBase64Url(buildTimeSettings.supportChatKey)}`,
+    ],
+  }
+}
+
+async function findToken({ session, tokens }: ChatTokenDependencies, isRefused: boolean): Promise<string> {
+  const expiration = (await tokens.getExpiration()) ?? Number.POSITIVE_INFINITY
+  if (isRefused || expiration - Date.now() < renewBeforeMs) {
+    await session.renew().catch(error => AppLogger.i(`Failed to renew the chat’s token: ${error}`))
+  }
+  return session.accessToken ?? ''
+}
+
+/** Encodes text as base64url: subprotocols allow few special characters. */
+const toBase64Url = (text: string) => btoa(text).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')

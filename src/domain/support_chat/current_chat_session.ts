@@ -1,0 +1,122 @@
+import { AppLogger } from '../../diagnostics/app_logger'
+import type { ReadonlyValue } from '../../kernel/state'
+import { newId } from '../../utils/new_id'
+import type { TokenStorageUseCase } from '../session/token_storage_use_case'
+import type { ChatMessageModel } from './chat_message'
+import { type ChatSessionDbProvider, type ChatSessionModel, dayMs, type SupportChatDbProvider } from './chat_stores'
+import type { Conversation } from './conversation'
+
+export interface CurrentChatSessionDependencies {
+  readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'deleteAll'>
+  readonly sessions: Pick<ChatSessionDbProvider, 'getAll' | 'save' | 'delete'>
+  readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read'>
+  readonly lifetimeMs: ReadonlyValue<number>
+  /** Called with the text of unsent messages that are too old to be sent automatically. */
+  readonly returnUnsentText: (words: string) => void
+}
+
+/** Unsent messages that are older than this aren't sent automatically: the user may have found the answer long ago. */
+const autoSendLimitMs = 14 * dayMs
+
+/**
+ * The chat session to which new messages belong: the user's last session, or a new one if the last session has expired.
+ */
+export class CurrentChatSession {
+  #session: ChatSessionModel | undefined
+  #email = ''
+  #opening: Promise<void> | undefined
+  /** Whether the support service knows the session. */
+  isRestored = false
+
+  constructor(
+    private readonly conversation: Conversation,
+    private readonly parts: CurrentChatSessionDependencies,
+  ) {}
+
+  get value(): ChatSessionModel | undefined {
+    return this.#session
+  }
+
+  get email(): string {
+    return this.#email
+  }
+
+  /** Opens the last session, or a new one if it has expired. Rejects if nobody is signed in. */
+  async ensure(): Promise<void> {
+    if (this.#session && !this.#isExpired(this.#session)) return
+    this.#opening ??= this.#open().finally(() => {
+      this.#opening = undefined
+    })
+    await this.#opening
+  }
+
+  update(change: Partial<ChatSessionModel>): void {
+    if (!this.#session) return
+    const next = { ...this.#session, ...change }
+    const isSame =
+      next.lastActivityAtMs === this.#session.lastActivityAtMs && next.handoverId === this.#session.handoverId
+    if (isSame) return
+    this.#session = next
+    void this.parts.sessions.save(next).catch(logStorageError)
+  }
+
+  /** Call this when another window takes over the session. The next `ensure` reads it from the phone's storage again. */
+  release(): void {
+    this.#session = undefined
+  }
+
+  async delete(): Promise<void> {
+    const id = this.#session?.id
+    this.release()
+    if (id) await this.parts.sessions.delete(id)
+  }
+
+  async #open(): Promise<void> {
+    const { tokens, sessions, messages } = this.parts
+    const [userNumber, email] = await Promise.all([tokens.getStoredUserId(), tokens.read('email')])
+    if (userNumber === undefined || !email) throw new Error('Nobody is signed in')
+    const userId = String(userNumber)
+    // If the phone's database can't be read, the chat starts empty, and the conversation lasts until the app is closed.
+    const [storedSessions, storedMessages] = await Promise.all([
+      sessions.getAll().catch((): ChatSessionModel[] => []),
+      messages.getMessages().catch((): ChatMessageModel[] => []),
+    ])
+    const activeSessions = storedSessions.filter(session => !this.#isExpired(session))
+    const existing = activeSessions.find(session => session.userId === userId)
+    const session = existing ?? { id: newId(), userId, createdAtMs: Date.now(), lastActivityAtMs: Date.now() }
+    const isInActiveSession = ({ sessionId }: ChatMessageModel) => activeSessions.some(({ id }) => id === sessionId)
+    // Unsent messages outlive their session: the user may have been without a connection for days.
+    const undelivered = storedMessages.filter(
+      message => !isInActiveSession(message) && message.delivery && message.userId === userId,
+    )
+    const toSend = undelivered.filter(({ timestampMs }) => Date.now() - timestampMs < autoSendLimitMs)
+    const outdated = undelivered.filter(message => !toSend.includes(message))
+    if (outdated.length > 0) this.parts.returnUnsentText(outdated.map(({ text }) => text).join(' '))
+    const toDelete = storedMessages.filter(message => !isInActiveSession(message) && !toSend.includes(message))
+    const expiredSessions = storedSessions.filter(each => !activeSessions.includes(each))
+
+    this.#email = email
+    this.isRestored = existing !== undefined
+    this.#session = session
+    const sessionMessages = [...toSend, ...storedMessages.filter(({ sessionId }) => sessionId === session.id)]
+    // The app may have been closed after sending a message, but before storing that it was sent. Sending it again could
+    // duplicate it.
+    const markUncertain = (message: ChatMessageModel): ChatMessageModel =>
+      message.delivery ? { ...message, delivery: 'mayBeLost' } : message
+    this.conversation.open(session, sessionMessages.map(markUncertain))
+    await Promise.all([
+      sessions.save(session),
+      messages.deleteAll(toDelete.map(({ id }) => id)),
+      ...expiredSessions.map(({ id }) => sessions.delete(id)),
+    ]).catch(logStorageError)
+  }
+
+  #isExpired({ lastActivityAtMs }: ChatSessionModel): boolean {
+    return Date.now() - lastActivityAtMs > this.parts.lifetimeMs.value
+  }
+}
+
+/** Storage errors are only logged, so that the chat works on a phone that is full. */
+function logStorageError(error: unknown): void {
+  AppLogger.w(`Failed to store the chat’s session: ${error}`)
+}

@@ -1,0 +1,89 @@
+import { Camera } from 'lucide-react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import {
+  deviceAnalyticsProperties,
+  getPhotoOrVideoRequestEventName,
+} from '../../../domain/devices/device_analytics_properties'
+import { PhotoOrVideoRequestBloc, type PhotoOrVideoRequestState } from '../../../domain/devices/on_demand_bloc'
+import { Feedback } from '../../../kernel/feedback'
+import { lazyComponent } from '../../../kernel/lazy_component'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { isVideoRequest, type OnDemandType } from '../../../models/camera/on_demand'
+import {
+  getPanoramaCameraZones,
+  isMediaRequestPending,
+  isReadyForOnDemandRequest,
+  type PanoramaCameraZones,
+} from '../../../models/camera/on_demand_rules'
+import { Menu, MenuItem } from '../../../widgets/frames/menu'
+import { Button } from '../../../widgets/touch/button'
+import { requestMediaHandlingPlanLimit } from '../../plans/plans_api'
+import { deviceCardActionTexts as texts } from './device_card_action_texts'
+import { EnablePhotoRequestsButton } from './enable_photo_requests_button'
+
+const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog'))
+
+/**
+ * Whether the app is still sending a request for a photo or video, or the request has timed out. The camera reports all
+ * other states of the request.
+ */
+export function usePhotoOrVideoRequestState(id: string): PhotoOrVideoRequestState | undefined {
+  const onDemand = useInstance(PhotoOrVideoRequestBloc)
+  return useValue(onDemand.requestStates, moments => moments.get(id))
+}
+
+/**
+ * A button to request a photo or video from a camera. The user chooses between them in a menu. For a panoramic camera,
+ * they also choose a direction.
+ */
+export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCameraModel }) {
+  const onDemand = useInstance(PhotoOrVideoRequestBloc)
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const moment = usePhotoOrVideoRequestState(camera.id)
+  const zones = getPanoramaCameraZones(camera)
+  const state = camera.onDemandState
+
+  const request = (type: OnDemandType) => {
+    const event = getPhotoOrVideoRequestEventName(type)
+    const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
+    void requestMediaHandlingPlanLimit(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
+      if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
+      return (await onDemand.request(camera, type, isForced)) !== undefined
+    })
+  }
+  const chooseZone = async (zones: PanoramaCameraZones) => {
+    const type = await feedback.dialog(OnDemandZoneDialog, { ...zones, rotateAngle: camera.rotateAngle })
+    if (type === 'cancel') analytics.track('Device Card_OnDemand_Cancel', deviceAnalyticsProperties(camera))
+    else if (type) request(type)
+  }
+  const isSending = moment === 'sending'
+  const isAwaiting = moment !== undefined || isMediaRequestPending(state) || !isReadyForOnDemandRequest(state)
+  const buttonProps = {
+    look: 'outlined',
+    icon: Camera,
+    isWorking: isSending,
+    ignoresTaps: isAwaiting && !isSending,
+    children: (
+      <span {...testAttributes(zones ? 'on_demand_disable' : 'on_demand_enable_popup')}>{texts.camerasOnDemand}</span>
+    ),
+    ...testAttributes('deviceList_onDemand', { value: camera.name }),
+  } as const
+
+  if (state === 'off') return <EnablePhotoRequestsButton camera={camera} />
+  if (zones) return <Button {...buttonProps} onClick={() => void chooseZone(zones)} />
+  return (
+    <Menu
+      button={<Button {...buttonProps} />}
+      isBlocked={isAwaiting}
+      onOpen={() => analytics.track('Device Card_OnDemand', deviceAnalyticsProperties(camera))}
+    >
+      <MenuItem label={texts.onDemandType.photo} onChoose={() => request('photo')} />
+      <MenuItem label={texts.onDemandType.video} onChoose={() => request('video')} />
+    </Menu>
+  )
+}

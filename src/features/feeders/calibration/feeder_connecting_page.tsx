@@ -1,0 +1,31 @@
+import { useEffect } from 'react'
+import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import type { FeederConnectingArgs } from '../feeders_routes'
+import { calibrationTexts as texts } from './calibration_texts'
+import { FeederInstructionPageFrame, WaitingForFeederView } from './feeder_instruction_page_frame'
+
+/** Shows progress until the feeder accepts requests, then closes itself. */
+export default function FeederConnectingPage({
+  argument: { camera, purpose },
+  close,
+}: PageProps<FeederConnectingArgs, boolean>) {
+  const feeder = useLatestDeviceRecord(camera)
+  const feeding = useInstance(FeedNowUseCase)
+  useEffect(() => {
+    const stopWatching = feeding.watch()
+    feeding.pollNow()
+    return stopWatching
+  }, [feeding])
+  const isReady = feeder.onDemandState === 'onDemandEnabled'
+  useEffect(() => {
+    if (isReady) close(true)
+  }, [isReady, close])
+  return (
+    <FeederInstructionPageFrame title={texts.sync.title} onHide={() => close(false)}>
+      <WaitingForFeederView words={texts.sync.waiting(feeder.name)} hint={texts.sync.meanwhile[purpose]} />
+    </FeederInstructionPageFrame>
+  )
+}

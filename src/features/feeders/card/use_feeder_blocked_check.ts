@@ -1,0 +1,28 @@
+import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason'
+
+/**
+ * Returns a function that checks whether something prevents the feeder from feeding or measuring now. If so, the
+ * function shows the reason and returns true.
+ */
+export function useFeederBlockedCheck({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
+  const local = useInstance(LocalCamerasUseCase)
+  const crumbs = useInstance(BreadCrumbProvider)
+  const cameras = useInstance(CamerasBloc)
+  const feedback = useInstance(Feedback)
+  return work => {
+    const feeder = local.cameras.find(id)
+    const reason = feeder && getFeederBlockedReason(feeder, crumbs.eventsByDevice.value.get(id) ?? [], work)
+    if (!reason) return false
+    // The cached state of the feeder may be outdated. Reload it, so that the next tap is checked against the current
+    // state.
+    void cameras.refreshItem(id)
+    feedback.showMessage(reason, { type: 'error' })
+    return true
+  }
+}

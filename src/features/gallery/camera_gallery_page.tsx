@@ -1,0 +1,36 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
+import type { DependencyScope } from '../../kernel/dependency_injection'
+import { useInstance, useOnPageOpen } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { deviceInfoProperties } from '../../models/camera/device_analytics'
+import { initialFilter } from '../../models/gallery/filter_model'
+import { useBackEvent } from '../../widgets/frames/use_back_event'
+import type { CameraGalleryPageArgs } from './gallery_routes'
+import { GalleryView } from './gallery_view'
+
+/** The gallery of one camera. A tapped item opens on a page that uses the same list. */
+export default function CameraGalleryPage({ argument }: PageProps<CameraGalleryPageArgs>) {
+  const analytics = useInstance(AnalyticsUseCase)
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  const { id } = argument.camera
+  useOnPageOpen(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
+  useBackEvent('Gallery_Back')
+  return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
+}
+
+export function bindPageInstances(
+  scope: DependencyScope,
+  { camera, filter = initialFilter, isPushed }: CameraGalleryPageArgs,
+): void {
+  const ofCamera = { ...initialFilter, cameras: [camera] }
+  scope.bind(FilterBloc, get => {
+    const filters = FilterBloc.of(() => ofCamera)(get)
+    filters.applyFilter({ ...filter, cameras: [camera], groups: [] })
+    return filters
+  })
+  const make = isPushed ? GalleryBloc.ofNotification : GalleryBloc.of
+  scope.bind(GalleryBloc, get => make(ofCamera)(get).applyFilterOf(get(FilterBloc)))
+}

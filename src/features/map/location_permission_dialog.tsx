@@ -1,0 +1,29 @@
+import { useEffect } from 'react'
+import { LocationUseCase } from '../../domain/location/location_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import type { DialogProps } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
+import { mapTexts as texts } from './map_texts'
+
+type Reason = 'permissionDenied' | 'locationDisable'
+
+/**
+ * Explains how to allow access to the phone's location, since the app can't open these settings from a browser. When the
+ * user has allowed it and returns, the dialog closes by itself and resolves to true.
+ */
+export function LocationPermissionDialog({ argument: status, close }: DialogProps<Reason, boolean>) {
+  const { allowedOnReturn } = useInstance(LocationUseCase)
+  useEffect(() => {
+    const subscription = allowedOnReturn.subscribe(() => close(true))
+    return () => subscription.unsubscribe()
+  }, [allowedOnReturn, close])
+  return (
+    <PlainDialog
+      title={texts.mapPagePermissionAlertTitle}
+      actions={<DialogTextButton label={commonTexts.actionClose} onPressed={() => close()} />}
+    >
+      {texts.mapPagePermissionAlertMessage[status]}
+    </PlainDialog>
+  )
+}

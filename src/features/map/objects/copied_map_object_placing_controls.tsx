@@ -1,0 +1,87 @@
+import { useEffect } from 'react'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
+import { cssColor } from '../../../models/map_objects/argb_color'
+import { centerOfShape, getMapShapeColors, getMapShapeKind, type MapShape } from '../../../models/map_objects/map_shape'
+import { getMarkerCoordinates } from '../../../models/map_objects/marker_model'
+import { parseMarkerKind } from '../../../models/map_objects/marker_types'
+import { Button } from '../../../widgets/touch/button'
+import { MapObjectEditingControls } from './editing_controls'
+import styles from './editing_controls.module.css'
+import { MapObjectEditorBloc, type SharedMapObject } from './map_object_editor_bloc'
+import { MarkerPin } from './marker_icons'
+import { mapObjectTexts } from './objects_texts'
+import { sharedMapObjectTexts as texts } from './shared_object_texts'
+
+interface CopyPlacingProps {
+  readonly map: MapController
+  readonly of: SharedMapObject
+}
+
+const placeOf = ({ marker, tool }: SharedMapObject): LocationCoordinates =>
+  marker ? getMarkerCoordinates(marker) : centerOfShape(tool.shape)
+
+/**
+ * Lets the user choose where to put a copy of another user's marker, line or area. The copy stays in the middle of the
+ * screen while the user moves the map.
+ */
+export function CopiedMapObjectPlacingControls({ map, of }: CopyPlacingProps) {
+  const work = useInstance(MapObjectEditorBloc)
+  const { center } = useValue(map.view.cameraState)
+  const originalPlace = placeOf(of)
+  const hasMoved = !isSameAs(center, originalPlace, 5)
+  useEffect(() => map.view.moveCamera({ point: placeOf(of) }), [map, of])
+
+  const place = () => {
+    const { ownerId, marker, tool } = of
+    if (marker) work.openShared({ ownerId, marker: { ...marker, latitude: center.lat, longitude: center.lon } })
+    else work.openShared({ ownerId, tool: { ...tool, shape: translateShape(tool, originalPlace, center) } })
+  }
+  return (
+    <>
+      {of.marker ? (
+        <span className={styles.pin}>
+          <MarkerPin {...of.marker} subtype={parseMarkerKind(of.marker.category).subtype} />
+        </span>
+      ) : (
+        <Outline map={map} tool={{ ...of.tool, shape: translateShape(of.tool, originalPlace, center) }} />
+      )}
+      <MapObjectEditingControls
+        tip={texts.carryTip}
+        stop={mapObjectTexts.stopPlacing}
+        onStop={() => work.openShared(of)}
+      >
+        <Button look="filled" disabled={!hasMoved} onClick={place}>
+          {texts.placeHere}
+        </Button>
+      </MapObjectEditingControls>
+    </>
+  )
+}
+
+const translateShape = ({ shape }: MapShape, from: LocationCoordinates, to: LocationCoordinates) =>
+  shape.map(ring => ring.map(({ lat, lon }) => ({ lat: lat + to.lat - from.lat, lon: lon + to.lon - from.lon })))
+
+/**
+ * The copied line or area. It's drawn over the map, not on it, so that it stays in the middle of the screen while the
+ * map moves.
+ */
+function Outline({ map, tool }: { readonly map: MapController; readonly tool: MapShape }) {
+  const points = (tool.shape[0] ?? []).map(point => {
+    const { x, y } = map.view.screenPointOf(point)
+    return `${x},${y}`
+  })
+  const { color, fillColor } = getMapShapeColors(tool)
+  const look = { stroke: cssColor(color), strokeWidth: 4, points: points.join(' ') }
+  return (
+    <svg className={styles.shape} aria-hidden="true">
+      {getMapShapeKind(tool) === 'area' ? (
+        <polygon {...look} fill={cssColor(fillColor, 0.5)} />
+      ) : (
+        <polyline {...look} fill="none" />
+      )}
+    </svg>
+  )
+}

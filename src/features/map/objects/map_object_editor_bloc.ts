@@ -1,0 +1,412 @@
+import {
+  BehaviorSubject,
+  concatMap,
+  debounce,
+  distinctUntilChanged,
+  map as mapTo,
+  type Observable,
+  of,
+  switchMap,
+  timer,
+} from 'rxjs'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import {
+  createFailedState,
+  createLoadingState,
+  createReadyState,
+  type Loadable,
+  type ReadonlyValue,
+} from '../../../kernel/state'
+import type { LocationCoordinates } from '../../../models/location_coordinates'
+import type { MapShape } from '../../../models/map_objects/map_shape'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
+import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
+import { CameraMapBloc } from '../camera_map_bloc'
+import type { MapToolMode } from '../map_page_part'
+import { WeatherUseCase } from '../weather/data/weather_use_case'
+import { MapObjectsUseCase } from './data/map_objects_use_case'
+import type { MapObjectStore } from './data/object_store'
+import { WalkRecorder } from './data/walk_recorder'
+import { type MapDrawingMode, MapShapeFormBloc, type NewDrawing, type UnsavedMapShape } from './map_shape_form_bloc'
+import {
+  isMapObjectNotFoundError,
+  MarkerFormBloc,
+  type MarkerPlacementMethod,
+  type UnsavedMarker,
+} from './marker_form_bloc'
+import { SoilsBloc } from './soils_bloc'
+import { type UnsavedDrawing, type UnsavedWork, UnsavedWorkStore } from './unsaved_work_store'
+
+/** Describes an open object that belongs to another user. The user can copy it. */
+interface SharedInfo {
+  readonly ownerId: number
+  /** Whether the user already has the same object. The copy then needs another location. */
+  readonly isDuplicate: boolean
+}
+
+interface Opened<T> {
+  /** The object as it was in the list, which doesn't include all details. */
+  readonly object: T
+  readonly details: Loadable<T>
+  readonly shared?: SharedInfo | undefined
+}
+
+/** The user's current activity on the map: viewing, creating or editing a single object. */
+export type MapObjectEditorState =
+  | { readonly kind: 'none' }
+  | ({ readonly kind: 'marker' } & Opened<MarkerModel>)
+  | ({ readonly kind: 'tool'; readonly soils?: SoilsBloc | undefined } & Opened<MapShape>)
+  /** The user chooses the location of a new marker. */
+  | { readonly kind: 'placing' }
+  | { readonly kind: 'markerForm'; readonly form: MarkerFormBloc; readonly isMoving: boolean }
+  | { readonly kind: 'drawing'; readonly drawing: MapDrawingMode }
+  | { readonly kind: 'walking' }
+  | { readonly kind: 'toolForm'; readonly form: MapShapeFormBloc }
+  /** The user chooses the location for a copy of another user's object. */
+  | { readonly kind: 'copying'; readonly of: SharedMapObject }
+
+export type SharedMapObject = { readonly ownerId: number } & (
+  | { readonly marker: MarkerModel; readonly tool?: never }
+  | { readonly tool: MapShape; readonly marker?: never }
+)
+
+const noWork: MapObjectEditorState = { kind: 'none' }
+
+type Drawn = Pick<UnsavedDrawing, 'points' | 'isClosed'>
+const nothingDrawn: Drawn = { points: [], isClosed: false }
+
+/** Unsaved work is stored when the user pauses for this long, instead of at each keystroke. */
+const storeDebounceMs = 300
+const storeTimeoutMs = 2000
+
+/** Common part of the map modes below. They have no content of their own, since `MapObjectsView` shows the controls. */
+const baseMode = { Content: () => null, hidesControls: true }
+/**
+ * Mode for viewing an object. It ends with the next tap on the map. The other modes don't end with a tap, so that the
+ * user doesn't lose any work.
+ */
+const viewingMode: MapToolMode = baseMode
+const editingMode: MapToolMode = { ...baseMode, staysBehindCards: true }
+const drawingMode: MapToolMode = { ...editingMode, hasCenterTarget: true }
+
+const modes: Readonly<Record<MapObjectEditorState['kind'], MapToolMode | undefined>> = {
+  none: undefined,
+  marker: viewingMode,
+  tool: viewingMode,
+  placing: editingMode,
+  markerForm: editingMode,
+  toolForm: editingMode,
+  walking: editingMode,
+  drawing: drawingMode,
+  copying: drawingMode,
+}
+
+/**
+ * Manages the marker, line or area that the user is viewing or editing. It keeps unsaved work when the user opens
+ * another tab, which closes the map page.
+ */
+export class MapObjectEditorBloc {
+  static readonly provided = provideInHomeScope(
+    get =>
+      new MapObjectEditorBloc(
+        get(CameraMapBloc),
+        get(MapObjectsUseCase),
+        get(WalkRecorder),
+        get(CloudProvider),
+        get(WeatherUseCase),
+        get(UnsavedWorkStore),
+      ),
+  )
+
+  readonly #work = new BehaviorSubject(noWork)
+  readonly work: ReadonlyValue<MapObjectEditorState> = this.#work
+  readonly #drawn = new BehaviorSubject(nothingDrawn)
+  /** The points of the current drawing, to restore it when the map page opens again. */
+  readonly drawingPoints: ReadonlyValue<Drawn> = this.#drawn
+  /** Resolves when unsaved work of a previous session has been restored. */
+  readonly restored: Promise<void>
+  readonly #disposables = new Disposables()
+
+  constructor(
+    private readonly map: CameraMapBloc,
+    private readonly objects: Pick<MapObjectsUseCase, 'markers' | 'tools' | 'reload'>,
+    readonly walk: WalkRecorder,
+    private readonly cloud: Pick<CloudProvider, 'send'>,
+    private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
+    private readonly workStore: Pick<UnsavedWorkStore, 'load' | 'save'>,
+  ) {
+    const mode = map.state.pipe(
+      mapTo(({ mode }) => mode),
+      distinctUntilChanged(),
+    )
+    this.#disposables.add(mode.subscribe(mode => this.#isViewing && mode !== viewingMode && this.close()))
+    this.restored = this.#restore()
+  }
+
+  /** Whether the user is only viewing an object. */
+  get #isViewing(): boolean {
+    return modes[this.#work.value.kind] === viewingMode
+  }
+
+  /** Whether the user is creating or editing something. If so, ask before starting something else. */
+  get isBusy(): boolean {
+    return this.#work.value.kind !== 'none' && !this.#isViewing
+  }
+
+  /**
+   * Ends what the user is doing. If a path is being recorded, the recording continues and its controls appear again:
+   * only saving or discarding the path ends it.
+   */
+  close(): void {
+    this.#set(this.walk.state.value.status === 'none' ? noWork : { kind: 'walking' })
+  }
+
+  startMarker(): void {
+    this.#set({ kind: 'placing' })
+  }
+
+  /**
+   * Sets the location of a new marker, or of the marker that the user is moving. Without a `place`, the user types the
+   * coordinates in the form.
+   */
+  placeMarker(source: MarkerPlacementMethod, place?: LocationCoordinates): void {
+    const work = this.#work.value
+    if (work.kind === 'markerForm') {
+      work.form.moveTo(place, source)
+      this.#set({ ...work, isMoving: false })
+    } else this.#openMarkerForm(undefined, source, place)
+  }
+
+  editMarker(marker: MarkerModel, newPhotos: readonly File[] = []): void {
+    this.#openMarkerForm(marker).addPhotos(newPhotos)
+  }
+
+  toggleMoving(): void {
+    const work = this.#work.value
+    if (work.kind === 'markerForm') this.#set({ ...work, isMoving: !work.isMoving })
+  }
+
+  openMarker(marker: MarkerModel, shared?: SharedInfo): void {
+    this.#set({
+      kind: 'marker',
+      object: marker,
+      details: shared ? createReadyState(marker) : createLoadingState(),
+      shared,
+    })
+    if (!shared) void this.#load('marker', this.objects.markers, marker)
+  }
+
+  openTool(tool: MapShape, shared?: SharedInfo): void {
+    this.#set({ kind: 'tool', object: tool, details: shared ? createReadyState(tool) : createLoadingState(), shared })
+    if (!shared) void this.#load('tool', this.objects.tools, tool)
+  }
+
+  /** Shows the soils within the open area. */
+  openSoils(): void {
+    const work = this.#work.value
+    if (work.kind !== 'tool') return
+    this.#set({ ...work, soils: new SoilsBloc(this.cloud, this.objects.tools, work.object.markerId) })
+  }
+
+  closeSoils(): void {
+    const work = this.#work.value
+    if (work.kind === 'tool') this.#set({ ...work, soils: undefined })
+  }
+
+  reloadDetails(): void {
+    const work = this.#work.value
+    if (work.kind === 'marker') void this.#load('marker', this.objects.markers, work.object)
+    if (work.kind === 'tool') void this.#load('tool', this.objects.tools, work.object)
+  }
+
+  draw(drawing: MapDrawingMode): void {
+    this.#drawn.next(nothingDrawn)
+    this.#set({ kind: 'drawing', drawing })
+  }
+
+  updateDrawing({ points, isClosed }: Drawn): void {
+    const { value } = this.#drawn
+    if (points !== value.points || isClosed !== value.isClosed) this.#drawn.next({ points, isClosed })
+  }
+
+  startWalk(): void {
+    this.#set({ kind: 'walking' })
+  }
+
+  /** Opens the form for a new drawing or recorded path. */
+  finishDrawing(from: NewDrawing): void {
+    this.#openToolForm(from)
+  }
+
+  editTool(tool: MapShape): void {
+    this.#openToolForm(tool)
+  }
+
+  placeCopy(of: SharedMapObject): void {
+    this.#set({ kind: 'copying', of })
+  }
+
+  /** Shows another user's object, after the user has opened a link to it. */
+  openShared(shared: SharedMapObject): void {
+    const { ownerId, marker, tool } = shared
+    if (marker) {
+      const isDuplicate = this.objects.markers.all.records.value?.some(own => isAtSamePlace(own, marker)) ?? false
+      this.openMarker(marker, { ownerId, isDuplicate })
+    } else {
+      const serialized = JSON.stringify([tool.category, tool.shape])
+      const isSame = (own: MapShape) => JSON.stringify([own.category, own.shape]) === serialized
+      const isDuplicate = this.objects.tools.all.records.value?.some(isSame) ?? false
+      this.openTool(tool, { ownerId, isDuplicate })
+    }
+  }
+
+  /**
+   * Handles a tap on the map, for example by placing a marker there. Returns false if the tap has no meaning for what
+   * the user is doing.
+   */
+  tap(point: LocationCoordinates): boolean {
+    const work = this.#work.value
+    if (work.kind === 'placing' || (work.kind === 'markerForm' && work.isMoving)) this.placeMarker('map', point)
+    else if (work.kind === 'markerForm') work.form.moveTo(point)
+    else return work.kind === 'toolForm' || work.kind === 'walking'
+    return true
+  }
+
+  /** Ends all work, but keeps what is stored on the phone, so that users who were signed out can continue later. */
+  dispose(): void {
+    this.#disposables.dispose()
+    this.#set(noWork)
+  }
+
+  #openMarkerForm(
+    marker: MarkerModel | undefined,
+    source?: MarkerPlacementMethod,
+    place?: LocationCoordinates,
+    stored?: UnsavedMarker,
+  ): MarkerFormBloc {
+    const storeNow = () => this.#storeNow()
+    const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, storeWork: storeNow }
+    const form = new MarkerFormBloc(tools, marker, source, place)
+    // Has to happen before `#set`, which moves the map to the marker.
+    if (stored) form.restore(stored)
+    this.#set({ kind: 'markerForm', form, isMoving: false })
+    return form
+  }
+
+  #openToolForm(source: UnsavedMapShape['source'], stored?: UnsavedMapShape): void {
+    const form: MapShapeFormBloc = new MapShapeFormBloc(this.objects.tools, source, stored, async () => {
+      // Deletes the saved path from the recorder. Otherwise, the user could save it a second time.
+      if (form.isSaved && form.isWalk && !form.savedTool) await this.walk.clear()
+      await this.#storeNow()
+    })
+    this.#set({ kind: 'toolForm', form })
+  }
+
+  /** Restores unsaved work of a previous session, unless the user has already started something new. */
+  async #restore(): Promise<void> {
+    const [stored] = await Promise.all([this.workStore.load(), this.walk.restored])
+    if (this.#disposables.isClosed) return
+    if (!this.isBusy) {
+      const { selectedId } = this.map.state.value
+      if (stored) this.#continueWork(stored)
+      else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
+      // If the user has opened a device card in the meantime, that card stays in front of the restored work.
+      if (selectedId !== undefined) this.map.select(selectedId)
+    }
+    const storing = this.#work.pipe(
+      switchMap(work => this.#changesOf(work)),
+      mapTo(() => this.#unsaved),
+      // Work that is finished is deleted from the phone without delay. Otherwise, it would be restored by mistake if
+      // the app was closed now.
+      debounce(work => timer(work ? storeDebounceMs : 0)),
+      concatMap(work => this.workStore.save(work)),
+    )
+    this.#disposables.add(storing.subscribe())
+  }
+
+  #continueWork(stored: UnsavedWork): void {
+    if (stored.kind === 'marker') this.#openMarkerForm(stored.former, stored.source, undefined, stored)
+    else if (stored.kind === 'tool') this.#openToolForm(stored.source, stored)
+    else {
+      this.#drawn.next(stored)
+      this.#set({ kind: 'drawing', drawing: stored.drawing })
+    }
+  }
+
+  /**
+   * Stores the unsaved work on the phone without delay. Called before and after each request that saves an object. If
+   * the app is closed during the request, the next save can then check whether the server has saved the object. Stops
+   * waiting after a while if the phone's database doesn't respond.
+   */
+  async #storeNow(): Promise<void> {
+    if (!this.#disposables.isClosed) await waitForResultOrTimeout(this.workStore.save(this.#unsaved), storeTimeoutMs)
+  }
+
+  /** The work that has to be stored. A recorded path isn't included: `WalkRecorder` stores it. */
+  get #unsaved(): UnsavedWork | undefined {
+    const work = this.#work.value
+    if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.unsaved }
+    if (work.kind === 'toolForm' && work.form.hasChanges) return { kind: 'tool', ...work.form.unsaved }
+    if (work.kind !== 'drawing') return undefined
+    const { value } = this.#drawn
+    return value.points.length > 0 ? { kind: 'drawing', drawing: work.drawing, ...value } : undefined
+  }
+
+  #changesOf(work: MapObjectEditorState): Observable<unknown> {
+    if (work.kind === 'markerForm') return work.form.state.pipe()
+    if (work.kind === 'toolForm') return work.form.draft.pipe()
+    return work.kind === 'drawing' ? this.#drawn : of(undefined)
+  }
+
+  #set(work: MapObjectEditorState): void {
+    const previous = this.#work.value
+    if ('form' in previous && !('form' in work && work.form === previous.form)) {
+      previous.form.dispose()
+      // The server may have saved the object although the app got no clear response. Reloads the lists to find out.
+      if (previous.form.mayBeSaved && !this.#disposables.isClosed) this.objects.reload()
+    }
+    this.#work.next(work)
+    const mode = modes[work.kind]
+    const currentMode = this.map.state.value.mode
+    const isOwnMode = currentMode === viewingMode || currentMode === editingMode || currentMode === drawingMode
+    if (mode !== currentMode && (mode || isOwnMode)) this.map.setMode(mode)
+  }
+
+  /** Loads the details of the open object. Until they arrive, the details that are stored on the phone are shown. */
+  async #load<T extends MarkerModel | MapShape>(kind: 'marker' | 'tool', store: MapObjectStore<T>, object: T) {
+    const { markerId } = object
+    const show = (details: (previous: Loadable<T>) => Loadable<T>, now = object) => {
+      const work = this.#work.value
+      if (work.kind !== kind || work.object.markerId !== markerId || work.shared) return
+      this.#work.next({
+        ...work,
+        object: now,
+        details: details(work.details as unknown as Loadable<T>),
+      } as MapObjectEditorState)
+    }
+    show(createLoadingState)
+    const stored = await store.loadStored(markerId)
+    if (stored) show(({ data, ...rest }) => ({ ...rest, data: data ?? stored }) as Loadable<T>)
+    try {
+      const details = await store.load(markerId)
+      show(() => createReadyState(details))
+    } catch (error) {
+      AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
+      const failure = AppFailure.from(error)
+      const newerVersion = isMapObjectNotFoundError(failure)
+        ? await store.findNewerVersion(object).catch(() => undefined)
+        : undefined
+      if (newerVersion && newerVersion.markerId !== markerId) show(() => createReadyState(newerVersion), newerVersion)
+      else show(previous => createFailedState(failure, previous))
+      // Another phone has changed or deleted the object, so the lists are outdated.
+      if (isMapObjectNotFoundError(failure)) this.objects.reload()
+    }
+  }
+}
+
+const isAtSamePlace = (own: MarkerModel, other: MarkerModel): boolean =>
+  own.latitude === other.latitude && own.longitude === other.longitude && own.category === other.category

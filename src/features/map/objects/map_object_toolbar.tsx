@@ -1,0 +1,113 @@
+import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { useFlag } from '../../../diagnostics/use_flag'
+import { commonTexts } from '../../../kernel/common_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { lazyComponent } from '../../../kernel/lazy_component'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { testAttributes } from '../../../kernel/test_attributes'
+import type { MapController } from '../../../map_sdk/map_controller'
+import { mapObjectsFilterShowingAll } from '../../../models/map_objects/map_object_categories'
+import { sameValue } from '../../../utils/same_value'
+import { IconButton } from '../../../widgets/touch/button'
+import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
+import { hasRoomForObjectButtons } from '../card_height'
+import { HeatMapBloc } from '../heat_map_bloc'
+import controls from '../map_controls.module.css'
+import { MapObjectsUseCase } from './data/map_objects_use_case'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
+import { mapObjectsFilterRoute } from './object_routes'
+import { mapObjectTexts as texts } from './objects_texts'
+import { showPlanOrCameraNeededDialog } from './show_plan_or_camera_needed_dialog'
+import { useMapShapeAnalytics } from './use_map_shape_analytics'
+
+const ToolsSheet = lazyComponent(() => import('./drawing_tools_sheet'))
+
+/** Moves the buttons down while the map rotates with the phone's compass, since the ruler button is above them then. */
+const belowRuler = { top: 76 }
+
+/** Buttons to add a marker, to draw or measure, and to filter. */
+export function MapObjectToolbar({ map }: { readonly map: MapController }) {
+  const bloc = useInstance(CameraMapBloc)
+  const work = useInstance(MapObjectEditorBloc)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(AnalyticsUseCase)
+  const cloud = useInstance(CloudProvider)
+  const trackTool = useMapShapeAnalytics()
+  const router = useRouter()
+  const isFiltered = useValue(
+    useInstance(MapObjectsUseCase).filter,
+    filter => !sameValue(filter, mapObjectsFilterShowingAll),
+  )
+  const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
+  const state = useValue(bloc.state)
+  const { mode, compass } = state
+  const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
+  if (hasHeatMap || mode?.hidesControls || !hasRoomForObjectButtons(state, map.view.size)) return null
+  const isTurning = compass === 'compass'
+  if (!hasMarkers && (!hasTools || isTurning)) return null
+
+  const startIfAllowed = async (start: () => void) => {
+    const { cameras } = bloc.state.value
+    if (!canUseMapObjects(cameras)) return showPlanOrCameraNeededDialog(cameras, { feedback, analytics })
+    // Ends compass mode, since users can't tap a place on a map that turns.
+    if (isTurning) bloc.endCompassMode()
+    start()
+  }
+  /**
+   * Calls `start`. In demo mode, where nothing can be saved, shows a message instead, so that the user doesn't fill in
+   * a form for nothing.
+   */
+  const startUnlessDemo = (start: () => void) => {
+    if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
+    else start()
+  }
+  const addMarker = () => {
+    analytics.track('Map Marker_Create')
+    void startIfAllowed(() => startUnlessDemo(() => work.startMarker()))
+  }
+  const openTools = async () => {
+    trackTool('Map Tools')
+    const tool = await feedback.sheet(ToolsSheet, undefined)
+    if (tool === 'walk') startUnlessDemo(() => work.startWalk())
+    else if (tool === 'line' || tool === 'area') startUnlessDemo(() => work.draw(tool))
+    else if (tool) work.draw(tool)
+  }
+  const openFilter = async () => {
+    const choice = await router.push(mapObjectsFilterRoute)
+    if (choice?.kind === 'marker') work.openMarker(choice.marker)
+    else if (choice?.kind === 'tool') work.openTool(choice.tool)
+    else if (choice) startUnlessDemo(() => (choice.object === 'marker' ? work.startMarker() : work.draw(choice.object)))
+  }
+  return (
+    <div className={`${controls.column} ${controls.top}`} style={isTurning ? belowRuler : undefined}>
+      {hasMarkers && (
+        <IconButton
+          icon={MapPinPlus}
+          aria-label={texts.addMarker}
+          onClick={addMarker}
+          {...testAttributes('cameraMap_add_marker_btn')}
+        />
+      )}
+      {hasTools && !isTurning && (
+        <IconButton
+          icon={PencilRuler}
+          aria-label={texts.tools}
+          onClick={() => void startIfAllowed(() => void openTools())}
+          {...testAttributes('cameraMap_tools_btn')}
+        />
+      )}
+      {!isTurning && (
+        <IconButton
+          icon={ListFilter}
+          aria-label={texts.filter}
+          data-on={isFiltered}
+          onClick={() => void startIfAllowed(() => void openFilter())}
+          {...testAttributes('cameraMap_filter_btn')}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,149 @@
+import { Share2 } from 'lucide-react'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { testAttributes } from '../../../kernel/test_attributes'
+import { getMapShapeKind, getMapShapeSubtype, type MapShape } from '../../../models/map_objects/map_shape'
+import { openExternalUrl } from '../../../platform/external_links'
+import { measurementUnit } from '../../../storage/display_preferences'
+import { useStoredPreference } from '../../../storage/preference_store'
+import { formatMapObjectDateTime } from '../../../utils/date_formats'
+import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
+import { acresOf, formatMapShapeSize } from './map_shape_sizes'
+import { mapShapeTexts as texts } from './map_shape_texts'
+import { withoutSeconds } from './marker_draft'
+import { directionsUrl } from './marker_sheet'
+import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, SheetTitle } from './object_sheet'
+import { mapObjectTexts } from './objects_texts'
+import type { SoilsBloc } from './soils_bloc'
+import { SoilProperties, SoilsFooter, SoilsView } from './soils_view'
+import { useCopySharedMapObject } from './use_copy_shared_object'
+import { useMapShapeAnalytics } from './use_map_shape_analytics'
+import { useShareMapObject } from './use_share_object'
+
+type OpenTool = Extract<MapObjectEditorState, { kind: 'tool' }>
+
+/** The server has no soil data for areas of this size or larger. */
+const maxSoilAcres = 64_000
+
+/** Shows the details of a line or an area, with buttons to edit it, share it and see its soils. */
+export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
+  const { object, details, shared, soils } = opened
+  const tool = details.data ?? object
+  const work = useInstance(MapObjectEditorBloc)
+  const trackTool = useMapShapeAnalytics()
+  const takeOver = useCopySharedMapObject()
+  const [first] = tool.shape[0] ?? []
+  const isLine = getMapShapeKind(tool) !== 'area'
+  const edit = () => {
+    if (isLine) trackTool('Map Tools_View Line_Edit', tool)
+    if (shared) void takeOver({ ownerId: shared.ownerId, tool }, shared.isDuplicate)
+    else work.editTool(tool)
+  }
+  const openDirections = () => {
+    trackTool('Map Tools_View Line_Directions', tool)
+    if (first) openExternalUrl(directionsUrl(first))
+  }
+  return (
+    <MapObjectSheet
+      label={tool.name}
+      onClose={how => (how === 'back' && soils ? goBack(soils, work) : work.close())}
+      footer={
+        soils ? (
+          <SoilsFooter bloc={soils} />
+        ) : (
+          <>
+            <Button
+              look="filled"
+              disabled={details.data === undefined}
+              onClick={edit}
+              {...testAttributes('map_tool_edit')}
+            >
+              {shared ? mapObjectTexts.save : mapObjectTexts.edit}
+            </Button>
+            {isLine && first && <Button onClick={openDirections}>{mapObjectTexts.directions}</Button>}
+          </>
+        )
+      }
+    >
+      {() =>
+        soils ? (
+          <SoilsView bloc={soils} onClose={() => work.closeSoils()} />
+        ) : (
+          <ToolDetails opened={opened} tool={tool} />
+        )
+      }
+    </MapObjectSheet>
+  )
+}
+
+function goBack(soils: SoilsBloc, work: MapObjectEditorBloc): void {
+  if (soils.state.value.chosen) soils.choose(undefined)
+  else work.closeSoils()
+}
+
+/** Text colors for lines and areas. The colors that they have on the map wouldn't be readable on a sheet. */
+const kindColors = { line: '#ffc977', area: '#b477ff' }
+
+interface DetailsProps {
+  readonly opened: OpenTool
+  readonly tool: MapShape
+}
+
+function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
+  const work = useInstance(MapObjectEditorBloc)
+  const feedback = useInstance(Feedback)
+  const trackTool = useMapShapeAnalytics()
+  const share = useShareMapObject()
+  const [system] = useStoredPreference(measurementUnit)
+  const kind = getMapShapeKind(tool) ?? 'line'
+  const observedAt = withoutSeconds(tool.advancedInfo?.observedDate)
+  const [soil] = tool.soilsList?.soils ?? []
+  const isSoil = tool.mapToolCategory === 'soil'
+  const subtype = tool.mapToolCategory === 'other' ? [texts.subtypes[getMapShapeSubtype(tool)]] : []
+  const openSoils = () => {
+    const acres = acresOf(tool.shape)
+    if (acres < maxSoilAcres) return work.openSoils()
+    const message = texts.tooLargeText(Math.round(acres).toLocaleString('en-US'))
+    void feedback.dialog(NoticeDialog, { title: texts.tooLargeTitle, message })
+  }
+  return (
+    <>
+      <SheetTitle
+        title={tool.name}
+        isName
+        kind={<span style={{ color: kindColors[kind] }}>{[texts.kinds[kind], ...subtype].join(' · ')}</span>}
+      >
+        {!shared && (
+          <IconButton
+            icon={Share2}
+            aria-label={mapObjectTexts.share}
+            onClick={() => {
+              if (kind === 'line') trackTool('Map Tools_View Line_Share', tool)
+              void share(tool.markerId, tool.name)
+            }}
+          />
+        )}
+      </SheetTitle>
+      <MapObjectLoadErrorMessage details={details} />
+      <LabeledValue
+        label={kind === 'area' ? texts.area : texts.length}
+        value={formatMapShapeSize(kind, tool.shape, system)}
+      />
+      <LabeledValue label={mapObjectTexts.story} value={tool.advancedInfo?.story} />
+      {observedAt && (
+        <LabeledValue
+          label={mapObjectTexts.date}
+          value={formatMapObjectDateTime(Temporal.PlainDateTime.from(observedAt))}
+        />
+      )}
+      {isSoil && soil && <SoilProperties soil={soil} isNamed />}
+      {kind === 'area' && !isSoil && (
+        <Button look="outlined" onClick={openSoils} {...testAttributes('map_tool_soils')}>
+          {texts.soils}
+        </Button>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,18 @@
+import { useCallback } from 'react'
+import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import { PreferenceStore } from '../../../storage/preference_store'
+import { totalMapObjectCount } from './data/map_object_choices'
+
+/** Returns a function that tracks analytics events of the map objects' filter, with the number of all objects. */
+export function useMapObjectsFilterAnalytics(): (step?: string, details?: Readonly<Record<string, string>>) => void {
+  const analytics = useInstance(AnalyticsUseCase)
+  const choices = useInstance(PreferenceStore)
+  return useCallback(
+    (step = '', details = {}) => {
+      const count = String(choices.of(totalMapObjectCount).value)
+      analytics.track(`Marker Filter${step}`, { 'Total Map Objects': count, ...details })
+    },
+    [analytics, choices],
+  )
+}

@@ -1,0 +1,39 @@
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { getHeatMapPhotoCount, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
+import type { MapController } from '../../map_sdk/map_controller'
+import { groupThousands } from '../../utils/text'
+import { CameraMapBloc } from './camera_map_bloc'
+import { HeatMapBloc } from './heat_map_bloc'
+import { mapTexts as texts } from './map_texts'
+import { ScreenReaderMapItemList } from './screen_reader_map_item_list'
+
+/**
+ * Lists the devices on the map for users of screen readers and keyboards. While the heat map is on, lists the cameras
+ * of the heat map instead, with the number of photos from each.
+ */
+export function ScreenReaderDeviceList({ map }: { readonly map: MapController }) {
+  const bloc = useInstance(CameraMapBloc)
+  const { cameras, selectedId, compass } = useValue(bloc.state)
+  const { data } = useValue(useInstance(HeatMapBloc).state)
+  if (compass === 'compass') return null
+  if (data) {
+    return (
+      <ScreenReaderMapItemList
+        label={texts.heatMap}
+        objects={data.map(camera => ({
+          id: camera.id,
+          label: `${camera.name}: ${texts.detections(groupThousands(getHeatMapPhotoCount(camera)))}`,
+        }))}
+        onChoose={id => map.getFeature(HeatMapFactory)?.onHeatMapTap?.(data.filter(camera => camera.id === id))}
+      />
+    )
+  }
+  return (
+    <ScreenReaderMapItemList
+      label={texts.devices}
+      objects={cameras.map(({ id, name }) => ({ id, label: name, isOpen: id === selectedId }))}
+      onChoose={id => bloc.toggle(id)}
+    />
+  )
+}

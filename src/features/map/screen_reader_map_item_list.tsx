@@ -1,0 +1,38 @@
+import text from '../../theme/text.module.css'
+import byKeys from '../../widgets/frames/keyboard_only.module.css'
+import styles from './screen_reader_map_item_list.module.css'
+
+interface ListedObject {
+  readonly id: string
+  readonly label: string
+  readonly isOpen?: boolean
+}
+
+interface ObjectListProps {
+  /** Name of the list for screen readers. */
+  readonly label: string
+  readonly objects: readonly ListedObject[]
+  /** Called when the user chooses an object. Has to do the same as a tap on that object on the map. */
+  readonly onChoose: (id: string) => void
+}
+
+/** Lists objects on a map for users of screen readers and keyboards. Hidden from all others. */
+export function ScreenReaderMapItemList({ label, objects, onChoose }: ObjectListProps) {
+  if (objects.length === 0) return null
+  return (
+    <ul className={styles.list} aria-label={label}>
+      {objects.map(({ id, label, isOpen }) => (
+        <li key={id}>
+          <button
+            type="button"
+            className={`${byKeys.control} ${text.bodyMedium}`}
+            aria-expanded={isOpen}
+            onClick={() => onChoose(id)}
+          >
+            {label}
+          </button>
+        </li>
+      ))}
+    </ul>
+  )
+}

@@ -1,0 +1,39 @@
+import { getRainStation, type RainQuery, type RainStationResponseModel } from '../../../../cloud/api_calls/rain_station'
+import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { provideInHomeScope } from '../../../../kernel/dependency_injection'
+import { PaginatedDataLoader } from '../../../../kernel/paginated_data_loader'
+import type { Loadable, ReadonlyValue } from '../../../../kernel/state'
+
+const hourMs = 3_600_000
+
+/** A query with its key in `results`. The key changes every hour, so that the rainfall is loaded again. */
+export const addRainQueryCacheKey = ({ point: { lat, lon }, start, end }: RainQuery) => ({
+  key: `${lat},${lon} ${start}/${end} ${Math.floor(Date.now() / hourMs)}`,
+  point: { lat, lon },
+  start,
+  end,
+})
+type KeyedQuery = ReturnType<typeof addRainQueryCacheKey>
+
+/** Loads the rainfall for the user's rain stations. */
+export class RainfallUseCase {
+  static readonly provided = provideInHomeScope(get => new RainfallUseCase(get(CloudProvider)))
+  readonly #loader: PaginatedDataLoader<KeyedQuery, RainStationResponseModel>
+
+  constructor(cloud: Pick<CloudProvider, 'send'>) {
+    this.#loader = new PaginatedDataLoader((query, signal) => cloud.send(getRainStation(query), { signal }))
+  }
+
+  /** Results by the keys of their queries. */
+  get results(): ReadonlyValue<ReadonlyMap<string, Loadable<RainStationResponseModel>>> {
+    return this.#loader.pages
+  }
+
+  load(query: KeyedQuery): Promise<RainStationResponseModel | undefined> {
+    return this.#loader.load(query)
+  }
+
+  dispose(): void {
+    this.#loader.dispose()
+  }
+}

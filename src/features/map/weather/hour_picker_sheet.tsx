@@ -1,0 +1,42 @@
+import type { ReactNode } from 'react'
+import { useBackHandler } from '../../../kernel/page_context'
+import text from '../../../theme/text.module.css'
+import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
+import { SheetHeader } from '../../../widgets/frames/sheet_header'
+import { mapDeviceCardHeightPx } from '../card_height'
+import styles from './map_weather.module.css'
+
+interface HoursSheetProps {
+  readonly title: string
+  /** Shown beside the title. */
+  readonly sign?: ReactNode
+  readonly onClose: () => void
+  readonly testId?: string
+  readonly children: ReactNode
+}
+
+/** Sheet to choose an hour. It stays at the bottom, and the map above it can still be used. */
+export function HourPickerSheet({ title, sign, onClose, testId, children }: HoursSheetProps) {
+  useBackHandler(true, onClose)
+  return (
+    <FlexibleBottomSheet
+      label={title}
+      header={isFullScreen => <SheetHeader isFullScreen={isFullScreen} />}
+      pages={[
+        {
+          height: mapDeviceCardHeightPx,
+          isFixed: true,
+          content: () => (
+            <div className={styles.hours} data-testid={testId}>
+              <h2 className={`${text.titleMedium} ${styles.title}`} data-testid={testId && `${testId}_header`}>
+                {title} {sign}
+              </h2>
+              {children}
+            </div>
+          ),
+        },
+      ]}
+      onClosed={onClose}
+    />
+  )
+}

@@ -1,0 +1,136 @@
+import { X } from 'lucide-react'
+import { useEffect, useEffectEvent } from 'react'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { photoOrVideoRequestTexts } from '../../domain/devices/on_demand_texts'
+import { commonTexts } from '../../kernel/common_texts'
+import { Feedback } from '../../kernel/feedback'
+import { useInstance, useRouter } from '../../kernel/page_context'
+import { Poller } from '../../kernel/poller'
+import { testAttributes } from '../../kernel/test_attributes'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isPanoramic } from '../../models/gallery/panorama'
+import { LifeCycle } from '../../platform/life_cycle'
+import text from '../../theme/text.module.css'
+import { NoticeDialog } from '../../widgets/frames/confirmation_dialog'
+import { Icon } from '../../widgets/icons/icon'
+import { Button } from '../../widgets/touch/button'
+import { requestMediaHandlingPlanLimit } from '../plans/plans_api'
+import styles from './high_quality_request_status.module.css'
+import { type HighQualityRequestOutcome, HqUseCase } from './hq_use_case'
+import { MediaActionsBloc } from './media_actions_bloc'
+import { mediaActionsTexts as texts } from './media_actions_texts'
+import { MediaDetailsBloc } from './media_details_bloc'
+
+const pollIntervalMs = 15_000
+
+/** The status of the request for an item's high-quality version, with a button to request it or to cancel. */
+export function HighQualityRequestStatus({ item }: { readonly item: GalleryItemModel }) {
+  const hq = useInstance(HqUseCase)
+  const { request, cancel } = useRequests(item)
+  usePendingRequest(item)
+  if (!hq.canRequest(item)) return null
+
+  const kind = item.type === 'animatedThumbnails' ? 'video' : item.is4KSupported ? 'fourK' : 'photo'
+  const status = testAttributes('mediaDetails_hq', { value: item.hqPhotoStatus })
+  switch (item.hqPhotoStatus) {
+    case 'notRequested':
+      return (
+        <Button look="outlined" className={styles.action} onClick={request} {...status}>
+          {texts.hq.request[kind]}
+        </Button>
+      )
+    case 'pending':
+      // For a panorama, show only a button. The strip of small images below a panorama leaves no room for a text.
+      return isPanoramic(item) ? (
+        <Button
+          look="outlined"
+          className={styles.action}
+          onClick={cancel}
+          {...testAttributes('mediaDetails_hq', {
+            value: item.hqPhotoStatus,
+            label: `${texts.hq.pending[kind]}. ${commonTexts.actionCancel}`,
+          })}
+        >
+          {texts.hq.pending[kind]}
+          <Icon of={X} size={20} />
+        </Button>
+      ) : (
+        <span className={`${styles.state} ${text.bodyMedium}`} {...status}>
+          {texts.hq.pending[kind]}
+          <Button onClick={cancel}>{commonTexts.actionCancel}</Button>
+        </span>
+      )
+    case 'completed':
+    case 'failed': {
+      const isFailed = item.hqPhotoStatus === 'failed'
+      return (
+        <span className={`${styles.state} ${text.bodyMedium}`} data-failed={isFailed} {...status}>
+          {texts.hq[isFailed ? 'failed' : 'complete'][kind]}
+        </span>
+      )
+    }
+    default:
+      return null
+  }
+}
+
+function useRequests(item: GalleryItemModel) {
+  const actions = useInstance(MediaActionsBloc)
+  const feedback = useInstance(Feedback)
+  const router = useRouter()
+  const { cameras } = useInstance(LocalCamerasUseCase)
+  const camera = cameras.find(item.device?.physicalDeviceIdentifier ?? '')
+  const showOutcome = (outcome: HighQualityRequestOutcome) => {
+    const { limits } = texts
+    const name = item.device?.name ?? limits.thisCamera
+    const notices = {
+      pendingLimit: { title: limits.pendingTitle, message: limits.pending(name) },
+      photoLimit: { title: limits.photoTitle, message: limits.photo(name) },
+      videoLimit: { title: limits.videoTitle, message: limits.video(name) },
+    }
+    if (outcome === 'done' || (camera && isPlanLimit(outcome))) return
+    if (outcome === 'failed') feedback.showMessage(texts.hqRequestError, { type: 'error' })
+    else if (outcome === 'cardRefused') feedback.showMessage(photoOrVideoRequestTexts.cardRefused(), { type: 'error' })
+    else if (outcome === 'unclear') feedback.showMessage(commonTexts.unclearEndError, { type: 'error', force: true })
+    else void feedback.dialog(NoticeDialog, notices[outcome])
+  }
+  // Shows a message with the result, even if the user has stopped waiting for it.
+  const run = async (work: () => Promise<HighQualityRequestOutcome>) => {
+    const outcome = work()
+    await feedback.whileLoading(outcome.then(showOutcome)).catch(() => {})
+    return outcome
+  }
+  const request = async () => {
+    const isAtLimit = async (force?: boolean) => isPlanLimit(await run(() => actions.requestHq(item, force)))
+    const itemType = item.type === 'animatedThumbnails' ? 'hqVideo' : 'hqPhoto'
+    if (camera) await requestMediaHandlingPlanLimit(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
+    else await isAtLimit()
+  }
+  return {
+    request: () => void feedback.runIfConnected(request),
+    cancel: () => void feedback.runIfConnected(() => void run(() => actions.cancelHq(item))),
+  }
+}
+
+const isPlanLimit = (outcome: HighQualityRequestOutcome): boolean =>
+  outcome === 'photoLimit' || outcome === 'videoLimit'
+
+/** Reloads the item regularly while its request is pending: the camera may take a while. */
+function usePendingRequest(item: GalleryItemModel): void {
+  const details = useInstance(MediaDetailsBloc)
+  const lifeCycle = useInstance(LifeCycle)
+  const reload = useEffectEvent(() => details.reload(item))
+  const { imageGuid } = item
+  const isPending = item.hqPhotoStatus === 'pending'
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another item needs a new poller
+  useEffect(() => {
+    if (!isPending) return
+    const poller = new Poller(pollIntervalMs, async () => {
+      if (lifeCycle.state.value !== 'resumed') return 'again'
+      const fresh = await reload()
+      return fresh && fresh.hqPhotoStatus !== 'pending' ? 'done' : 'again'
+    })
+    poller.start()
+    return () => poller.dispose()
+  }, [lifeCycle, imageGuid, isPending])
+}

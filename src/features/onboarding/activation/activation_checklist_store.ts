@@ -1,0 +1,36 @@
+import * as z from 'zod/mini'
+import { ageMs } from '../../../kernel/clock'
+import { provideInHomeScope } from '../../../kernel/dependency_injection'
+import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
+
+/** After this time, the user has to prepare the device again, since it may contain another memory card by then. */
+const validForMs = 60 * 60_000
+
+/**
+ * When each device was prepared, by its ID. Stored, because phones may close the app while a SIM card is being activated.
+ */
+const preparedDevices = defineUserPreference('prepared_devices', z.record(z.string(), z.number()), {})
+
+/** Remembers which devices the user has prepared, including their consent to erase the storage. */
+export class ActivationChecklistStore {
+  static readonly provided = provideInHomeScope(get => new ActivationChecklistStore(get(PreferenceStore)))
+
+  constructor(private readonly choices: PreferenceStore) {}
+
+  add(id: string): void {
+    this.choices.change(preparedDevices, others => ({ ...others, [id]: Date.now() }))
+  }
+
+  has(id: string): boolean {
+    return ageMs(this.choices.of(preparedDevices).value[id] ?? 0) < validForMs
+  }
+
+  /**
+   * Forgets that the user has prepared the device. Call this when the device works, so that the user is asked again
+   * before a later activation erases its storage.
+   */
+  forget(id: string): void {
+    const { [id]: preparedAt, ...others } = this.choices.of(preparedDevices).value
+    if (preparedAt !== undefined) this.choices.set(preparedDevices, others)
+  }
+}

@@ -1,0 +1,51 @@
+import { CircleAlert } from 'lucide-react'
+import { type ReactNode, useCallback, useEffect, useState } from 'react'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { useDevice } from '../../domain/devices/use_device'
+import { useInstance } from '../../kernel/page_context'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import {
+  createTryAgainAction,
+  LoadingView,
+  PlaceholderWidget,
+} from '../../widgets/states/placeholder_and_loading_views'
+import { onboardingTexts as texts } from './onboarding_texts'
+
+interface AwaitedDeviceProps {
+  readonly title: string
+  readonly cameraId: string
+  /** Whether the device's record has everything that the page needs. */
+  readonly isComplete?: (camera: AppCameraModel) => boolean
+  readonly children: (camera: AppCameraModel) => ReactNode
+}
+
+/** A page about a device that was just added. Loads the device first if it isn't in the list of cameras yet. */
+export function DeviceLoadingBoundary({ title, cameraId, isComplete = () => true, children }: AwaitedDeviceProps) {
+  const cameras = useInstance(CamerasBloc)
+  const camera = useDevice(cameraId)
+  const isLoaded = camera !== undefined && isComplete(camera)
+  const [isLoading, setIsLoading] = useState(true)
+  const load = useCallback(async () => {
+    setIsLoading(true)
+    await cameras.refreshItem(cameraId)
+    setIsLoading(false)
+  }, [cameras, cameraId])
+  useEffect(() => {
+    if (!isLoaded) void load()
+  }, [isLoaded, load])
+  if (isLoaded) return children(camera)
+  return (
+    <PageFrame title={title}>
+      {isLoading ? (
+        <LoadingView />
+      ) : (
+        <PlaceholderWidget
+          image={CircleAlert}
+          title={texts.deviceFailed}
+          action={createTryAgainAction(() => void load())}
+        />
+      )}
+    </PageFrame>
+  )
+}

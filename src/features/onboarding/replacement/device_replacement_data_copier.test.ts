@@ -1,0 +1,175 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ApiCall } from '../../../cloud/api_call'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
+import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { DependencyScope } from '../../../kernel/dependency_injection'
+import { AppFailure } from '../../../kernel/failure'
+import { OptimisticList } from '../../../kernel/optimistic_list'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../../models/camera/device_replacement'
+import { LifeCycle } from '../../../platform/life_cycle'
+import { NetworkStatus } from '../../../platform/network'
+import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
+import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
+import { PreferenceStore } from '../../../storage/preference_store'
+import { dismissedDeviceReplacementNotices, ReplacementProgress } from '../card/replacement_progress'
+import { DeviceReplacementDataCopier } from './device_replacement_data_copier'
+
+const pair = { oldDevicePhysicalId: 'old', deviceReplacementId: 7 }
+const device = (id: string, more: object = {}) =>
+  AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', ...more })
+
+const setUpAt = '2026-12-02T10:00:00Z'
+
+/** Two cameras, one of which replaces the other, and a server with the record of the replacement. */
+function start({ status = 'Completed', fresh = {} } = {}) {
+  const cloudState = { status }
+  const flags: DeviceReplacementStepResults[] = []
+  const failures: AppFailure[] = []
+  const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
+  cameras.setCached([
+    device('new', { activeDeviceReplacement: pair, timezone: 'US/Central', ...fresh }),
+    device('old', { lat: 45, lon: -90, timezone: 'US/Eastern' }),
+  ])
+  const preferences = new InMemorySynchronousStorage()
+  const choices = new PreferenceStore(preferences, new ClearCacheUseCase(preferences))
+  const sentFlags = () => Object.assign({}, ...flags)
+  const cloud = {
+    send: async ({ method, body }: ApiCall<unknown>) => {
+      const failure = failures.shift()
+      if (failure) throw failure
+      if (method === 'PUT') return void flags.push(body as DeviceReplacementStepResults)
+      const devices = { oldPhysicalDeviceIdentifier: 'old', newPhysicalDeviceIdentifier: 'new' }
+      return DeviceReplacementRecord.parse({
+        deviceReplacementId: 7,
+        ...cloudState,
+        updatedAt: setUpAt,
+        ...devices,
+        ...sentFlags(),
+      })
+    },
+  }
+  const isUp = new BehaviorSubject(true)
+  // The new camera's factory settings differ from the defaults that the app assumes.
+  const set: Record<string, SettingsModel> = {
+    new: { photoBurst: 2, videoLength: 10, timeFormat: 'clock12h' },
+    old: { photoBurst: 3, videoLength: 15, timeFormat: 'clock24h' },
+  }
+  const setAtMs = { new: Date.parse(setUpAt), old: 0 }
+  const load = async ({ id }: { id: 'new' | 'old' }) => ({
+    settings: set[id],
+    status: 'applied',
+    timestampMs: setAtMs[id],
+  })
+  /** Simulates a change on the settings page. */
+  const choose = (change: SettingsModel) => {
+    set.new = { ...set.new, ...change }
+    setAtMs.new += 5 * 60_000
+  }
+  const copied = vi.fn<(camera: AppCameraModel, change: SettingsModel) => Promise<unknown>>(async (_, change) => {
+    choose(change)
+    return { refused: [] }
+  })
+  const save = vi.fn(async (id: string, change: object) => void cameras.change(id, () => change))
+  const home = new DependencyScope('home', undefined, 'home')
+    .bind(CloudProvider, () => cloud as never)
+    .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
+    .bind(CamerasBloc, () => ({ refreshItem: async () => {} }) as never)
+    .bind(CamerasUseCase, () => ({}) as never)
+    .bind(SettingsUseCase, () => ({ load }) as never)
+    .bind(
+      SettingsChanges,
+      () => ({ save: copied, withPendingChanges: (_: unknown, settings: object) => ({ settings }) }) as never,
+    )
+    .bind(MulticamUseCase, () => ({}) as never)
+    .bind(DeviceDetailsUseCase, () => ({ save }) as never)
+    .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
+    .bind(NetworkStatus, () => ({ isUp }) as never)
+    .bind(PreferenceStore, () => choices)
+  home.get(DeviceReplacementDataCopier).begin()
+  const dismissed = () => choices.of(dismissedDeviceReplacementNotices).value
+  const camera = () => cameras.find('new') as AppCameraModel
+  return { home, cloudState, flags, failures, isUp, choose, copied, save, dismissed, camera }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test.each(['Completed', 'SubscriptionTransferred'])('%s: copies settings and location once each', async status => {
+  const { home, cloudState, flags, copied, save } = start({ status: 'OnboardingCompleted' })
+  await vi.advanceTimersByTimeAsync(5000)
+  cloudState.status = status
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
+  expect(copied.mock.calls.map(([, change]) => change)).toEqual([
+    { photoBurst: 3, videoLength: 15, timeFormat: 'clock24h' },
+  ])
+  expect(save.mock.calls).toEqual([
+    ['new', { timezone: 'US/Eastern' }],
+    ['new', { coordinates: { lat: 45, lon: -90 }, angle: undefined }],
+  ])
+  home.dispose()
+})
+
+test('keeps what the user has changed on the new camera, and copies the rest', async () => {
+  const { home, cloudState, flags, choose, copied, save } = start({
+    status: 'OnboardingCompleted',
+    fresh: { lat: 46, lon: -91 },
+  })
+  await vi.advanceTimersByTimeAsync(5000)
+  choose({ videoLength: 5 })
+  cloudState.status = 'MediaTransferInProgress'
+  await vi.advanceTimersByTimeAsync(5000)
+  choose({ timeFormat: 'clock24h' })
+  cloudState.status = 'Completed'
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(flags).toEqual([{ isSettingsTransferred: true }, { isLocationTransferred: true }])
+  expect(copied.mock.calls.map(([, change]) => change)).toEqual([{ photoBurst: 3 }])
+  expect(save.mock.calls).toEqual([['new', { timezone: 'US/Eastern' }]])
+  home.dispose()
+})
+
+test('compares with the default settings if the initial ones weren’t captured in time', async () => {
+  const { home, copied } = start()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(copied.mock.calls.map(([, change]) => change)).toEqual([{ videoLength: 15, timeFormat: 'clock24h' }])
+  home.dispose()
+})
+
+test('continues copying after a lost connection, and can retry after a refusal', async () => {
+  const { home, flags, copied, camera } = start()
+  copied.mockRejectedValueOnce(new AppFailure('unclear', 'lost'))
+  copied.mockRejectedValueOnce(new AppFailure('refused', 'no'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(flags).toEqual([])
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(flags[0]).toEqual({ isSettingsTransferred: false })
+  const notice = () => home.get(ReplacementProgress).noticeOf(camera())
+  expect(notice()).toBe('failed')
+  await home.get(DeviceReplacementDataCopier).retry('settings', camera())
+  expect([notice(), copied.mock.calls.length]).toEqual([undefined, 3])
+  home.dispose()
+})
+
+test('sends a dismissal when the server can be reached, and copies nothing afterwards', async () => {
+  const { home, flags, failures, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
+  await vi.advanceTimersByTimeAsync(100)
+  failures.push(new AppFailure('outage', 'down', { status: 503 }))
+  home.get(ReplacementProgress).dismiss(camera())
+  await vi.advanceTimersByTimeAsync(100)
+  expect(dismissed()).toMatchObject([{ id: 7, isTold: false }])
+  isUp.next(true)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(dismissed()).toMatchObject([{ id: 7, isTold: true }])
+  expect(flags).toEqual([{ isSettingsTransferred: true, isLocationTransferred: true }])
+  expect(copied).not.toHaveBeenCalled()
+  home.dispose()
+})

@@ -1,0 +1,242 @@
+import {
+  getDeviceReplacement,
+  type ReplacementPair,
+  setReplacementTransferFlags,
+} from '../../../cloud/api_calls/onboarding'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
+import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { Disposables } from '../../../kernel/disposables'
+import { AppFailure } from '../../../kernel/failure'
+import { Poller } from '../../../kernel/poller'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import {
+  type DeviceReplacementRecord,
+  type DeviceReplacementStepResults,
+  hasDeviceReplacementEnded,
+  isReadyToCopySettings,
+} from '../../../models/camera/device_replacement'
+import { hasValidLocation } from '../../../models/location_coordinates'
+import { LifeCycle } from '../../../platform/life_cycle'
+import { NetworkStatus } from '../../../platform/network'
+import { PreferenceStore } from '../../../storage/preference_store'
+import { dismissedDeviceReplacementNotices, ReplacementProgress } from '../card/replacement_progress'
+import { SettingsImport } from '../setup/settings_import'
+import { InitialSettingsSnapshotStore } from './initial_settings_snapshot_store'
+
+/** The data that the app copies from the old device to the new one. The server moves everything else. */
+export type CopiedDeviceData = 'settings' | 'location'
+
+const pollIntervalMs = 3000
+const flagNames = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
+
+/** Whether the server has refused a request for a permanent reason, so that it's useless to try again. */
+function isRefusedForGood(error: unknown): boolean {
+  const { kind, status = 0 } = AppFailure.from(error)
+  return kind === 'refused' && status >= 400 && status < 500 && ![401, 408, 429].includes(status)
+}
+
+/**
+ * Polls the progress of device replacements, no matter which page is open. Copies the settings and the location to the
+ * new device, because the server doesn't do that. Never overwrites what the user has changed on the new device. Don't
+ * change the names at the beginning of the log messages: the support team searches for them.
+ */
+export class DeviceReplacementDataCopier {
+  static readonly provided = provideInHomeScope(get => new DeviceReplacementDataCopier(get))
+
+  readonly #disposables = new Disposables()
+  readonly #pollers = new Map<number, Poller>()
+  readonly #copying = new Set<string>()
+  readonly #sendingDismissals = new Set<number>()
+
+  constructor(private readonly get: GetInstance) {}
+
+  begin(): void {
+    const { records } = this.get(LocalCamerasUseCase).cameras
+    this.#disposables.add(records.subscribe(cameras => this.#pollReplacements(cameras ?? [])))
+    this.#disposables.add(
+      this.get(PreferenceStore)
+        .of(dismissedDeviceReplacementNotices)
+        .subscribe(() => this.#sendDismissals()),
+    )
+    this.#disposables.add(
+      this.get(LifeCycle).state.subscribe(state => {
+        if (state === 'resumed') this.#sendDismissals()
+      }),
+    )
+    this.#disposables.add(
+      this.get(NetworkStatus).isUp.subscribe(isUp => {
+        if (isUp) this.#sendDismissals()
+      }),
+    )
+  }
+
+  /** Copies the settings or the location again when the user asks for it. Rejects if that fails. */
+  async retry(part: CopiedDeviceData, { id, activeDeviceReplacement: replacement }: AppCameraModel): Promise<void> {
+    if (!replacement) return
+    const pair = { newDevice: id, oldDevice: replacement.oldDevicePhysicalId }
+    if (part === 'settings') await this.#copySettings(pair, replacement.deviceReplacementId)
+    else await this.#copyLocation(pair)
+    await this.setFlag(part, pair, true)
+    await this.get(CamerasBloc).refreshItem(id)
+  }
+
+  /**
+   * Stores on the server whether the settings or the location were copied. Also call this if the user has entered them
+   * manually.
+   */
+  async setFlag(part: CopiedDeviceData, pair: ReplacementPair, isDone: boolean): Promise<void> {
+    await this.get(CloudProvider).send(
+      setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as DeviceReplacementStepResults),
+    )
+    // Also update the cached record, because the app stops polling a replacement once it has ended.
+    const watch = this.get(ReplacementProgress)
+    for (const [id, record] of watch.records.value) {
+      if (record.newPhysicalDeviceIdentifier === pair.newDevice)
+        watch.setRecord(id, { ...record, [flagNames[part]]: isDone })
+    }
+  }
+
+  dispose(): void {
+    for (const poller of this.#pollers.values()) poller.dispose()
+    this.#disposables.dispose()
+  }
+
+  #pollReplacements(cameras: readonly AppCameraModel[]): void {
+    for (const { activeDeviceReplacement: replacement, isForeign } of cameras) {
+      const id = replacement?.deviceReplacementId
+      if (id === undefined || isForeign || this.get(ReplacementProgress).isDismissed(id)) continue
+      const record = this.get(ReplacementProgress).records.value.get(id)
+      // If the list of cameras contains a different status, the cached record is outdated. Poll it again.
+      const isSettled = record && hasDeviceReplacementEnded(record) && record.status === replacement?.status
+      if (isSettled) continue
+      const poller = this.#pollers.get(id) ?? new Poller(pollIntervalMs, signal => this.#poll(id, signal))
+      this.#pollers.set(id, poller)
+      if (!poller.isRunning) poller.start('now')
+    }
+  }
+
+  async #poll(id: number, signal: AbortSignal): Promise<'again' | 'done'> {
+    if (this.get(LifeCycle).state.value !== 'resumed') return 'again'
+    try {
+      const record = await this.get(CloudProvider).send(getDeviceReplacement(id), { signal })
+      this.get(ReplacementProgress).setRecord(id, record)
+      if (this.get(ReplacementProgress).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
+      const { newPhysicalDeviceIdentifier: newDevice } = record
+      if (record.status === 'onboardingCompleted' && newDevice)
+        await this.get(InitialSettingsSnapshotStore).capture(id, record, await this.#deviceOf(newDevice))
+      if (isReadyToCopySettings(record)) await this.#copy(id, record)
+    } catch (error) {
+      AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
+      if (isRefusedForGood(error)) return 'done'
+    }
+    return 'again'
+  }
+
+  async #copy(id: number, record: DeviceReplacementRecord): Promise<void> {
+    const { newPhysicalDeviceIdentifier: newDevice, oldPhysicalDeviceIdentifier: oldDevice } = record
+    if (!newDevice || !oldDevice) return
+    const pair = { newDevice, oldDevice }
+    const missing = (['settings', 'location'] as const).filter(part => record[flagNames[part]] === undefined)
+    for (const part of missing) {
+      await this.#copyOnce(part, id, pair, () =>
+        part === 'settings' ? this.#copySettings(pair, id) : this.#copyLocation(pair),
+      )
+    }
+    if (missing.length === 0) return
+    // Reload both devices: the old one's latest photos now belong to the new one.
+    await Promise.all([newDevice, oldDevice].map(each => this.get(CamerasBloc).refreshItem(each)))
+  }
+
+  /** Copies the settings or the location. Stores the result on the server for the user's other phones. */
+  async #copyOnce(part: CopiedDeviceData, id: number, pair: ReplacementPair, copy: () => Promise<void>): Promise<void> {
+    const key = `${part} ${id}`
+    if (this.#copying.has(key)) return
+    this.#copying.add(key)
+    try {
+      const isDone = await copy().then(
+        () => true,
+        error => {
+          // After a connection failure, the next poll tries to copy the part again.
+          if (AppFailure.from(error).isConnectionFailure) throw error
+          AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
+          return false
+        },
+      )
+      await this.setFlag(part, pair, isDone)
+    } finally {
+      this.#copying.delete(key)
+    }
+  }
+
+  async #copyLocation({ newDevice, oldDevice }: ReplacementPair): Promise<void> {
+    const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
+    if (hasValidLocation(newCamera)) return
+    if (!hasValidLocation(oldCamera)) throw new AppFailure('refused', 'The old device has no location')
+    const coordinates = { lat: oldCamera.lat ?? 0, lon: oldCamera.lon ?? 0 }
+    await this.get(DeviceDetailsUseCase).save(newDevice, { coordinates, angle: oldCamera.rotateAngle })
+  }
+
+  /**
+   * Copies the settings, except those that the user has changed on the new device. This includes changes that haven't
+   * been sent to the server yet.
+   */
+  async #copySettings({ newDevice, oldDevice }: ReplacementPair, id: number | undefined): Promise<void> {
+    const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
+    const settings = this.get(SettingsUseCase)
+    const [oldSettings, newSettings] = [await settings.load(oldCamera), await settings.load(newCamera)]
+    await this.get(SettingsImport).copySettings(
+      { camera: oldCamera, settings: oldSettings.settings },
+      {
+        camera: newCamera,
+        settings: this.get(SettingsChanges).withPendingChanges(newCamera, newSettings.settings).settings,
+      },
+      this.get(InitialSettingsSnapshotStore).of(id, newCamera),
+    )
+  }
+
+  async #deviceOf(id: string): Promise<AppCameraModel> {
+    const { cameras } = this.get(LocalCamerasUseCase)
+    if (!cameras.find(id)) await this.get(CamerasUseCase).loadOne(id)
+    const device = cameras.find(id)
+    if (!device) throw new AppFailure('refused', 'One of the two devices no longer exists')
+    return device
+  }
+
+  /**
+   * Tells the server which replacement notices the user has dismissed. Then the user's other phones don't copy any data
+   * for these replacements either.
+   */
+  #sendDismissals(): void {
+    const choices = this.get(PreferenceStore)
+    for (const { id, newDevice, oldDevice, isTold } of choices.of(dismissedDeviceReplacementNotices).value) {
+      if (isTold || this.#sendingDismissals.has(id)) continue
+      this.#sendingDismissals.add(id)
+      const flags = { isSettingsTransferred: true, isLocationTransferred: true }
+      this.get(CloudProvider)
+        .send(setReplacementTransferFlags({ newDevice, oldDevice }, flags))
+        .catch(error => {
+          const logPrefix = 'ReplacementDismissUseCase: dismiss flag sync'
+          if (!isRefusedForGood(error)) {
+            AppLogger.w(`${logPrefix} failed for ${id} (will retry on reconnect): ${error}`)
+            throw error
+          }
+          AppLogger.w(`${logPrefix} rejected for ${id} (HTTP ${AppFailure.from(error).status}), dropping: ${error}`)
+        })
+        .then(() =>
+          choices.change(dismissedDeviceReplacementNotices, all =>
+            all.map(each => (each.id === id ? { ...each, isTold: true } : each)),
+          ),
+        )
+        // Ignore the failure: the dismissal is sent again when the app returns to the foreground or the network is back.
+        .catch(() => {})
+        .finally(() => this.#sendingDismissals.delete(id))
+    }
+  }
+}

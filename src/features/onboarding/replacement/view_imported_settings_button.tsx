@@ -1,0 +1,49 @@
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { Button } from '../../../widgets/touch/button'
+import { onboardingTexts } from '../onboarding_texts'
+import { importableSettings } from '../setup/importable_settings'
+import { ImportableSettingsDialog } from '../setup/importable_settings_dialog'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
+
+const texts = onboardingTexts.transfer
+
+interface ImportedSettingsProps {
+  readonly camera: AppCameraModel
+  readonly old: AppCameraModel
+}
+
+/** Shows the current settings of the new device that can be copied from the old one. */
+export function ViewImportedSettingsButton({ camera, old }: ImportedSettingsProps) {
+  const feedback = useInstance(Feedback)
+  const settings = useInstance(SettingsUseCase)
+  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  const show = async () => {
+    analytics.track('Import All_View Imported Settings')
+    try {
+      const [newSettings, oldSettings] = await feedback.whileLoading(
+        Promise.all([settings.load(camera), settings.load(old)]),
+      )
+      await feedback.dialog(ImportableSettingsDialog, {
+        title: texts.settingsOf(camera.name),
+        settings: importableSettings(
+          { camera, settings: newSettings.settings },
+          { camera: old, settings: oldSettings.settings },
+        ),
+        isDone: true,
+      })
+      analytics.track('Import All_View Imported Settings_Cancel')
+    } catch (error) {
+      AppLogger.d(`Failed to load the copied settings: ${error}`)
+      feedback.showFailure(error, texts.settingsFailed)
+    }
+  }
+  return (
+    <Button look="outlined" onClick={() => void show()}>
+      {texts.viewSettings}
+    </Button>
+  )
+}

@@ -1,0 +1,98 @@
+import { type LiveViewSubscriptionAction, liveViewStatusOf } from '../../../domain/plans/live_view_status'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
+import { liveViewFeature } from '../../../models/plans/basic_plan_model'
+import { getPlanFeaturePrice } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatMoney } from '../../../utils/money'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { liveViewPriceText } from '../live_view_price'
+import { LiveViewSubscriptionUseCase } from '../live_view_subscription'
+import { openLiveViewPurchase } from '../plans_api'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './device_plan.module.css'
+import { UsageMeter } from './plan_usage'
+
+interface LiveViewPlanProps {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+}
+
+/** Remaining live view minutes, and the actions for live view. */
+export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
+  const act = useLiveViewActions(camera, plan)
+  const offer = liveViewStatusOf(plan, hasPermission(camera, 'changeSubscription'))
+  if (!offer || !supportsLiveView(camera.model)) return null
+  const feature = liveViewFeature(plan.basicPlan)
+  const all = plan.liveViewDuration ?? 0
+  const { secondsLeft, isCanceled, actions } = offer
+  const isUnpaid = plan.cameraPlan?.status === 'activeNotPaid'
+  return (
+    <section className={styles.section}>
+      {secondsLeft !== undefined ? (
+        <UsageMeter
+          label={
+            feature && !isCanceled
+              ? texts.liveMinutesFor(formatMoney(getPlanFeaturePrice(feature), plan.currencyCode))
+              : texts.liveMinutesLeft
+          }
+          value={texts.outOf(Math.floor(secondsLeft / 60), Math.floor(all / 60))}
+          share={all > 0 ? secondsLeft / all : 1}
+        />
+      ) : (
+        <p className={styles.words}>
+          <span className={text.bodyLarge}>{isCanceled ? texts.liveViewGivenUp : texts.noLiveView}</span>
+          {feature && (
+            <span className={`${styles.second} ${text.bodyMedium}`}>
+              {liveViewPriceText(feature, plan.currencyCode)}
+            </span>
+          )}
+        </p>
+      )}
+      <div className={styles.actions}>
+        {actions.map(action => (
+          <Button
+            key={action}
+            look={action === 'remove' ? 'text' : 'outlined'}
+            disabled={isUnpaid && action !== 'remove'}
+            onClick={() => void act(action)}
+          >
+            {texts.liveViewActions[action]}
+          </Button>
+        ))}
+      </div>
+    </section>
+  )
+}
+
+function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
+  const router = useRouter()
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(PlanAnalytics)
+  const liveView = useInstance(LiveViewSubscriptionUseCase)
+  const feature = liveViewFeature(plan.basicPlan)
+  return async (action: LiveViewSubscriptionAction) => {
+    switch (action) {
+      case 'resume':
+        analytics.trackLiveView('Live View Activate', camera)
+        if (feature) await liveView.restore(camera, feature)
+        return
+      case 'remove':
+        if ((await feedback.dialog(ConfirmationDialog, texts.removeLiveView)) && feature)
+          await liveView.remove(camera, feature)
+        return
+      case 'add':
+      case 'renew': {
+        const liveViewAction = action === 'add' ? 'activation' : 'renewWhenLeft10minutes'
+        analytics.trackLiveView(action === 'add' ? 'Camera Plan - Activate Live View' : 'Settings - Renew', camera)
+        await openLiveViewPurchase(router, { camera, liveViewAction, openingSource: 'planInfo' })
+      }
+    }
+  }
+}

@@ -1,0 +1,162 @@
+import { Gift, Pencil } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { getUpcomingPlanStatus, periodPrice, planStatus } from '../../../domain/plans/plan_price_and_status'
+import { planPriceText } from '../../../domain/plans/price_texts'
+import { useRouter } from '../../../kernel/page_context'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import text from '../../../theme/text.module.css'
+import { formatBillingDate } from '../../../utils/billing_dates'
+import { Button, IconButton } from '../../../widgets/touch/button'
+import { cameraPlanActionsRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './device_plan.module.css'
+import type { DevicePlanProps } from './device_plan_props'
+import { ImeiAndSimNumbersSection } from './imei_and_sim_numbers_section'
+import { LiveViewMinutesSection } from './live_view_minutes_section'
+import { PlanBenefits } from './plan_benefits'
+import { PlanPaymentCardRow } from './plan_payment_card_row'
+import { MainPlanActionButton, PlanSummarySection, unpaidText } from './plan_summary_section'
+import { PlanUsage } from './plan_usage'
+import { upcomingPlanName } from './upcoming_plan'
+import { type PlanActions, usePlanActions } from './use_plan_actions'
+
+/** The device's plan in the newer design: cards for the upcoming plan, the device, its usage and the current plan. */
+export function NewDesignDevicePlanView(props: DevicePlanProps) {
+  const { camera, plan, upcoming } = props
+  const router = useRouter()
+  const actions = usePlanActions(camera, plan)
+  const canChange = hasPermission(camera, 'changeSubscription')
+  const outlook = plan && getUpcomingPlanStatus(plan)
+  const next = plan && upcomingPlanName(plan, upcoming)
+  return (
+    <>
+      {plan && outlook && (outlook.kind === 'changes' || (outlook.kind === 'runs' && next)) && (
+        <Card title={texts.upcomingPlan}>
+          <p className={text.titleMedium}>{next ?? texts.anotherPlan}</p>
+          {outlook.day && <p className={text.bodyMedium}>{texts.startsOn(formatBillingDate(outlook.day))}</p>}
+          <PlanBenefits plan={plan} of="upcomingDowngrade" />
+          {outlook.kind === 'changes' && <MainPlanActionButton camera={camera} plan={plan} />}
+        </Card>
+      )}
+      <Card title={texts.deviceInfo} badge={texts.planStatus[planStatus(camera, plan)]}>
+        <ImeiAndSimNumbersSection camera={camera} />
+      </Card>
+      {plan && <PlanUsage camera={camera} plan={plan} />}
+      {plan && <LiveViewMinutesSection camera={camera} plan={plan} />}
+      {plan && outlook ? (
+        <Card title={texts.plan} testId="plan_head">
+          <PlanLine {...props} plan={plan} />
+          {outlook.kind === 'unpaid' && (
+            <p className={text.bodyLarge} data-problem="true">
+              {unpaidText(camera, plan)}
+            </p>
+          )}
+          <PlanBenefits plan={plan} of="current" />
+          <Dates plan={plan} actions={actions} canChange={canChange} />
+          <PlanPaymentCardRow camera={camera} plan={plan} />
+          {canChange && (
+            <div className={styles.actions}>
+              {outlook.kind !== 'changes' && <MainPlanActionButton camera={camera} plan={plan} />}
+              {actions.isPaused && (
+                <Button
+                  look="outlined"
+                  onClick={() => void router.push(cameraPlanActionsRoute, { camera, action: 'changeSuspendedPlan' })}
+                >
+                  {texts.changeSuspendedPlan}
+                </Button>
+              )}
+              {actions.isRunning && (
+                <Button icon={Gift} onClick={actions.redeem} data-testid="apply_promocode">
+                  {texts.redeemCode}
+                </Button>
+              )}
+              {actions.isRunning && !actions.isOnTrial && (
+                <Button onClick={() => void actions.pause()}>{texts.pausePlan}</Button>
+              )}
+            </div>
+          )}
+        </Card>
+      ) : (
+        <PlanSummarySection {...props} />
+      )}
+      {canChange && (
+        <Button
+          tone="danger"
+          className={styles.remove}
+          onClick={() => void actions.remove()}
+          data-testid="removeCamera"
+        >
+          {texts.removeDevice}
+        </Button>
+      )}
+    </>
+  )
+}
+
+interface CardProps {
+  readonly title: string
+  readonly badge?: string
+  readonly testId?: string
+  readonly children: ReactNode
+}
+
+function Card({ title, badge, testId, children }: CardProps) {
+  return (
+    <section className={styles.head} data-testid={testId}>
+      <div className={styles.name}>
+        <h2 className={text.titleSmall}>{title}</h2>
+        {badge && <span className={`${styles.badge} ${text.labelMedium}`}>{badge}</span>}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+function PlanLine({ camera, plan }: DevicePlanProps & { readonly plan: CameraPlanModel }) {
+  const price = periodPrice(plan, camera.modelName ?? '')
+  const days = plan.cameraPlan?.daysRemaining
+  const isPaused = getUpcomingPlanStatus(plan).kind === 'paused'
+  return (
+    <div className={styles.name}>
+      <span className={text.headlineSmall}>{plan.basicPlan?.displayName ?? texts.planLoading}</span>
+      {price !== undefined && <span className={text.titleMedium}>{planPriceText(plan, price)}</span>}
+      {days !== undefined && !isPaused && (
+        <span className={`${styles.days} ${text.bodyMedium}`}>{texts.daysLeft(days)}</span>
+      )}
+    </div>
+  )
+}
+
+interface DatesProps {
+  readonly plan: CameraPlanModel
+  readonly actions: PlanActions
+  readonly canChange: boolean
+}
+
+/** Dates of the next charge and of a pause, with a button to change the pause. */
+function Dates({ plan, actions, canChange }: DatesProps) {
+  const { kind, day, resumesOn } = getUpcomingPlanStatus(plan)
+  const hasPause = resumesOn !== undefined || kind === 'pauses' || kind === 'paused'
+  return (
+    <dl className={styles.dates}>
+      {day && (
+        <div>
+          <dt>{kind === 'pauses' ? texts.pausesFrom : texts.nextChargeLabel}</dt>
+          <dd>{formatBillingDate(day)}</dd>
+        </div>
+      )}
+      {hasPause && (
+        <div>
+          <dt>{texts.goesOn}</dt>
+          <dd>
+            {resumesOn ? formatBillingDate(resumesOn) : texts.whenYouWant}
+            {canChange && actions.canPause && !actions.isRunning && (
+              <IconButton icon={Pencil} aria-label={texts.changePause} onClick={() => void actions.pause()} />
+            )}
+          </dd>
+        </div>
+      )}
+    </dl>
+  )
+}

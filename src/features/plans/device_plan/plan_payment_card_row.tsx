@@ -1,0 +1,46 @@
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance } from '../../../kernel/page_context'
+import { hasPermission } from '../../../models/camera/access_rights'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { paymentTexts } from '../../../widgets/payment/payment_texts'
+import { Button } from '../../../widgets/touch/button'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './device_plan.module.css'
+import { useChangePaymentCard } from './use_change_payment_card'
+
+interface PlanCardRowProps {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+}
+
+/** The payment card of a device's plan. */
+export function PlanPaymentCardRow({ camera, plan }: PlanCardRowProps) {
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(PlanAnalytics)
+  const changeCard = useChangePaymentCard(camera, plan)
+  const card = plan.cameraPlan?.cardInfo
+  if (!card) return null
+
+  const askToReplaceCard = async () => {
+    const need = { action: 'update', camera } as const
+    analytics.trackCard(need, card.cardId, 'asked')
+    const hasAgreed = await feedback.dialog(ConfirmationDialog, paymentTexts.expiry)
+    analytics.trackCard(need, card.cardId, hasAgreed ? 'agreed' : 'declined')
+    if (hasAgreed) await changeCard(card)
+  }
+  const canChange = hasPermission(camera, 'changeSubscription')
+  return (
+    <div className={styles.card}>
+      <PaymentCard card={card} onExpiry={canChange ? () => void askToReplaceCard() : undefined} />
+      {canChange && (
+        <Button onClick={() => void changeCard(card)} aria-label={texts.replaceCardTitle}>
+          {texts.changeCard}
+        </Button>
+      )}
+    </div>
+  )
+}

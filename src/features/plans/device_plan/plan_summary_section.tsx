@@ -1,0 +1,288 @@
+import { useState } from 'react'
+import { cancelDowngrading } from '../../../cloud/api_calls/plan_changes'
+import { useFlag } from '../../../diagnostics/use_flag'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import {
+  getSeparateLiveViewChargeDate,
+  getUpcomingPlanStatus,
+  limitResetDay,
+  periodPrice,
+} from '../../../domain/plans/plan_price_and_status'
+import { planPriceText } from '../../../domain/plans/price_texts'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { hasPermission } from '../../../models/camera/access_rights'
+import { getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
+import { isDeviceActivated } from '../../../models/camera/activation_state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { isPlanTransferPending } from '../../../models/camera/device_replacement'
+import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
+import text from '../../../theme/text.module.css'
+import { formatBillingDate } from '../../../utils/billing_dates'
+import { PayDebtButtons } from '../../../widgets/payment/pay_debt'
+import { Button } from '../../../widgets/touch/button'
+import { openImportPlanPage, resumeDeviceActivation } from '../../onboarding/onboarding_api'
+import { PlanAnalytics } from '../analytics/plan_analytics'
+import { planRenewalAction } from '../plan_renewal_action'
+import { openPlanChange } from '../plans_api'
+import { type CameraPlanActions, unpaidPlanRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import styles from './device_plan.module.css'
+import type { DevicePlanProps } from './device_plan_props'
+import { PlanBenefits } from './plan_benefits'
+import { upcomingPlanName } from './upcoming_plan'
+import { useChangePaymentCard } from './use_change_payment_card'
+import { usePhotoTransferNotice } from './use_photo_transfer_notice'
+
+type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
+
+type ExhaustedLimit = 'photos' | 'videos'
+
+/**
+ * Returns which limit of the plan the camera has used up: photos or videos. Ignores videos if the camera hasn't sent
+ * any, since the plan may not include videos at all.
+ */
+function exhaustedLimitOf(plan: CameraPlanModel, { model }: AppCameraModel): ExhaustedLimit | undefined {
+  if (deviceTypeOf(model) !== 'camera') return undefined
+  if (transmissionFor(plan, 'image')?.leftLimit === 0) return 'photos'
+  const video = transmissionFor(plan, 'video')
+  return video?.leftLimit === 0 && (video.used ?? 0) > 0 ? 'videos' : undefined
+}
+
+/** Summary of the plan, with the button for its most likely action. */
+export function PlanSummarySection({ camera, plan, upcoming }: PlanHeadProps) {
+  if (!plan) return <NoPlan camera={camera} />
+  const price = periodPrice(plan, camera.modelName ?? '')
+  return (
+    <Head
+      title={plan.basicPlan?.displayName ?? texts.planLoading}
+      price={price === undefined ? undefined : planPriceText(plan, price)}
+      about={
+        getUpcomingPlanStatus(plan).kind === 'unpaid'
+          ? unpaidText(camera, plan)
+          : describeOutlook(plan, upcoming, exhaustedLimitOf(plan, camera))
+      }
+      isProblem={getUpcomingPlanStatus(plan).kind === 'unpaid' || exhaustedLimitOf(plan, camera) !== undefined}
+    >
+      <PlanBenefits plan={plan} of={getUpcomingPlanStatus(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
+      <MainPlanActionButton camera={camera} plan={plan} />
+    </Head>
+  )
+}
+
+function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
+  const { records } = useInstance(LocalCamerasUseCase).cameras
+  const successor = useValue(records, all => findReplacementDevice(all, camera)?.name)
+  const missingPlanText = successor ? texts.planHasMoved(successor) : texts.noPlanAbout
+  return (
+    <Head
+      title={texts.noPlanTitle}
+      about={isDeviceActivated(camera) ? missingPlanText : texts.activation[activationStateOf(camera)].about}
+    >
+      <MainPlanActionButton camera={camera} plan={undefined} />
+    </Head>
+  )
+}
+
+/** The most likely action for the plan in its current state. */
+export function MainPlanActionButton({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
+  const router = useRouter()
+  const analytics = useInstance(PlanAnalytics)
+  const showMovingNotice = usePhotoTransferNotice(camera)
+  if (!hasPermission(camera, 'changeSubscription')) return null
+  const open = async (action: CameraPlanActions, event: string) => {
+    if (event === 'Plan_Reactivate') {
+      if (await showMovingNotice()) return
+      analytics.track(event, camera)
+    } else analytics.trackOnPlan(event, camera)
+    void openPlanChange(router, { camera, action })
+  }
+  const button = (action: CameraPlanActions, label: string, event: string) => (
+    <Button look="filled" onClick={() => void open(action, event)}>
+      {label}
+    </Button>
+  )
+  if (!plan) {
+    if (!isDeviceActivated(camera)) return <Activate camera={camera} />
+    const { activeDeviceReplacement: replacement } = camera
+    // The plan of the replaced device can be moved, so the user needn't pay for a second one.
+    return replacement && isPlanTransferPending(replacement) ? (
+      <Button look="filled" onClick={() => void openImportPlanPage(router, camera)}>
+        {texts.movePlan}
+      </Button>
+    ) : (
+      button('profileCameraSubscription', texts.choosePlan, 'Subscribe')
+    )
+  }
+  const usedUp = exhaustedLimitOf(plan, camera)
+  switch (getUpcomingPlanStatus(plan).kind) {
+    case 'runs':
+      return usedUp
+        ? button('upgrade', texts.getMore[usedUp], 'Change Plan')
+        : button('update', texts.changePlan, 'Change Plan')
+    case 'changes':
+      return <KeepPlan camera={camera} plan={plan} />
+    case 'pauses': {
+      const action = planRenewalAction(plan.basicPlan?.name)
+      return button(action, action === 'renew' ? texts.cancelPause : texts.changePlan, 'Plan_Reactivate')
+    }
+    case 'paused':
+      // If the SIM card was deactivated during the pause, it has to be activated before the plan.
+      return getDeviceSetupResumeMode(camera) ? (
+        <Activate camera={camera} />
+      ) : (
+        button('reactivateSuspended', texts.startAgain, 'Plan_Reactivate')
+      )
+    case 'unpaid':
+      return (
+        <>
+          <PayUnpaidPlanButtons camera={camera} plan={plan} />
+          <Button onClick={() => void router.push(unpaidPlanRoute, { camera })}>{texts.changePlan}</Button>
+        </>
+      )
+  }
+}
+
+interface PayPlanProps {
+  readonly camera: AppCameraModel
+  readonly plan: CameraPlanModel
+  readonly showsCard?: boolean | undefined
+}
+
+/** Pays an unpaid plan with its card or another one. */
+export function PayUnpaidPlanButtons({ camera, plan, showsCard }: PayPlanProps) {
+  const changeCard = useChangePaymentCard(camera, plan)
+  const card = plan.cameraPlan?.cardInfo
+  return <PayDebtButtons card={card} showsCard={showsCard} onOtherCard={() => void changeCard(card)} />
+}
+
+interface HeadProps {
+  readonly title: string
+  readonly price?: string | undefined
+  readonly about: string
+  readonly isProblem?: boolean
+  readonly children: React.ReactNode
+}
+
+function Head({ title, price, about, isProblem = false, children }: HeadProps) {
+  return (
+    <section className={styles.head} data-testid="plan_head">
+      <div className={styles.name}>
+        <h2 className={text.headlineSmall}>{title}</h2>
+        {price && <span className={text.titleMedium}>{price}</span>}
+      </div>
+      <p className={text.bodyLarge} data-problem={isProblem}>
+        {about}
+      </p>
+      {children}
+    </section>
+  )
+}
+
+export function unpaidText(camera: AppCameraModel, { cameraPlan }: CameraPlanModel): string {
+  const { unpaid, unpaidHint } = texts.course
+  return cameraPlan?.cardInfo && hasPermission(camera, 'changeSubscription') ? `${unpaid} ${unpaidHint}` : unpaid
+}
+
+function describeOutlook(
+  plan: CameraPlanModel,
+  upcoming: BasicCameraPlanModel | undefined,
+  usedUp: ExhaustedLimit | undefined,
+): string {
+  const { kind, day, resumesOn } = getUpcomingPlanStatus(plan)
+  const date = day ? formatBillingDate(day) : texts.soon
+  const resume = resumesOn && formatBillingDate(resumesOn)
+  switch (kind) {
+    case 'unpaid':
+      return texts.course.unpaid
+    case 'paused':
+      return resume ? texts.course.pausedUntil(resume) : texts.course.paused
+    case 'changes':
+      return texts.course.changes(upcomingPlanName(plan, upcoming) ?? texts.anotherPlan, date)
+    case 'pauses':
+      return texts.course.pauses(date, resume)
+    case 'runs': {
+      if (!usedUp) {
+        const next = upcomingPlanName(plan, upcoming)
+        if (next) return texts.course.changes(next, date)
+        const liveViewDay = getSeparateLiveViewChargeDate(plan)
+        return liveViewDay
+          ? texts.course.runsWithLiveView(formatBillingDate(liveViewDay), date)
+          : texts.course.runs(date)
+      }
+      // With an annual plan, limits are reset each month, long before the next charge.
+      const reset = plan.cameraPlan?.duration === 1 ? day : limitResetDay(plan)
+      return texts.course.usedUp(usedUp, reset ? formatBillingDate(reset) : texts.soon)
+    }
+  }
+}
+
+/** Cancels the change to a smaller plan. */
+function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
+  const plans = useInstance(DevicePlansStore)
+  const feedback = useInstance(Feedback)
+  const analytics = useInstance(PlanAnalytics)
+  const [isWorking, setIsWorking] = useState(false)
+  const { id } = camera
+  const keep = async () => {
+    analytics.trackOnPlan('Change Plan_Downgrade_Cancel', camera)
+    feedback.clearMessage()
+    setIsWorking(true)
+    try {
+      await plans.change(id, cancelDowngrading(id))
+      await plans.load(id)
+    } catch (error) {
+      feedback.showFailure(error, texts.planNotChanged)
+    }
+    setIsWorking(false)
+  }
+  return (
+    <Button look="filled" isWorking={isWorking} onClick={() => void keep()}>
+      {texts.keepNamed(plan.basicPlan?.displayName ?? '')}
+    </Button>
+  )
+}
+
+function activationStateOf({
+  simState,
+  activationState,
+  wasSubscribed,
+}: AppCameraModel): keyof typeof texts.activation {
+  if (activationState === 'timeoutOnboarding') return 'waiting'
+  switch (simState) {
+    case 'deactivation':
+      return 'ending'
+    case 'deactivated':
+    case 'unknown':
+      return wasSubscribed ? 'again' : 'off'
+    case 'activationFailed':
+      return 'failed'
+    default:
+      return simState === 'activated' && activationState === 'onboarding' ? 'begun' : 'waiting'
+  }
+}
+
+/** Activates the device's SIM card, which has to happen before it can use a plan. */
+function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
+  const router = useRouter()
+  const showMovingNotice = usePhotoTransferNotice(camera)
+  const analytics = useInstance(PlanAnalytics)
+  const hasNewOnboarding = useFlag('newOnboardingFlow')
+  const mode = getDeviceSetupResumeMode(camera)
+  if (!mode) return null
+  const activate = async () => {
+    if (await showMovingNotice()) return
+    analytics.track('Reactivate', camera, hasNewOnboarding ? { 'Onboarding Type': 'New Device' } : {})
+    resumeDeviceActivation(router, camera, mode)
+  }
+  return (
+    <Button look="filled" onClick={() => void activate()}>
+      {texts.activation[activationStateOf(camera)].action}
+    </Button>
+  )
+}

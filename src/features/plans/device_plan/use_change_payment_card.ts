@@ -1,0 +1,48 @@
+import { changePaymentCardForCameraPlan } from '../../../cloud/api_calls/plan_changes'
+import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { Feedback } from '../../../kernel/feedback'
+import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import type { CardModel } from '../../../models/plans/card_model'
+import { useDebtPayment } from '../../../widgets/payment/pay_debt'
+import { addCardRoute } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+
+/** Lets the user replace the payment card of a device's plan. If the plan is unpaid, pays it with the new card. */
+export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: CameraPlanModel) {
+  const router = useRouter()
+  const cards = useInstance(CardsUseCase)
+  const pay = useDebtPayment()
+  const plans = useInstance(DevicePlansStore)
+  const feedback = useInstance(Feedback)
+  const isUnpaid = cameraPlan?.status === 'activeNotPaid'
+
+  /** Resolves to the plan's new card. */
+  const assignNewCard = async (
+    card: CardModel | undefined,
+    previousCards: Promise<readonly CardModel[] | undefined>,
+  ) => {
+    const [previous, current] = await Promise.all([previousCards, cards.getCards()])
+    const includesCard = (list: readonly CardModel[], { cardId }: CardModel) =>
+      list.some(other => other.cardId === cardId)
+    // The server lists the new card under a new ID, or under the same ID if only the number changed.
+    const added = previous && current.find(each => !includesCard(previous, each))
+    const newest = added ?? (card && includesCard(current, card) ? undefined : current[0])
+    await plans.change(camera.id, ...(newest ? [changePaymentCardForCameraPlan(camera.id, newest.cardId)] : []))
+    return newest ?? card
+  }
+  return async (card: CardModel | undefined): Promise<void> => {
+    const previousCards = cards.getCards().catch(() => undefined)
+    if (
+      (await router.push(addCardRoute, { cardId: card?.cardId, purpose: { action: 'update', camera } })) !== 'success'
+    )
+      return
+    const assigned = assignNewCard(card, previousCards)
+    const messages = { done: texts.cardChanged, failed: texts.cardNotChanged }
+    const isAssigned = await feedback.change(assigned, messages, { showsSuccess: !isUnpaid })
+    // The device doesn't work until its bill is paid, so pay the bill with the new card immediately.
+    if (isAssigned && isUnpaid) await pay(await assigned)
+  }
+}

@@ -1,0 +1,46 @@
+import { CircleCheck } from 'lucide-react'
+import { commonTexts } from '../../../kernel/common_texts'
+import text from '../../../theme/text.module.css'
+import { Icon } from '../../../widgets/icons/icon'
+import { Button } from '../../../widgets/touch/button'
+import styles from './receipt.module.css'
+
+interface ResultViewProps {
+  readonly title: string
+  /** The device and its plan. */
+  readonly what: string
+  /** Sentences, one per paragraph. */
+  readonly about: readonly string[]
+  /** Label of the button if another step follows. */
+  readonly action?: string | undefined
+  readonly onDone: () => void
+  readonly testId: string
+}
+
+/** Confirms a completed change of a plan. */
+export function PlanChangeSuccessView({
+  title,
+  what,
+  about,
+  action = commonTexts.actionDone,
+  onDone,
+  testId,
+}: ResultViewProps) {
+  return (
+    <main className={styles.result}>
+      <div>
+        <Icon of={CircleCheck} size={48} className={styles.done} />
+        <h1 className={text.headlineSmall}>{title}</h1>
+        <p className={text.bodyLarge}>{what}</p>
+        {about.map(sentence => (
+          <p key={sentence} className={text.bodyMedium}>
+            {sentence}
+          </p>
+        ))}
+      </div>
+      <Button look="filled" onClick={onDone} data-testid={testId}>
+        {action}
+      </Button>
+    </main>
+  )
+}

@@ -1,0 +1,169 @@
+import { type Ref, useEffect, useRef, useState } from 'react'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/plans/payment_schedule'
+import type { ReceiptData } from '../../../domain/plans/receipt'
+import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
+import { useInstance } from '../../../kernel/page_context'
+import { useValue } from '../../../kernel/state'
+import { displayPrice, getPlanFeaturePrice, includedVat, vatFactor } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatBillingDate, getTodayInPhoneTimeZone } from '../../../utils/billing_dates'
+import { formatMoney } from '../../../utils/money'
+import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
+import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
+import { plansTexts as texts } from '../plans_texts'
+import { includesLiveView } from './includes_live_view'
+import styles from './receipt.module.css'
+import { acceptsPromoCodes, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
+import type { ReceiptPageActions } from './receipt_page_actions'
+import schedule from './receipt_with_payment_schedule.module.css'
+import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
+
+interface ScheduledReceiptProps {
+  readonly args: SubscriptionReceiptArgumentsModel
+  readonly bloc: SubscriptionReceiptBloc
+  readonly flow: ReceiptPageActions
+  readonly receipt: ReceiptData
+}
+
+/**
+ * The detailed receipt of a camera's plan: today's total line by line, the payment card, and a schedule of later charges.
+ */
+export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
+  const { card, planCode, laterCode, liveViewCode } = useValue(bloc.state)
+  const billingDay = useBillingDay(card?.cardId)
+  const { plan, cameras, featureExtensionAction, currentPlan } = args
+  const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
+  const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
+  const vat = totalVatAmount || includedVat(total, vatRate)
+  const startDate = billingDay ?? nextBillingDate
+  const end = receipt.planBillingDate ?? startDate
+  const partialFee = useRef<HTMLDivElement>(null)
+  const charges = useRef<HTMLElement>(null)
+  const isPartialPeriod = total > 0 && end !== undefined
+  const marks = [
+    ...(isPartialPeriod ? [{ control: partialFee, ...texts.coachmarkPaymentProratedFee }] : []),
+    { control: charges, ...texts.coachmarkPaymentScheduled },
+  ]
+  return (
+    <>
+      <dl className={styles.block} data-testid="subscriptionReceipt_summary">
+        <ReceiptRow
+          label={plan.displayName}
+          sublabel={`${cameras[0]?.name} · ${plan.duration === 'annual' ? texts.byYear : texts.byMonth}`}
+        >
+          {!isCurrentPlan(plan, currentPlan) && money(displayPrice(plan))}
+        </ReceiptRow>
+        {featureExtensionAction === 'enable' && plan.liveView && (
+          <ReceiptRow label={texts.withLiveView} sublabel={texts.byMonth}>
+            {money(getPlanFeaturePrice(plan.liveView))}
+          </ReceiptRow>
+        )}
+        {plan.liveView && liveViewCode?.lossValue && (
+          <ReceiptRow label={texts.promoCodeOf(liveViewCode.code ?? '')}>
+            {money(-liveViewCode.lossValue * vatFactor(plan.liveView))}
+          </ReceiptRow>
+        )}
+        {promoCodeAmount !== undefined && (
+          <ReceiptRow label={texts.promoCodeOf(receipt.promoCode ?? '')}>{money(-promoCodeAmount)}</ReceiptRow>
+        )}
+        {partialFeeDiscount !== undefined && (
+          <ReceiptRow label={texts.restOfPlan}>{money(-partialFeeDiscount)}</ReceiptRow>
+        )}
+        <ReceiptRow
+          label={texts.today}
+          rowRef={partialFee}
+          sublabel={
+            isPartialPeriod
+              ? texts.fromTo(formatBillingDate(getTodayInPhoneTimeZone()), formatBillingDate(end))
+              : undefined
+          }
+          isLarge
+          amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}
+        >
+          {money(total)}
+        </ReceiptRow>
+      </dl>
+      <PriceNotes args={args} receipt={receipt} />
+      {acceptsPromoCodes(args) && (
+        <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
+      )}
+      <dl className={styles.block}>
+        <PaymentCardRow card={card} onChange={() => void flow.changeCard()} />
+      </dl>
+      {startDate && (
+        <>
+          <PaymentSchedule
+            place={charges}
+            items={paymentScheduleItems({
+              receipt,
+              card: plan,
+              includesLiveView: plan.liveView !== undefined && includesLiveView(args),
+              startDate,
+            })}
+            money={money}
+          />
+          <OnboardingCoachMarks segment="payment" marks={marks} />
+        </>
+      )}
+    </>
+  )
+}
+
+/** The card's next billing date. Undefined while it loads or if that fails. */
+function useBillingDay(cardId: string | undefined): Temporal.PlainDate | undefined {
+  const subscriptions = useInstance(SubscriptionsUseCase)
+  const [day, setDay] = useState<Temporal.PlainDate>()
+  useEffect(() => {
+    let isCurrent = true
+    if (cardId) {
+      subscriptions.getNextPaymentDay(cardId).then(
+        next => isCurrent && setDay(next),
+        error => AppLogger.d(`Failed to fetch billing date: ${error}`),
+      )
+    }
+    return () => {
+      isCurrent = false
+    }
+  }, [subscriptions, cardId])
+  return day
+}
+
+interface PaymentScheduleProps {
+  readonly place: Ref<HTMLElement>
+  readonly items: readonly PaymentScheduleItem[]
+  readonly money: (amount: number) => string
+}
+
+function PaymentSchedule({ place, items, money }: PaymentScheduleProps) {
+  return (
+    <section ref={place} className={schedule.schedule} data-testid="subscriptionReceipt_paymentSchedule">
+      <h2 className={text.titleMedium}>{texts.paymentScheduled}</h2>
+      <ol>
+        {items.map(({ type, date, endDate, isDeduction, amount, vat }) => {
+          const day = formatBillingDate(date)
+          const isPartialFee = type === 'partialFee'
+          return (
+            <li key={`${type} ${date}`}>
+              <span className={text.bodyLarge}>
+                {isPartialFee
+                  ? texts.fromTo(day, formatBillingDate(endDate ?? getTodayInPhoneTimeZone()))
+                  : texts.scheduled[type]}
+                <span className={`${styles.second} ${text.bodyMedium}`}>
+                  {isDeduction ? texts.later(day) : texts.startsOn(day)}
+                </span>
+              </span>
+              <span className={text.bodyLarge}>
+                {money(amount)}
+                {vat !== undefined && (
+                  <span className={`${styles.second} ${text.bodySmall}`}>{texts.vatIncluded(money(vat))}</span>
+                )}
+              </span>
+            </li>
+          )
+        })}
+      </ol>
+    </section>
+  )
+}

@@ -1,0 +1,35 @@
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { FalseTrigger } from '../../domain/devices/settings/settings_model'
+import { useInstance } from '../../kernel/page_context'
+import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
+import { settingsTexts as texts } from './settings_texts'
+import { useSettingsContext } from './use_setting'
+import { ZoneDetectionRow } from './zone_detection_row'
+
+/** Settings for animal detection. */
+export function DetectionSettingsGroup() {
+  const { device, shows } = useSettingsContext()
+  const analytics = useInstance(AnalyticsUseCase)
+  const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
+  return (
+    <SettingsGroup title={texts.groups.detection}>
+      {shows('zoneDetection') && <ZoneDetectionRow />}
+      <SettingSwitchRow
+        of="buckSpot"
+        name={texts.buckSpot}
+        hint={texts.buckSpotHint}
+        onChanged={isOn => analytics.track('Device Settings_Buckspot', { 'Buck Spot': isOn ? 'On' : 'Off' })}
+      />
+      <SettingChoiceRow
+        of="falseTrigger"
+        name={texts.falseTrigger}
+        textOf={value => texts.values.falseTrigger[value]}
+        fallbackOptions={FalseTrigger.members}
+        description={texts.falseTriggerHint}
+        secondOf={value => texts.values.falseTriggerHint[value]}
+        onChanged={value => analytics.track('Device Settings_False Trigger', { 'False Trigger': value })}
+        isAllowed={value => value !== 'lite' || !spotsBucks}
+      />
+    </SettingsGroup>
+  )
+}

@@ -1,0 +1,50 @@
+import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
+import { AppFailure } from '../../kernel/failure'
+import { unknownOutcomeMessage } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+
+/** State of a text field: its text, the error and whether it's being saved. Starts with the saved value. */
+export function useTextFieldState(savedValue: string) {
+  const [text, setText] = useState(savedValue)
+  const [error, setError] = useState<string>()
+  const [isSaving, setIsSaving] = useState(false)
+  const previousSavedValue = useRef(savedValue)
+  const { invalidFields } = useInstance(SettingsBloc)
+  const [field] = useState(() => ({}))
+  useInsertionEffect(() => () => void invalidFields.delete(field), [field, invalidFields])
+  useEffect(() => {
+    // Keep what the user has typed unless the saved value has changed.
+    if (previousSavedValue.current !== savedValue) setText(savedValue)
+    previousSavedValue.current = savedValue
+  }, [savedValue])
+
+  const type = (typed: string) => {
+    invalidFields.delete(field)
+    setError(undefined)
+    setText(typed)
+  }
+  /** Shows an error and keeps the text for the user to correct. */
+  const refuse = (reason: string | undefined) => {
+    invalidFields.add(field)
+    setError(reason)
+  }
+  const save = async (saving: Promise<void>) => {
+    setIsSaving(true)
+    try {
+      await saving
+    } catch (error) {
+      setText(savedValue)
+      const failure = AppFailure.from(error)
+      setError(failure.kind === 'unclear' ? unknownOutcomeMessage(failure) : texts.notSaved)
+    }
+    setIsSaving(false)
+  }
+  return { text, type, error, refuse, isSaving, save }
+}
+
+/** Takes the focus from the text field when the user presses Enter. Losing the focus saves the text. */
+export function blurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
+  if (event.key === 'Enter') event.currentTarget.blur()
+}

@@ -1,0 +1,164 @@
+type Env = Readonly<Record<string, string | undefined>>
+
+interface LocalCloud {
+  readonly url: string
+  readonly mediaUrl: string
+}
+
+/**
+ * Everything that differs between builds: hosts, keys, addresses. Set them as VITE_ variables in the environment or an
+ * `.env` file. Settings that are read with `own` have defaults that only work with the local cloud, a simulated server.
+ * A production build has to set these, and `onStandIn` is called for each one that is missing.
+ */
+export function parseBuildTimeSettings(
+  env: Env,
+  { url: localCloud, mediaUrl: localMedia }: LocalCloud,
+  onStandIn?: (name: string) => void,
+) {
+  const own = (name: string, standIn: string): string => {
+    if (env[name] === undefined) onStandIn?.(name)
+    return env[name] ?? standIn
+  }
+  /** An environment without a host of its own uses the production host. */
+  const hostsOf = (name: string, standIn: string) => {
+    const prod = own(name, standIn)
+    const [dev = prod, test = prod, staging = prod] = ['DEV', 'TEST', 'STAGING'].map(each => env[`${name}_${each}`])
+    return { dev, test, staging, prod }
+  }
+  return {
+    cloudHosts: hostsOf('VITE_CLOUD_HOST', localCloud),
+    lookupHosts: hostsOf('VITE_LOOKUP_HOST', localCloud),
+    mediaHosts: hostsOf('VITE_MEDIA_HOST', localMedia),
+    /** The app's own URL, with which shared links begin. */
+    webHosts: hostsOf('VITE_WEB_HOST', localCloud),
+    /** Signaling server for live view; "{region}" is replaced by the camera's region. */
+    signalingUrl: own('VITE_SIGNALING_URL', localCloud),
+    /** STUN server. Not needed with the local cloud. */
+    stunUrl: env.VITE_STUN_URL ?? '',
+    /** Any URL that always responds. Only requested when the phone seems to be offline. */
+    pingUrl: own('VITE_PING_URL', `${localCloud}/ping`),
+    flagsUrl: own('VITE_FLAGS_URL', `${localCloud}/flags/api/v1/`),
+    flagsKey: own('VITE_FLAGS_KEY', 'local-flags-environment'),
+    /** If empty, errors are only recorded in memory. */
+    errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
+    /**
+     * Storage host to which the server's signed links lead, including its subdomains. Logs leave out the query of these
+     * links. The page may only send requests to this host if the build sets it. Set it as narrowly as the server's own
+     * storage allows.
+     */
+    signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
+    /** Service for notifications and messages; empty for none. */
+    pushUrl: own('VITE_PUSH_URL', `${localCloud}/push`),
+    /** The service's public key, with which browsers receive notifications while the app is closed. */
+    pushKey: env.VITE_PUSH_KEY ?? '',
+    /** The app's ID on the phone, also accepted as the scheme of a link. */
+    appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
+    /**
+     * Host of the attribution service's short links. The app ignores these links: the service resolves them, and then
+     * sends the link that they lead to.
+     */
+    attributionLinkHost: own('VITE_ATTRIBUTION_LINK_HOST', 'links.quarrow.example'),
+    /** Website of the sister brand, which the QR codes of some devices point to. */
+    deviceCodeHost: own('VITE_DEVICE_CODE_HOST', 'brackenly.example'),
+    storeUrl: env.VITE_STORE_URL ?? 'market://details?id=com.quarrow.cam',
+    /** Web page of the store, for browsers that can't open the store app. */
+    storeWebUrl: own('VITE_STORE_WEB_URL', 'https://quarrow.example/app'),
+    support: {
+      us: {
+        email: own('VITE_SUPPORT_EMAIL_US', 'support@quarrow.example'),
+        phone: own('VITE_SUPPORT_PHONE_US', '800-555-0142'),
+      },
+      eu: {
+        email: own('VITE_SUPPORT_EMAIL_EU', 'support.eu@quarrow.example'),
+        phone: own('VITE_SUPPORT_PHONE_EU', '+49-30-555-0142'),
+      },
+    },
+    /**
+     * Service of the support chat. In a browser, anybody could read the key that it needs. So let a proxy server add
+     * the key to the requests.
+     */
+    supportChatUrl: own('VITE_SUPPORT_CHAT_URL', `${localCloud}/support`),
+    supportChatKey: own('VITE_SUPPORT_CHAT_KEY', 'local-support-chat-key'),
+    /** Terms that users accept when they pay. */
+    termsUrls: {
+      us: own('VITE_TERMS_URL_US', `${localCloud}/terms/us`),
+      eu: own('VITE_TERMS_URL_EU', `${localCloud}/terms/eu`),
+    },
+    /** Frequently asked questions. */
+    helpUrl: own('VITE_HELP_URL', `${localCloud}/hc/en-us`),
+    heatMapEmail: own('VITE_HEAT_MAP_EMAIL', 'heatmap@quarrow.example'),
+    bugReportUrl: own('VITE_BUG_REPORT_URL', `${localCloud}/prod/bugreport`),
+    bugReportKey: own('VITE_BUG_REPORT_KEY', 'local-bug-report-key-00001'),
+    /** Sender of the emails for a new password. */
+    resetSenderEmail: own('VITE_RESET_SENDER_EMAIL', 'no-reply@quarrow.example'),
+    /** Services for map data. */
+    mapHosts: {
+      maps: own('VITE_MAPS_HOST', `${localCloud}/maps`),
+      land: own('VITE_LAND_HOST', `${localCloud}/land`),
+      parcels: own('VITE_PARCELS_HOST', `${localCloud}/land`),
+      contours: own('VITE_CONTOURS_HOST', `${localCloud}/land`),
+      lidar: own('VITE_LIDAR_HOST', `${localCloud}/land`),
+      satellite: own('VITE_SATELLITE_HOST', `${localCloud}/land`),
+      weather: own('VITE_WEATHER_MAP_HOST', `${localCloud}/weather`),
+    },
+    mapLogoUrl: own('VITE_MAPS_LOGO', `${localCloud}/maps/logo.svg`),
+    /** Token for raster tiles of the maps service. */
+    mapRasterToken: env.VITE_MAPS_RASTER_TOKEN ?? '',
+    mapBoxAccessToken: env.VITE_MAPBOX_TOKEN ?? '',
+    mixPannelToken: env.VITE_ANALYTICS_TOKEN ?? '',
+    aerisApiKey: env.VITE_WEATHER_MAP_KEY ?? '',
+    weatherUrl: own('VITE_WEATHER_URL', `${localCloud}/weather-gateway`),
+    weatherKey: own('VITE_WEATHER_KEY', 'local-weather-key'),
+    /**
+     * Deer forecast service. In a browser, anybody could read the key that it needs. So let a proxy server add the key
+     * to the requests.
+     */
+    forecastUrl: own('VITE_FORECAST_URL', `${localCloud}/deer-forecast`),
+    forecastKey: own('VITE_FORECAST_KEY', 'local-forecast-key'),
+    /** Web page of the forecast service. */
+    forecastPageUrl: own('VITE_FORECAST_PAGE_URL', 'https://forecast.example/app'),
+    monthlySatelliteApiKey: env.VITE_SATELLITE_KEY ?? '',
+    /**
+     * Further hosts that the page may send requests to. Needed for hosts that the app only learns
+     * from the server while it runs: those of its regions, its maps and the signaling of live
+     * views.
+     * Example: `https://*.quarrow.example https://tiles.example`
+     */
+    otherHosts: own('VITE_OTHER_HOSTS', ''),
+  } as const
+}
+
+/**
+ * End-to-end tests run in parallel, each with a local cloud of its own, whose address they set on the page before the app
+ * loads. It is only used for settings that the build doesn't set.
+ */
+const { localCloudOfPage } = globalThis as { localCloudOfPage?: LocalCloud }
+const builtWith: Env = import.meta.env ?? {}
+
+export const getLocalServerUrls = (env: Env): LocalCloud => ({
+  url: env.VITE_LOCAL_CLOUD ?? 'http://127.0.0.1:4401',
+  mediaUrl: env.VITE_LOCAL_MEDIA ?? 'http://127.0.0.1:4402',
+})
+
+export const buildTimeSettings = parseBuildTimeSettings(builtWith, localCloudOfPage ?? getLocalServerUrls(builtWith))
+
+/** Features of this build, as listed in the log. What users see depends on the remote flags. */
+export const buildTimeFeatureFlags = {
+  changeEnvFeature: false,
+  reportBugFeature: false,
+  requestMonitorFeature: false,
+  showWeatherFeature: true,
+  showHeatMapFeature: true,
+  editCameraDirectionFeature: true,
+  trackerFeature: true,
+  analyticsFeature: true,
+  privateLandsFeature: true,
+  sharedAccessFeature: true,
+  offlineModeFeature: false,
+  offlineMapsFeature: false,
+  wizardFeature: false,
+  weatherOnMapFeature: true,
+  vovaRiriForecastFeature: true,
+  cursorBasedGalleryFeature: false,
+  newMediaIndicatorSessionPersistenceFeature: false,
+} as const

@@ -1,0 +1,122 @@
+import { leakDetector } from './disposables'
+import { runSafely } from './error_reporting'
+
+/**
+ * Key of an instance in the dependency injection container: its class. If the implementation depends on the platform or
+ * on a service, the key is the abstract class.
+ */
+export type InstanceKey<T> = abstract new (...collaborators: never[]) => T
+export type GetInstance = <T>(key: InstanceKey<T>) => T
+
+/**
+ * A group of pages with a shared scope, such as the steps for adding a device. The scope ends when the last of these
+ * pages is closed.
+ */
+export interface MultiPageFlow {
+  readonly name: string
+}
+
+/** The scope of an instance: the app, the home (while a user is signed in), a page or a flow. */
+type Lifetime = 'app' | 'home' | 'page' | MultiPageFlow
+
+interface Provider<T> {
+  readonly lifetime: Lifetime
+  readonly make: (get: GetInstance) => T
+}
+
+/**
+ * A class declares its own scope and its factory, which runs when the instance is first needed: `static readonly
+ * provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))`
+ */
+export const provideInAppScope = <T>(make: (get: GetInstance) => T): Provider<T> => ({ lifetime: 'app', make })
+export const provideInHomeScope = <T>(make: (get: GetInstance) => T): Provider<T> => ({ lifetime: 'home', make })
+export const provideInFlowScope = <T>(lifetime: MultiPageFlow, make: (get: GetInstance) => T): Provider<T> => ({
+  lifetime,
+  make,
+})
+
+/**
+ * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its own
+ * scope or an outer one, so it never depends on anything that is disposed earlier.
+ */
+export class DependencyScope {
+  readonly #makers = new Map<InstanceKey<unknown>, (get: GetInstance) => unknown>()
+  readonly #made = new Map<InstanceKey<unknown>, unknown>()
+  readonly #making = new Set<InstanceKey<unknown>>()
+  #isDisposed = false
+
+  constructor(
+    readonly name: string,
+    readonly outer?: DependencyScope,
+    readonly lifetime: Lifetime = outer ? 'page' : 'app',
+  ) {
+    leakDetector.by?.opened(this)
+  }
+
+  /**
+   * Sets the factory of a class in this scope, and overrides the class's own `provided`. For classes whose
+   * implementation depends on the platform, the build or the page.
+   */
+  bind<T>(key: InstanceKey<T>, make: (get: GetInstance) => T): this {
+    this.#makers.set(key, make)
+    return this
+  }
+
+  readonly get: GetInstance = <T>(key: InstanceKey<T>): T => this.#ownerOf(key).#take(key)
+
+  /**
+   * Disposes the scope's instances, newest first. They can still be read by components that are unmounting; instances that
+   * are created afterwards, for a late caller, are disposed at once.
+   */
+  dispose(): void {
+    leakDetector.by?.closed(this)
+    this.#isDisposed = true
+    for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
+  }
+
+  #ownerOf(key: InstanceKey<unknown>): DependencyScope {
+    const bound = this.#find(scope => scope.#makers.has(key))
+    if (bound) return bound
+    const provided = providedBy(key)
+    if (!provided) throw new Error(`Nothing is bound for ${key.name}`)
+    const owner = this.#find(scope => scope.lifetime === provided.lifetime)
+    if (!owner) throw new Error(`${key.name} lives in the ${nameOf(provided.lifetime)}, which isn't open here`)
+    return owner.bind(key, provided.make)
+  }
+
+  #find(isWanted: (scope: DependencyScope) => boolean): DependencyScope | undefined {
+    for (let scope: DependencyScope | undefined = this; scope; scope = scope.outer) if (isWanted(scope)) return scope
+    return undefined
+  }
+
+  #take<T>(key: InstanceKey<T>): T {
+    if (this.#made.has(key)) return this.#made.get(key) as T
+    if (this.#making.has(key)) throw new Error(`${key.name} needs itself to be made`)
+    this.#making.add(key)
+    try {
+      const made = this.#makers.get(key)?.(this.get) as T
+      this.#made.set(key, made)
+      if (this.#isDisposed) this.#disposeOf(made)
+      return made
+    } finally {
+      this.#making.delete(key)
+    }
+  }
+
+  #disposeOf(made: unknown): void {
+    runSafely(`${this.name} scope`, () => {
+      if (isDisposable(made)) made.dispose()
+    })
+  }
+}
+
+/** Ignores an inherited `provided`: it would construct the parent class. */
+function providedBy(key: InstanceKey<unknown>): Provider<unknown> | undefined {
+  return Object.hasOwn(key, 'provided') ? (key as unknown as { provided: Provider<unknown> }).provided : undefined
+}
+
+const nameOf = (lifetime: Lifetime): string => (typeof lifetime === 'string' ? lifetime : lifetime.name)
+
+function isDisposable(made: unknown): made is { dispose(): void } {
+  return typeof made === 'object' && made !== null && 'dispose' in made && typeof made.dispose === 'function'
+}

@@ -1,0 +1,97 @@
+import type { ComponentType, ReactNode } from 'react'
+import { BehaviorSubject } from 'rxjs'
+import { DependencyScope, type MultiPageFlow } from './dependency_injection'
+import { reportError } from './error_reporting'
+import type { LayoutRoute, PageProps, Route } from './route'
+import type { ReadonlyValue } from './state'
+
+type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
+
+type PageState =
+  | { readonly status: 'loading' }
+  | { readonly status: 'ready'; readonly Page: AnyPage; readonly scope: DependencyScope }
+  | { readonly status: 'failed' }
+
+interface AnyPageModule {
+  readonly default: AnyPage
+  readonly bindPageInstances?: (scope: DependencyScope, argument: unknown) => unknown
+}
+
+/** A flow that is open, with the scope shared by its pages. */
+export interface ActiveMultiPageFlow {
+  readonly flow: MultiPageFlow
+  readonly scope: Promise<DependencyScope>
+}
+
+let lastId = 0
+
+/**
+ * One page in the stack of open pages. Loads the page's code, creates its scope within that of the page below, and
+ * resolves its result.
+ */
+export class PageStackEntry {
+  readonly id = ++lastId
+  /** Called before the user leaves the page with back. False keeps the page open. */
+  leaveGuard: ((result: unknown) => boolean | Promise<boolean>) | undefined
+  /**
+   * Set when the page has finished its task while another page was on top of it. It closes with this result when the
+   * user returns to it.
+   */
+  finished: { readonly result: unknown } | undefined
+  readonly scope: Promise<DependencyScope>
+  readonly #state = new BehaviorSubject<PageState>({ status: 'loading' })
+  readonly #load: () => Promise<AnyPageModule>
+  #own: DependencyScope | undefined
+  #isClosed = false
+  #hasScope: (scope: DependencyScope) => void = () => {}
+
+  constructor(
+    readonly path: string,
+    readonly route: Route<never, never> | LayoutRoute,
+    readonly argument: unknown,
+    private readonly outer: Promise<DependencyScope>,
+    readonly resolveResult: (result: unknown) => void,
+    readonly flow?: ActiveMultiPageFlow,
+  ) {
+    // The router's signatures guarantee that argument and page match.
+    this.#load = route.load as () => Promise<AnyPageModule>
+    this.scope = new Promise(resolve => {
+      this.#hasScope = resolve
+    })
+    void this.load()
+  }
+
+  get state(): ReadonlyValue<PageState> {
+    return this.#state
+  }
+
+  /** Loads the page's code. Call this again to retry after a failure. */
+  async load(): Promise<void> {
+    this.#state.next({ status: 'loading' })
+    try {
+      const [page, outer] = await Promise.all([this.#load(), this.outer])
+      if (this.#isClosed) return
+      const scope =
+        page.bindPageInstances || this.route.kind === 'shell' ? this.#makeScope(page.bindPageInstances, outer) : outer
+      this.#hasScope(scope)
+      this.#state.next({ status: 'ready', Page: page.default, scope })
+    } catch (error) {
+      reportError(`page ${this.path}`, error)
+      // Dispose the instances that were created before the error, since the next attempt creates new ones.
+      this.#own?.dispose()
+      this.#own = undefined
+      this.#state.next({ status: 'failed' })
+    }
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+    this.#own?.dispose()
+  }
+
+  #makeScope(bindPageInstances: AnyPageModule['bindPageInstances'], outer: DependencyScope): DependencyScope {
+    this.#own = new DependencyScope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
+    bindPageInstances?.(this.#own, this.argument)
+    return this.#own
+  }
+}

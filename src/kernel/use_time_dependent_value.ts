@@ -1,0 +1,39 @@
+import { useCallback, useRef, useSyncExternalStore } from 'react'
+import { interval, merge } from 'rxjs'
+import { LifeCycle } from '../platform/life_cycle'
+import { useInstance } from './page_context'
+
+const minuteMs = 60_000
+
+interface Reading<T> {
+  readonly read: () => T
+  readonly now: T
+  isOld: boolean
+}
+
+/**
+ * Returns a value that depends on the time, such as `useTimeDependentValue(phoneToday)`. It is read again each minute and when the user
+ * returns to the app, and the component only renders again if it has changed.
+ */
+export function useTimeDependentValue<T>(read: () => T): T {
+  const lifeCycle = useInstance(LifeCycle)
+  const last = useRef<Reading<T>>(undefined)
+  const subscribe = useCallback(
+    (onChange: () => void) => {
+      const ticks = merge(lifeCycle.state.pipe(), interval(minuteMs)).subscribe(() => {
+        if (last.current) last.current.isOld = true
+        onChange()
+      })
+      return () => ticks.unsubscribe()
+    },
+    [lifeCycle],
+  )
+  return useSyncExternalStore(subscribe, () => {
+    const previous = last.current
+    // Return the cached value until the next tick: reading the time is too slow for lists that render many times a second.
+    if (previous && previous.read === read && !previous.isOld) return previous.now
+    const now = read()
+    last.current = { read, now: previous && String(previous.now) === String(now) ? previous.now : now, isOld: false }
+    return last.current.now
+  })
+}

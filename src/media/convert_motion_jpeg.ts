@@ -1,0 +1,102 @@
+import {
+  AudioSample,
+  AudioSampleSource,
+  BufferTarget,
+  getFirstEncodableAudioCodec,
+  getFirstEncodableVideoCodec,
+  Mp4OutputFormat,
+  Output,
+  type OutputFormat,
+  QUALITY_HIGH,
+  VideoSample,
+  VideoSampleSource,
+  WebMOutputFormat,
+} from 'mediabunny'
+import { AppFailure } from '../kernel/failure'
+import type { AudioFormat, MotionJpegVideo } from './motion_jpeg'
+
+/** The minimum size of a valid video. If the result is smaller, encoding has failed, even if the encoder reports success. */
+const leastBytes = 500
+
+type VideoFile = Output<OutputFormat, BufferTarget>
+
+async function startFile() {
+  const codec = await getFirstEncodableVideoCodec(['avc', 'vp9', 'vp8'])
+  if (!codec) throw new AppFailure('unexpected', 'This browser makes no videos')
+  const format = codec === 'avc' ? new Mp4OutputFormat({ fastStart: 'in-memory' }) : new WebMOutputFormat()
+  const file: VideoFile = new Output({ format, target: new BufferTarget() })
+  return { codec, file }
+}
+
+function toBlob({ format, target: { buffer } }: VideoFile): Blob {
+  if (!buffer || buffer.byteLength < leastBytes) {
+    throw new AppFailure('unexpected', `The converter made ${buffer?.byteLength ?? 0} bytes`)
+  }
+  return new Blob([buffer], { type: format.mimeType })
+}
+
+/** Converts a parsed Motion JPEG video into a format that this browser can encode, and therefore also play. */
+export async function convertMotionJpegVideo(
+  film: MotionJpegVideo,
+  onProgress: (done: number) => void,
+  signal: AbortSignal,
+): Promise<Blob> {
+  const { codec, file } = await startFile()
+  const pictures = new VideoSampleSource({ codec, quality: QUALITY_HIGH })
+  file.addVideoTrack(pictures)
+  const addSound = film.sound && (await addSoundTrack(file, film.sound))
+  // Cut off odd pixels: video encoders need an even width and height.
+  const [width, height] = [film.width - (film.width % 2), film.height - (film.height % 2)]
+  const duration = 1 / film.picturesPerSecond
+  let shown = 0
+  try {
+    await file.start()
+    for (const [at, part] of film.parts.entries()) {
+      signal.throwIfAborted()
+      if ('sound' in part) {
+        await addSound?.(part.sound)
+        continue
+      }
+      const timestamp = shown++ * duration
+      // An empty image repeats the previous one.
+      if (part.picture.length === 0) continue
+      const jpeg = new Blob([part.picture], { type: 'image/jpeg' })
+      // The last image may be incomplete if the camera's battery died.
+      const bitmap = await createImageBitmap(jpeg, 0, 0, width, height).catch(() => undefined)
+      if (!bitmap) continue
+      const sample = new VideoSample(bitmap, { timestamp, duration })
+      await pictures.add(sample)
+      sample.close()
+      bitmap.close()
+      onProgress((at + 1) / film.parts.length)
+    }
+    await file.finalize()
+    return toBlob(file)
+  } catch (error) {
+    await file.cancel()
+    throw error
+  }
+}
+
+/** Returns a function that adds sound. Undefined if the browser can't encode any: then the video is silent. */
+async function addSoundTrack(
+  file: VideoFile,
+  { channels: numberOfChannels, samplesPerSecond: sampleRate, format }: AudioFormat,
+): Promise<((bytes: Uint8Array<ArrayBuffer>) => Promise<void>) | undefined> {
+  const known = file.format.getSupportedAudioCodecs().filter(codec => codec === 'aac' || codec === 'opus')
+  const codec = await getFirstEncodableAudioCodec(known, { numberOfChannels, sampleRate })
+  if (!codec) return undefined
+  const source = new AudioSampleSource({ codec, quality: QUALITY_HIGH })
+  file.addAudioTrack(source)
+  const sampleBytes = numberOfChannels * (format === 'u8' ? 1 : 2)
+  let heard = 0
+  return async bytes => {
+    const count = Math.floor(bytes.length / sampleBytes)
+    if (count === 0) return
+    const data = bytes.slice(0, count * sampleBytes)
+    const sample = new AudioSample({ data, format, numberOfChannels, sampleRate, timestamp: heard / sampleRate })
+    heard += count
+    await source.add(sample)
+    sample.close()
+  }
+}

@@ -1,0 +1,69 @@
+import { reportError } from '../kernel/error_reporting'
+import { waitForFastConnection } from '../platform/connection_speed'
+import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
+import type { ImageCacheEvictionMessage, ImageCacheEvictionResponse } from './image_cache_eviction.worker'
+
+/** Delay before the database is opened. Its engine is a large download and isn't needed when the app starts. */
+const openAfterMs = 60_000
+const writeAfterMs = 10_000
+/** How long to wait at sign-out until the database is cleared. If another window has it open, that window clears it. */
+const clearWithinMs = 3000
+const ledgerFolder = '.picture-ledger'
+
+/** Returns the browser's private file system, which contains the database. Undefined in private windows of Safari. */
+const findFolders = async (): Promise<FileSystemDirectoryHandle | undefined> =>
+  navigator.storage?.getDirectory().catch(() => undefined)
+
+/** Records when each cached image was last used, and reports which ones to delete. Never delays loading an image. */
+export class ImageCacheEvictionPolicy {
+  readonly #noted = new Map<string, number>()
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #worker: Worker | undefined
+  #onCleared = () => {}
+
+  constructor(private readonly onEvicted: (keys: readonly string[]) => Promise<void>) {}
+
+  note(key: string): void {
+    this.#noted.set(key, Date.now())
+    this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
+  }
+
+  /** Deletes the records, which contain the URL of every image the user has seen. */
+  async clear(): Promise<void> {
+    this.#noted.clear()
+    if (this.#worker) {
+      const cleared = new Promise<void>(resolve => {
+        this.#onCleared = resolve
+      })
+      this.#post({ kind: 'clear' })
+      return waitForResultOrTimeout(cleared, clearWithinMs)
+    }
+    const root = await findFolders()
+    // The folder only exists if the database has been opened before.
+    await root?.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
+  }
+
+  async #write(): Promise<void> {
+    if (!this.#worker) await waitForFastConnection()
+    const hasBooks = this.#worker || (await findFolders())
+    this.#timer = undefined
+    if (hasBooks && this.#noted.size > 0) this.#post({ kind: 'used', pictures: [...this.#noted] })
+    this.#noted.clear()
+  }
+
+  #post(message: ImageCacheEvictionMessage): void {
+    this.#worker ??= this.#start()
+    this.#worker.postMessage(message)
+  }
+
+  #start(): Worker {
+    const worker = new Worker(new URL('./image_cache_eviction.worker.ts', import.meta.url), { type: 'module' })
+    worker.addEventListener('message', ({ data }: MessageEvent<ImageCacheEvictionResponse>) => {
+      if (data.isCleared || data.error) this.#onCleared()
+      if (data.error) reportError('picture ledger', data.error)
+      if (data.evicted?.length) this.onEvicted(data.evicted).catch(error => reportError('picture ledger', error))
+    })
+    worker.addEventListener('error', event => reportError('picture ledger', event.message))
+    return worker
+  }
+}

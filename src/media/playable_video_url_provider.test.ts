@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { AppConfig } from '../kernel/app_config'
+import { AppServiceWorker } from '../platform/app_service_worker'
+import { PlayableVideoUrlProvider } from './playable_video_url_provider'
+
+const token = {
+  current: 'old' as string | undefined,
+  refresh: vi.fn(async () => {
+    token.current = 'new'
+  }),
+}
+const gatekeeper = new Gatekeeper()
+const asked: (readonly [url: string, authorization: string | null])[] = []
+const { signal } = new AbortController()
+let source: PlayableVideoUrlProvider
+
+const useShortLinks = (isOn: boolean) => gatekeeper.install(new Map([['cloudfront_shorten_media_url', isOn]]))
+
+beforeEach(() => {
+  token.current = 'old'
+  asked.length = 0
+  // Simulates a web view without service workers.
+  vi.stubGlobal('navigator', {})
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const authorization = new Headers(init?.headers).get('authorization')
+    asked.push([url, authorization])
+    return new Response('video', { status: authorization === 'Bearer new' ? 200 : 403 })
+  })
+  source = new PlayableVideoUrlProvider(token as never, gatekeeper, new AppServiceWorker())
+})
+afterEach(() => void vi.unstubAllGlobals())
+
+it('returns signed URLs unchanged, and detects when they have expired', async () => {
+  useShortLinks(false)
+  const signed = `${AppConfig.mediaHost}/a.mp4?Signature=x`
+  expect(await source.open(signed, signal)).toBe(signed)
+  expect(await source.isExpired(signed)).toBe(true)
+  expect(asked).toEqual([[signed, null]])
+})
+
+it('loads a whole video if there is no service worker, and renews a refused token', async () => {
+  useShortLinks(true)
+  expect(await source.open('media/a.mp4', signal)).toMatch(/^blob:/)
+  const address = `${AppConfig.mediaHost}/media/a.mp4`
+  expect(asked).toEqual([
+    [address, 'Bearer old'],
+    [address, 'Bearer new'],
+  ])
+})
+
+it('sends the token only to the media host', async () => {
+  useShortLinks(true)
+  const elsewhere = `${AppConfig.mediaHost}.example.com/a.mp4`
+  expect(await source.open(elsewhere, signal)).toBe(elsewhere)
+  expect(asked).toEqual([])
+})

@@ -1,0 +1,145 @@
+import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
+import { type ConnectionMonitor, fetchWithIdleTimeout } from '../cloud/idle_timeout_fetch'
+import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { provideInHomeScope } from '../kernel/dependency_injection'
+import { Disposables } from '../kernel/disposables'
+import { AppFailure } from '../kernel/failure'
+import { AppServiceWorker } from '../platform/app_service_worker'
+import { toFullImageUrl } from '../utils/full_image_url'
+import { isExpiredUrlStatusCode, isMediaHostUrl } from './media_host'
+import { MediaTokenUseCase } from './media_token_use_case'
+
+/**
+ * Message in which the service worker asks for the media token for a URL. `refused` is the previous token, if the host has
+ * rejected it.
+ */
+interface TokenQuestion {
+  readonly source: string
+  readonly refused?: string
+}
+
+/**
+ * Provides URLs that `<video>` can play. `<video>` can't send the media token, so the service worker adds the token to
+ * the requests. This way, a long video starts before it's completely loaded, and users can seek. Without a service
+ * worker, the whole video is downloaded first.
+ */
+export class PlayableVideoUrlProvider {
+  static readonly provided = provideInHomeScope(
+    get =>
+      new PlayableVideoUrlProvider(
+        get(MediaTokenUseCase),
+        get(Gatekeeper),
+        get(AppServiceWorker),
+        get(ConnectivityUseCase),
+      ),
+  )
+
+  readonly #opened = new Disposables()
+  #worker: Promise<boolean> | undefined
+
+  constructor(
+    private readonly token: MediaTokenUseCase,
+    private readonly gatekeeper: Gatekeeper,
+    private readonly worker: AppServiceWorker,
+    private readonly line?: ConnectionMonitor,
+  ) {}
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  /** Returns a URL that is valid until the signal aborts. */
+  async open(url: string, signal: AbortSignal): Promise<string> {
+    const source = this.#fullAddress(url)
+    if (!this.#needsToken(source)) return source
+    this.#worker ??= this.#startWorker()
+    if (await this.#worker) return `/video?${new URLSearchParams({ source })}`
+    return this.#loadWhole(source, signal)
+  }
+
+  /** Whether the URL has expired. `<video>` doesn't report why it failed. */
+  async isExpired(url: string): Promise<boolean> {
+    const source = this.#fullAddress(url)
+    if (!source.startsWith('http') || this.#needsToken(source)) return false
+    try {
+      return isExpiredUrlStatusCode((await this.#touch(source)).status)
+    } catch {
+      return false
+    }
+  }
+
+  /** Whether the file can be downloaded. If it can, but doesn't play, the browser doesn't support its format. */
+  async isThere(url: string): Promise<boolean> {
+    const source = this.#fullAddress(url)
+    if (!source.startsWith('http')) return false
+    try {
+      return (await this.#touch(source, this.#needsToken(source) ? await this.#tokenFor({ source }) : undefined)).ok
+    } catch {
+      return false
+    }
+  }
+
+  #fullAddress(url: string): string {
+    return toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), url)
+  }
+
+  #needsToken(source: string): boolean {
+    return this.gatekeeper.isOn('cloudFrontShortenURL') && isMediaHostUrl(source)
+  }
+
+  async #startWorker(): Promise<boolean> {
+    const { serviceWorker } = navigator
+    if (!serviceWorker) return false
+    const answer = ({ data, ports: [port] }: MessageEvent<TokenQuestion>) => {
+      // Only requests for a token have a port for the response. Ignore the worker's other messages.
+      if (port) void this.#tokenFor(data).then(token => port.postMessage(token))
+    }
+    serviceWorker.addEventListener('message', answer)
+    this.#opened.add(() => serviceWorker.removeEventListener('message', answer))
+    serviceWorker.startMessages()
+    return this.worker.start()
+  }
+
+  async #tokenFor({ source, refused }: TokenQuestion): Promise<string | undefined> {
+    if (!isMediaHostUrl(source)) return undefined
+    if (refused !== undefined && refused === this.token.current) await this.token.refresh({ force: true })
+    else if (!this.token.current) await this.token.refresh()
+    return this.token.current
+  }
+
+  async #loadWhole(source: string, signal: AbortSignal): Promise<string> {
+    const read = async (answer: Response) => (answer.ok ? answer.blob() : answer.status)
+    const load = (token: string | undefined) => this.#fetch(source, { authorization: `Bearer ${token}` }, read, signal)
+    let video = await load(await this.#tokenFor({ source }))
+    if (video === 401 || video === 403) {
+      const refused = this.token.current
+      video = await load(await this.#tokenFor(refused ? { source, refused } : { source }))
+    }
+    if (typeof video === 'number') {
+      throw new AppFailure('refused', `A video was answered with ${video}`, { status: video })
+    }
+    const url = URL.createObjectURL(video)
+    signal.addEventListener('abort', () => URL.revokeObjectURL(url))
+    return url
+  }
+
+  /** Requests a single byte, to check the host's response without loading the file. */
+  #touch(source: string, token?: string): Promise<Response> {
+    const headers = { range: 'bytes=0-0', ...(token && { authorization: `Bearer ${token}` }) }
+    return this.#fetch(source, headers, async answer => answer)
+  }
+
+  #fetch<T>(
+    source: string,
+    headers: Record<string, string>,
+    read: (answer: Response) => Promise<T>,
+    signal?: AbortSignal,
+  ): Promise<T> {
+    return fetchWithIdleTimeout(source, { headers }, read, {
+      about: 'A video',
+      isReadOnly: true,
+      line: this.line,
+      signal,
+    })
+  }
+}

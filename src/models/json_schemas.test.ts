@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { reportedErrorStream } from '../kernel/error_reporting'
+import {
+  defineServerEnum,
+  listSchema,
+  optionalSchema,
+  parseObjectWithSchema,
+  responseListSchema,
+  schemaWithFallback,
+} from './json_schemas'
+
+const Signal = defineServerEnum({ good: 'Good', poor: 'Poor', unknown: 'Unknown' })
+const Device = z.object({
+  name: z.string(),
+  carrier: optionalSchema(z.string()),
+  bars: schemaWithFallback(z.number(), 0),
+  signal: Signal.or('unknown'),
+  former: Signal.optional,
+})
+
+it('omits invalid fields and list items, and reports the items', () => {
+  const reported: unknown[] = []
+  const watching = reportedErrorStream.subscribe(({ error }) => reported.push(String(error)))
+  const devices = z.parse(listSchema(Device, 'device'), [
+    { name: 'Creek', carrier: null, signal: 'Good', bars: 'x' },
+    { carrier: 'x' },
+    { name: 'Ridge', signal: 'Brilliant', former: 'Poor', bars: 3 },
+  ])
+  watching.unsubscribe()
+  expect(devices).toEqual([
+    { name: 'Creek', carrier: undefined, bars: 0, signal: 'good', former: undefined },
+    { name: 'Ridge', carrier: undefined, bars: 3, signal: 'unknown', former: 'poor' },
+  ])
+  expect(reported).toEqual(['UnreadableData: device: name'])
+  expect(z.parse(listSchema(Device, 'device'), undefined)).toEqual([])
+  expect(Signal.toWire('good')).toBe('Good')
+})
+
+it('reads a field of the wrong type as missing, and reports its name, but not its value', () => {
+  const reported: unknown[] = []
+  const watching = reportedErrorStream.subscribe(({ error }) => reported.push(String(error)))
+  const owner = z.object({ email: z.string(), nick: optionalSchema(z.string()) })
+  const Camera = z.object({
+    id: z.string(),
+    maker: optionalSchema(z.string()),
+    owner: optionalSchema(owner),
+    zones: optionalSchema(z.array(z.number())),
+  })
+  const told = { id: 'a', maker: 7, owner: { email: 'x@y.z', nick: {} }, zones: [1, 'two'] }
+  expect(parseObjectWithSchema(Camera, told, 'camera')?.data).toEqual({ id: 'a', owner: { email: 'x@y.z' } })
+  expect(parseObjectWithSchema(Camera, { id: 'b', owner: { email: 5 } }, 'camera')?.data).toEqual({ id: 'b' })
+  expect(parseObjectWithSchema(Camera, { id: 5 }, 'camera')).toBeUndefined()
+  watching.unsubscribe()
+  expect(reported).toEqual([
+    'UnreadableData: camera: maker, owner.nick, zones.1, zones',
+    'UnreadableData: camera: owner.email, owner',
+    'UnreadableData: camera: id',
+  ])
+})
+
+it('rejects a missing list, and one without any valid item', () => {
+  const answer = responseListSchema(Device, 'device')
+  expect(z.parse(answer, [])).toEqual([])
+  expect(z.parse(answer, [{ name: 'Creek' }, 5])).toHaveLength(1)
+  for (const told of [undefined, null, {}, [{ id: 1 }, {}]]) expect(z.safeParse(answer, told).success).toBe(false)
+})

@@ -1,0 +1,172 @@
+import * as z from 'zod/mini'
+import { reportError } from '../kernel/error_reporting'
+
+// Helpers for parsing JSON: tolerant for optional data, strict for required data. Schemas and their inferred types share a
+// name. Missing values are undefined, never null.
+
+/** Makes a schema accept missing values and null. The result is undefined for both. */
+export function optionalSchema<T extends z.ZodMiniType>(schema: T) {
+  return z.pipe(
+    z.nullish(schema),
+    z.transform(value => (value ?? undefined) as z.output<T> | undefined),
+  )
+}
+
+/** Truncates numbers: the server sends some whole numbers as 3.0 or 99.9. */
+export const wholeNumberSchema = z.pipe(z.number(), z.transform(Math.trunc))
+
+/** Uses the fallback if the value is missing, null or invalid. */
+export function schemaWithFallback<T extends z.ZodMiniType>(schema: T, fallback: z.output<T>) {
+  return z.catch(schema, fallback as z.core.util.NoUndefined<z.output<T>>)
+}
+
+/** Data that doesn't match its schema. The message contains the paths, never the values, which may be personal. */
+export class UnreadableData extends Error {
+  override readonly name = 'UnreadableData'
+
+  constructor(what: string, places: readonly string[]) {
+    super(`${what}: ${places.join(', ') || 'all of it'}`)
+  }
+}
+
+const reported = new Set<string>()
+
+/** Reports each error only once, even if sixty devices have it. */
+function reportOnce(where: string, error: UnreadableData): void {
+  if (reported.size > 200) reported.clear()
+  if (reported.has(error.message)) return
+  reported.add(error.message)
+  reportError(where, error)
+}
+
+/** Parses a record. Invalid optional fields count as missing. Undefined if a required field is invalid. */
+export function parseObjectWithSchema<T extends z.ZodMiniType>(
+  schema: T,
+  value: unknown,
+  name: string,
+): { readonly data: z.output<T> } | undefined {
+  let rest = value
+  const dropped: string[] = []
+  for (;;) {
+    const result = z.safeParse(schema, rest)
+    const places = result.error?.issues.map(({ path }) => path) ?? []
+    if (result.success) {
+      if (dropped.length > 0) reportOnce('fields were left out', new UnreadableData(name, dropped))
+      return result
+    }
+    const wrong = places.map(path => withoutMissing(rest, path)).filter(path => path.length > 0)
+    if (wrong.length < places.length || wrong.length === 0) {
+      reportOnce("a record can't be read", new UnreadableData(name, places.map(String)))
+      return undefined
+    }
+    rest = structuredClone(rest)
+    for (const path of wrong) {
+      drop(rest, path)
+      dropped.push(path.join('.'))
+    }
+  }
+}
+
+type Path = readonly PropertyKey[]
+
+/**
+ * Returns the path of the value to drop so that the rest can be parsed. If a required field is missing, that's the
+ * object in which the field is missing.
+ */
+function withoutMissing(value: unknown, path: Path): Path {
+  for (let length = path.length; length > 0; length--) {
+    const part = path.slice(0, length)
+    const at = part.reduce<unknown>((inner, key) => (inner as Record<PropertyKey, unknown> | undefined)?.[key], value)
+    if (at !== undefined) return part
+  }
+  return []
+}
+
+function drop(value: unknown, path: Path): void {
+  const last = path.at(-1)
+  const owner = path.slice(0, -1).reduce<unknown>((inner, key) => (inner as Record<PropertyKey, unknown>)?.[key], value)
+  if (last !== undefined && typeof owner === 'object' && owner !== null) {
+    ;(owner as Record<PropertyKey, unknown>)[last] = undefined
+  }
+}
+
+function readAll<T extends z.ZodMiniType>(schema: T, items: readonly unknown[], name: string): z.output<T>[] {
+  return items.flatMap(item => {
+    const record = parseObjectWithSchema(schema, item, name)
+    return record ? [record.data] : []
+  })
+}
+
+/** Schema for a list within a record. Invalid elements are left out, and a missing list becomes an empty one. */
+export function listSchema<T extends z.ZodMiniType>(schema: T, name: string) {
+  return z.pipe(
+    z.nullish(z.array(z.unknown())),
+    z.transform(items => readAll(schema, items ?? [], name)),
+  )
+}
+
+/**
+ * Schema for a response that consists of a list. Fails if the list is missing or all elements are invalid: an empty result
+ * would look as if the user had no data.
+ */
+export function responseListSchema<T extends z.ZodMiniType>(schema: T, name: string) {
+  return z.pipe(
+    z.array(z.unknown()),
+    z.transform((items, context): z.output<T>[] => {
+      const records = readAll(schema, items, name)
+      if (records.length === 0 && items.length > 0) {
+        context.issues.push({ code: 'custom', message: `no ${name} can be read`, input: items.length })
+      }
+      return records
+    }),
+  )
+}
+
+/**
+ * An enumeration whose members have other names in JSON:
+ * `const UserAction = defineServerEnum({ rateInStore: 'LeaveInStore', postpone: 'Postpone' })`.
+ */
+export function defineServerEnum<const Names extends Readonly<Record<string, string | number>>>(names: Names) {
+  type Member = keyof Names & string
+  // Accept the server's values and also the members' own names, which stored records contain. If they conflict, the server's
+  // value wins.
+  const members = new Map<unknown, Member>([
+    ...Object.keys(names).map(member => [member, member as Member] as const),
+    ...Object.entries(names).map(([member, wire]) => [wire, member as Member] as const),
+  ])
+  const fromWire = (wire: unknown) => members.get(wire)
+  return {
+    members: Object.keys(names) as readonly Member[],
+    toWire: (member: Member) => names[member],
+    fromWire,
+    /** Schema for a member of the enumeration. The result is undefined if the value is missing or unknown. */
+    optional: z.pipe(z.optional(z.unknown()), z.transform(fromWire)),
+    /** Like `optionalSchema`, but returns the fallback for an unknown value. */
+    optionalOr: <Fallback extends Member>(fallback: Fallback) =>
+      z.pipe(
+        z.optional(z.unknown()),
+        z.transform(wire => (wire === undefined || wire === null ? undefined : (fromWire(wire) ?? fallback))),
+      ),
+    /** Like `optionalSchema`, but returns the fallback for an unknown or missing value. */
+    or: <Fallback extends Member>(fallback: Fallback) =>
+      z.pipe(
+        z.optional(z.unknown()),
+        z.transform(wire => fromWire(wire) ?? fallback),
+      ),
+  }
+}
+
+/** Makes a record invalid if the member is missing or unknown. */
+export function requiredEnumSchema<Member extends string>(kind: {
+  readonly fromWire: (wire: unknown) => Member | undefined
+}) {
+  return z.pipe(
+    z.unknown(),
+    z.transform((wire, context): Member => {
+      const member = kind.fromWire(wire)
+      if (member !== undefined) return member
+      context.issues.push({ code: 'custom', message: 'unknown member', input: wire })
+      return z.NEVER
+    }),
+  )
+}

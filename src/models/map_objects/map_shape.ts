@@ -1,0 +1,183 @@
+import type { Geometry, Position } from 'geojson'
+import * as z from 'zod/mini'
+import { reportError } from '../../kernel/error_reporting'
+import { sameValue } from '../../utils/same_value'
+import { capitalize } from '../../utils/text'
+import { readWkt, writeLineWkt, writePolygonWkt } from '../../utils/wkt'
+import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import type { LocationCoordinates } from '../location_coordinates'
+import { ArgbColor } from './argb_color'
+import { MapObjectDetails, mapObjectDetailsToJson } from './marker_model'
+
+/** Points of a shape. A line has one list; an area has its outline and optional holes. */
+export type MapShapePoints = readonly (readonly LocationCoordinates[])[]
+
+const toPoints = (positions: readonly Position[]) => positions.map(([lon = 0, lat = 0]) => ({ lon, lat }))
+
+function ringsOf(shape: Geometry): MapShapePoints {
+  if (shape.type === 'LineString') return [toPoints(shape.coordinates)]
+  if (shape.type === 'Polygon') return shape.coordinates.map(toPoints)
+  return shape.type === 'MultiPolygon' ? shape.coordinates.flat().map(toPoints) : []
+}
+
+/** Parses WKT. An invalid shape has no points. */
+const Shape = z.pipe(
+  z.string(),
+  z.transform((wkt): MapShapePoints => {
+    if (wkt === '' || wkt.endsWith('EMPTY')) return []
+    try {
+      return ringsOf(readWkt(wkt))
+    } catch (error) {
+      reportError('a shape of the map', error)
+      return []
+    }
+  }),
+)
+
+const writeShape = (isArea: boolean, [first = [], ...holes]: MapShapePoints): string => {
+  if (first.length === 0) return ''
+  return isArea ? writePolygonWkt([first, ...holes]) : writeLineWkt(first)
+}
+
+/** One type of soil within an area. */
+export type SoilDataModel = z.infer<typeof SoilDataModel>
+export const SoilDataModel = z.object({
+  orderNumber: wholeNumberSchema,
+  soilOrder: optionalSchema(z.string()),
+  label: optionalSchema(z.string()),
+  /** Size of the soil area in acres. */
+  area: z.number(),
+  percentArea: z.number(),
+  muName: z.string(),
+  floodingFrequency: z.string(),
+  availableWaterStorage: z.string(),
+  bedrockDepth: z.string(),
+  waterTableDepth: z.string(),
+  waterTableDepthAprJun: z.string(),
+  hydricClassification: z.string(),
+  farmlandClass: z.string(),
+  drainageClassDominantCondition: z.string(),
+  drainageClassWettestComponent: z.string(),
+  color: ArgbColor,
+  wkt: Shape,
+})
+
+export type ShapeSoilData = z.infer<typeof ShapeSoilData>
+export const ShapeSoilData = z.object({
+  lastUpdated: optionalSchema(z.string()),
+  soils: listSchema(SoilDataModel, 'soil'),
+})
+
+const soilsToJson = (data: ShapeSoilData | undefined) =>
+  data
+    ? {
+        lastUpdated: data.lastUpdated ?? null,
+        soils: data.soils.map(({ soilOrder = null, label = null, wkt, ...soil }) => ({
+          ...soil,
+          soilOrder,
+          label,
+          wkt: writeShape(true, wkt),
+        })),
+      }
+    : null
+
+/** Origin of a line or area: a recorded path, a soil area, or drawn by hand. */
+export const MapShapeOrigin = defineServerEnum({ trackPath: 'TrackPath', soil: 'Soil', other: 'Other' })
+export type MapShapeOrigin = (typeof MapShapeOrigin.members)[number]
+
+/** A line or area on the map. In lists, size and soils are missing. */
+export type MapShape = z.infer<typeof MapShape>
+export const MapShape = z.object({
+  markerId: z.string(),
+  name: z.string(),
+  color: ArgbColor,
+  fillColor: optionalSchema(ArgbColor),
+  fillOpacity: optionalSchema(z.number()),
+  category: z.string(),
+  shape: Shape,
+  size: optionalSchema(z.number()),
+  advancedInfo: optionalSchema(MapObjectDetails),
+  mapToolCategory: MapShapeOrigin.or('other'),
+  soilsList: optionalSchema(ShapeSoilData),
+})
+
+/** Request body for a line or area, without its ID. */
+export const mapShapeToJson = (tool: MapShape) => ({
+  name: tool.name,
+  color: tool.color,
+  fillColor: tool.fillColor ?? null,
+  fillOpacity: tool.fillOpacity ?? null,
+  category: tool.category,
+  shape: writeShape(getMapShapeKind(tool) === 'area', tool.shape),
+  size: tool.size ?? null,
+  advancedInfo: mapObjectDetailsToJson(tool.advancedInfo),
+  mapToolCategory: MapShapeOrigin.toWire(tool.mapToolCategory),
+  soilsList: soilsToJson(tool.soilsList),
+})
+
+/** Whether two records have the same content, even if their IDs differ. */
+export const isSameMapShapeContent = (one: MapShape, other: MapShape): boolean => {
+  const told = ({ size, soilsList, ...json }: ReturnType<typeof mapShapeToJson>) => json
+  return sameValue(told(mapShapeToJson(one)), told(mapShapeToJson(other)))
+}
+
+/** Subtypes of lines and areas, with their default colors. */
+const toolSubtypes = {
+  line: { road: 'ffeb3843', path: 'ff38eb55', trail: 'ffebae38', fence: 'ff9c27b0', other: 'ff008e97' },
+  area: {
+    boundary: 'ffeb3843',
+    foodPlot: 'ff38eb55',
+    other: 'ffebae38',
+    parcelInfo: 'ff970009',
+    sanctuary: 'ff008e97',
+    water: 'ff0057ff',
+  },
+} as const satisfies Readonly<Record<string, Readonly<Record<string, string>>>>
+
+export type MapShapeKind = keyof typeof toolSubtypes
+export type MapShapeSubtype = keyof (typeof toolSubtypes)['line'] | keyof (typeof toolSubtypes)['area']
+
+export const getSubtypesOfMapShapeKind = (kind: MapShapeKind) =>
+  Object.keys(toolSubtypes[kind]) as readonly MapShapeSubtype[]
+
+const colorOf = (kind: MapShapeKind, subtype: MapShapeSubtype): string =>
+  (toolSubtypes[kind] as Readonly<Partial<Record<MapShapeSubtype, string>>>)[subtype] ?? toolSubtypes[kind].other
+
+/** Returns whether an object on the map is a line or an area. Undefined if it's neither. */
+export const getMapShapeKind = ({ category }: Pick<MapShape, 'category'>): MapShapeKind | undefined =>
+  (['line', 'area'] as const).find(kind => kind === category.split('_')[1]?.toLowerCase())
+
+export function getMapShapeSubtype(tool: Pick<MapShape, 'category'>): MapShapeSubtype {
+  const last = tool.category.split('_').at(-1)?.toLowerCase()
+  return (
+    getSubtypesOfMapShapeKind(getMapShapeKind(tool) ?? 'area').find(subtype => subtype.toLowerCase() === last) ??
+    'other'
+  )
+}
+
+export const formatMapShapeCategory = (kind: MapShapeKind, subtype: MapShapeSubtype): string =>
+  ['MapTools', capitalize(kind), capitalize(subtype)].join('_')
+
+interface ToolColors {
+  readonly color: string
+  readonly fillColor: string
+}
+
+export const getMapShapeSubtypeColors = (kind: MapShapeKind, subtype: MapShapeSubtype): ToolColors => {
+  const color = colorOf(kind, subtype)
+  return { color, fillColor: color }
+}
+
+/** Soil areas and recorded paths have individual colors. Others have the color of their subtype. */
+export function getMapShapeColors(tool: MapShape): ToolColors {
+  const usual = getMapShapeSubtypeColors(getMapShapeKind(tool) ?? 'area', getMapShapeSubtype(tool))
+  if (tool.mapToolCategory === 'soil') return { color: tool.color, fillColor: tool.fillColor ?? tool.color }
+  return tool.mapToolCategory === 'trackPath' ? { ...usual, color: tool.color } : usual
+}
+
+/** Average of the points of the outline. */
+export function centerOfShape([ring = []]: MapShapePoints): LocationCoordinates {
+  const count = Math.max(1, ring.length)
+  const sum = ring.reduce((so, { lat, lon }) => ({ lat: so.lat + lat, lon: so.lon + lon }), { lat: 0, lon: 0 })
+  return { lat: sum.lat / count, lon: sum.lon / count }
+}

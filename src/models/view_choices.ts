@@ -1,9 +1,0 @@
-/** How the gallery shows the parts of a panorama, in the order of the settings page. */
-export const panoramaAnimations = ['instant', 'triggeredzone', 'panoramic', 'smooth'] as const
-
-/** Views of the list of devices. */
-export const camerasViewModes = ['list', 'listByGroup', 'item', 'itemByGroup'] as const
-export type CamerasViewMode = (typeof camerasViewModes)[number]
-
-export const measurementUnits = ['imperial', 'metric'] as const
-export type MeasurementUnit = (typeof measurementUnits)[number]

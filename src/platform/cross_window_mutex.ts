@@ -1,0 +1,40 @@
+type Release = () => void
+
+/** A lock that only one window of the app holds at a time. Closing the window releases it. */
+export class CrossWindowMutex {
+  #release: Release | undefined
+
+  constructor(private readonly name: string) {}
+
+  /**
+   * Resolves to whether this window has the lock. `now` takes it from another window, whose `onTakenAway` is called;
+   * `ifFree` doesn't. In browsers without the Web Locks API, every window gets it.
+   */
+  take(how: 'now' | 'ifFree', onTakenAway: () => void): Promise<boolean> {
+    const { locks } = navigator as { readonly locks?: LockManager }
+    if (this.#release || !locks) return Promise.resolve(true)
+    return new Promise(resolve => {
+      let release: Release | undefined
+      const hold = (lock: Lock | null) => {
+        resolve(lock !== null)
+        if (!lock) return undefined
+        return new Promise<void>(end => {
+          release = end
+          this.#release = end
+        })
+      }
+      locks.request(this.name, how === 'now' ? { steal: true } : { ifAvailable: true }, hold).catch(() => {
+        // Some browsers refuse locks altogether.
+        if (!release) return resolve(true)
+        if (this.#release !== release) return
+        this.#release = undefined
+        onTakenAway()
+      })
+    })
+  }
+
+  giveBack(): void {
+    this.#release?.()
+    this.#release = undefined
+  }
+}

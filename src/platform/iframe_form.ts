@@ -1,0 +1,33 @@
+/** Events of a server form that is embedded in the app. */
+export type IframeFormEvent = 'ready' | 'success' | 'cancel' | 'error'
+
+const events: readonly unknown[] = ['ready', 'success', 'cancel', 'error'] satisfies IframeFormEvent[]
+
+interface FramedForm {
+  readonly frame: HTMLIFrameElement
+  readonly url: string
+  /**
+   * Returns the values that the form needs, such as tokens. Called for each page of the form, since a token may have
+   * been renewed in the meantime.
+   */
+  readonly entries: () => Readonly<Record<string, string>>
+  readonly onEvent: (event: IframeFormEvent) => void
+}
+
+/**
+ * Exchanges messages with a form in an iframe. The entries are only sent to the form's own origin, and messages from other
+ * windows or origins are ignored. Returns a function that stops this.
+ */
+export function exchangeMessagesWithIframeForm({ frame, url, entries, onEvent }: FramedForm): () => void {
+  const { origin } = new URL(url)
+  const onMessage = (message: MessageEvent) => {
+    if (message.source !== frame.contentWindow || message.origin !== origin) return
+    const { cardForm: event } = (message.data ?? {}) as { cardForm?: IframeFormEvent }
+    if (!events.includes(event) || event === undefined) return
+    // The form may consist of several pages, each of which needs the entries again.
+    if (event === 'ready') frame.contentWindow?.postMessage({ cardFormEntries: entries() }, origin)
+    onEvent(event)
+  }
+  window.addEventListener('message', onMessage)
+  return () => window.removeEventListener('message', onMessage)
+}

@@ -1,0 +1,29 @@
+const patienceMs = 3000
+
+/**
+ * Shares one connection to a browser database. After a failed or lost connection, the next call opens a new one. Rejects if
+ * the browser takes too long to open it.
+ */
+export function createSharedDatabaseConnection<T>(connect: (onLost: () => void) => Promise<T>): () => Promise<T> {
+  let shared: { readonly opening: Promise<T>; readonly limit: Promise<never> } | undefined
+  const forget = () => {
+    shared = undefined
+  }
+  return () => {
+    if (!shared) {
+      const opening = connect(forget)
+      const limit = new Promise<never>((_, reject) => {
+        const timer = setTimeout(() => reject(new Error('The database does not open')), patienceMs)
+        opening.then(
+          () => clearTimeout(timer),
+          () => {
+            clearTimeout(timer)
+            forget()
+          },
+        )
+      })
+      shared = { opening, limit }
+    }
+    return Promise.race([shared.opening, shared.limit])
+  }
+}

@@ -1,0 +1,45 @@
+import { beforeEach, expect, it } from 'vitest'
+import * as z from 'zod/mini'
+import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
+import { ClearCacheUseCase } from './clear_cache_use_case'
+import { definePhonePreference, defineUserPreference, PreferenceStore } from './preference_store'
+
+const view = definePhonePreference('view', z.enum(['list', 'grid']), 'list')
+const folded = defineUserPreference('folded', z.array(z.number()), [])
+let store: InMemorySynchronousStorage
+let clearCache: ClearCacheUseCase
+const start = () => {
+  clearCache = new ClearCacheUseCase(store)
+  return new PreferenceStore(store, clearCache)
+}
+
+beforeEach(() => {
+  store = new InMemorySynchronousStorage()
+})
+
+it('restores choices after a restart, and deletes the user’s own on sign-out', async () => {
+  start().set(view, 'grid')
+  start().change(folded, ids => [...ids, 4])
+  const choices = start()
+  expect([choices.of(view).value, choices.of(folded).value]).toEqual(['grid', [4]])
+  await clearCache.clearAll()
+  expect([choices.of(view).value, choices.of(folded).value]).toEqual(['grid', []])
+  expect(start().of(folded).value).toEqual([])
+})
+
+it('replaces invalid stored values by the default', () => {
+  for (const text of ['"tiles"', '{', '5']) {
+    store.set('view', text)
+    expect(start().of(view).value).toBe('list')
+  }
+})
+
+it('remembers an unfinished cleanup after a restart', async () => {
+  start()
+  clearCache.register('stuck', () => new Promise(() => {}))
+  void clearCache.clearAll()
+  start()
+  expect(clearCache.due).toBe('user')
+  await clearCache.clearAll()
+  expect(clearCache.due).toBeUndefined()
+})

@@ -1,0 +1,131 @@
+import { BehaviorSubject } from 'rxjs'
+import * as z from 'zod/mini'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { useInstance } from '../kernel/page_context'
+import { type ReadonlyValue, useValue } from '../kernel/state'
+import { SynchronousStorage } from '../platform/synchronous_storage'
+import { ClearCacheUseCase } from './clear_cache_use_case'
+
+/** Typed key of a value that the app stores between starts. */
+export interface StoredPreference<T> {
+  readonly key: string
+  readonly kind: z.ZodMiniType<T>
+  readonly byDefault: NoInfer<T>
+}
+
+const userPrefix = 'user.'
+const lastingPrefix = 'lasting.'
+const lastingOwnerKey = 'lasting_owner'
+
+/**
+ * A choice that stays on the phone for all users:
+ * `const viewMode = definePhonePreference('view', z.enum(['list', 'grid']), 'list')`
+ */
+export function definePhonePreference<T>(
+  key: string,
+  kind: z.ZodMiniType<T>,
+  byDefault: NoInfer<T>,
+): StoredPreference<T> {
+  return { key, kind, byDefault }
+}
+
+/** A choice of the signed-in user, deleted at sign-out. */
+export function defineUserPreference<T>(
+  key: string,
+  kind: z.ZodMiniType<T>,
+  byDefault: NoInfer<T>,
+): StoredPreference<T> {
+  return { key: userPrefix + key, kind, byDefault }
+}
+
+/** A choice of the signed-in user that survives sign-out. Deleted when another user signs in. */
+export function definePreferenceKeptAfterSignOut<T>(
+  key: string,
+  kind: z.ZodMiniType<T>,
+  byDefault: NoInfer<T>,
+): StoredPreference<T> {
+  return { key: lastingPrefix + key, kind, byDefault }
+}
+
+/** Stores the user's choices. They are read synchronously. A stored value that can't be parsed counts as the default. */
+export class PreferenceStore {
+  static readonly provided = provideInAppScope(
+    get => new PreferenceStore(get(SynchronousStorage), get(ClearCacheUseCase)),
+  )
+
+  /** The user to whom the stored lasting choices belong. Lasting choices survive sign-out. */
+  #owner: string | undefined
+  readonly #entries = new Map<
+    string,
+    { readonly choice: StoredPreference<unknown>; readonly value: BehaviorSubject<unknown> }
+  >()
+
+  constructor(
+    private readonly store: SynchronousStorage,
+    clearCache: ClearCacheUseCase,
+  ) {
+    clearCache.register('choices', () => this.#forget(userPrefix))
+  }
+
+  of<T>(choice: StoredPreference<T>): ReadonlyValue<T> {
+    return this.#subjectOf(choice)
+  }
+
+  set<T>(choice: StoredPreference<T>, value: T): void {
+    if (this.#owner !== undefined && choice.key.startsWith(lastingPrefix)) this.store.set(lastingOwnerKey, this.#owner)
+    this.store.set(choice.key, JSON.stringify(value))
+    this.#subjectOf(choice).next(value)
+  }
+
+  /** Reads the stored value again: another window of the same phone may have changed it. */
+  reload<T>(choice: StoredPreference<T>): T {
+    const value = this.#read(choice)
+    this.#subjectOf(choice).next(value)
+    return value
+  }
+
+  /** Updates the stored value, which another window may have changed in the meantime. */
+  change<T>(choice: StoredPreference<T>, change: (current: T) => T): void {
+    this.set(choice, change(this.#read(choice)))
+  }
+
+  /** Call this when a user signs in. Deletes the lasting choices if they belong to another user. */
+  giveLastingTo(userId: number | undefined): void {
+    this.#owner = userId === undefined ? undefined : String(userId)
+    if (this.#owner !== undefined && this.store.get(lastingOwnerKey) === this.#owner) return
+    this.#forget(lastingPrefix)
+    this.store.set(lastingOwnerKey, undefined)
+  }
+
+  #forget(prefix: string): void {
+    this.store.clear(prefix)
+    for (const [key, { choice, value }] of this.#entries) if (key.startsWith(prefix)) value.next(choice.byDefault)
+  }
+
+  #subjectOf<T>(choice: StoredPreference<T>): BehaviorSubject<T> {
+    const entry = this.#entries.get(choice.key)
+    if (entry) return entry.value as BehaviorSubject<T>
+    const value = new BehaviorSubject(this.#read(choice))
+    this.#entries.set(choice.key, {
+      choice: choice as StoredPreference<unknown>,
+      value: value as BehaviorSubject<unknown>,
+    })
+    return value
+  }
+
+  #read<T>({ key, kind, byDefault }: StoredPreference<T>): T {
+    const text = this.store.get(key)
+    if (text === undefined) return byDefault
+    try {
+      return z.parse(kind, JSON.parse(text))
+    } catch {
+      return byDefault
+    }
+  }
+}
+
+/** Returns a choice and a function that sets it, like `useState`. */
+export function useStoredPreference<T>(choice: StoredPreference<T>): readonly [T, (value: T) => void] {
+  const choices = useInstance(PreferenceStore)
+  return [useValue(choices.of(choice)), value => choices.set(choice, value)]
+}

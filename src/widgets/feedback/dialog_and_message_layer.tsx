@@ -1,0 +1,177 @@
+import { type ComponentType, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { commonTexts } from '../../kernel/common_texts'
+import { reportError } from '../../kernel/error_reporting'
+import { Feedback, type LoadingOverlayState, type ToastMessageAction } from '../../kernel/feedback'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { LifeCycle } from '../../platform/life_cycle'
+import text from '../../theme/text.module.css'
+import { Button } from '../touch/button'
+import { Spinner } from '../touch/spinner'
+import styles from './dialog_and_message_layer.module.css'
+
+const preloadDelayMs = 3000
+const messageMs = 4000
+/** Messages with a button stay longer, so that there is time to read, decide and tap. */
+const actionMessageMs = 10_000
+const gapPx = 8
+const pageOpeningMs = 300
+
+/**
+ * Shows progress, messages, dialogs and sheets above all pages. The code for dialogs and sheets is loaded shortly after
+ * the start, or when the first one opens. If loading fails, the app tries again when the next dialog opens.
+ */
+export function DialogAndMessageLayer() {
+  const feedback = useInstance(Feedback)
+  const isNeeded = useValue(feedback.overlays).length > 0
+  const [Overlays, setOverlays] = useState<ComponentType>()
+  const isLoaded = Overlays !== undefined
+
+  useEffect(() => {
+    if (isLoaded) return
+    const load = () =>
+      import('./overlays').then(
+        loaded => setOverlays(() => loaded.default),
+        error => {
+          if (!isNeeded) return
+          reportError('dialogs can not be shown', error)
+          for (const { close } of feedback.overlays.value) close()
+          feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })
+        },
+      )
+    const timer = setTimeout(load, isNeeded ? 0 : preloadDelayMs)
+    return () => clearTimeout(timer)
+  }, [isLoaded, isNeeded, feedback])
+
+  return (
+    <>
+      {Overlays && <Overlays />}
+      <Blocker />
+      <Messages />
+    </>
+  )
+}
+
+function Blocker() {
+  const progress = useValue(useInstance(Feedback).progress).at(-1)
+  return progress && createPortal(<ProgressView {...progress} />, document.body)
+}
+
+function ProgressView({ title, dismiss }: LoadingOverlayState) {
+  const view = useRef<HTMLDivElement>(null)
+  // Blocks taps and keys on the page behind the progress indicator. Live regions stay active, so that screen readers
+  // still announce messages.
+  useLayoutEffect(() => {
+    const { activeElement } = document
+    const others = [...document.body.children].filter(
+      (each): each is HTMLElement =>
+        each instanceof HTMLElement && each !== view.current && !each.inert && !each.hasAttribute('aria-live'),
+    )
+    for (const each of others) each.inert = true
+    view.current?.focus()
+    return () => {
+      for (const each of others) each.inert = false
+      returnFocus(activeElement)
+    }
+  }, [])
+  return (
+    <div
+      ref={view}
+      className={styles.progress}
+      role="progressbar"
+      aria-label={title ?? commonTexts.loading}
+      tabIndex={-1}
+    >
+      <div className={styles.panel} data-has-words={Boolean(title || dismiss)}>
+        <Spinner size={40} className={styles.ring} />
+        {title && <span className={text.titleLarge}>{title}</span>}
+        {dismiss && (
+          <Button look="outlined" onClick={dismiss}>
+            {commonTexts.actionStopWaiting}
+          </Button>
+        )}
+      </div>
+    </div>
+  )
+}
+
+/**
+ * Returns the focus to the control that had it before the work started. If that was a text field, the form's submit
+ * button gets the focus instead, since focusing the field would open the keyboard.
+ */
+function returnFocus(previous: Element | null): void {
+  const button = previous instanceof HTMLInputElement && previous.form?.querySelector<HTMLElement>('[type=submit]')
+  if (button) button.focus({ preventScroll: true })
+  else if (previous instanceof HTMLElement) previous.focus({ preventScroll: true })
+}
+
+/** The live region is always mounted: screen readers only announce changes in regions that they already know. */
+function Messages() {
+  const feedback = useInstance(Feedback)
+  const message = useValue(feedback.message)
+  const overlays = useValue(feedback.overlays)
+  // Messages that arrive while the app is in the background stay until the user returns to it.
+  const isSeen = useValue(useInstance(LifeCycle).state, state => state === 'resumed')
+  useEffect(() => {
+    if (!message || !isSeen) return
+    const durationMs = message.action ? actionMessageMs : messageMs
+    const timer = setTimeout(() => feedback.hideMessage(message.id), durationMs)
+    return () => clearTimeout(timer)
+  }, [feedback, message, isSeen])
+  const region = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an opened or closed dialog changes the buttons at the bottom
+  useLayoutEffect(() => {
+    if (!message) return
+    const updatePosition = () => {
+      const { current } = region
+      current?.style.removeProperty('--foot')
+      current?.style.setProperty('--foot', `${footPx(current.getBoundingClientRect())}px`)
+    }
+    updatePosition()
+    // Updates the position again after a page has opened, which may have other buttons at the bottom.
+    const timer = setTimeout(updatePosition, pageOpeningMs)
+    return () => clearTimeout(timer)
+  }, [message, overlays])
+  return createPortal(
+    <div ref={region} className={styles.messages} role="status" aria-live="polite">
+      {message && (
+        <div key={message.id} className={`${styles.message} ${text.bodyMedium}`} data-type={message.type}>
+          {message.text}
+          {message.action && <MessageButton id={message.id} action={message.action} />}
+        </div>
+      )}
+    </div>,
+    document.body,
+  )
+}
+
+function MessageButton({ id, action }: { readonly id: number; readonly action: ToastMessageAction }) {
+  const feedback = useInstance(Feedback)
+  const runAction = () => {
+    feedback.hideMessage(id)
+    action.onTap()
+  }
+  return (
+    <button type="button" className={`${styles.action} ${text.labelLarge}`} onClick={runAction}>
+      {action.label}
+    </button>
+  )
+}
+
+/**
+ * Returns how far above the screen's lower edge a message has to be, so that it doesn't cover the buttons of the current
+ * dialog, sheet, map or page.
+ */
+function footPx(message: DOMRect): number {
+  const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
+  const bottomBars = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
+  const rects = [...bottomBars].map(foot => foot.getBoundingClientRect())
+  // Ignores narrow elements: in landscape orientation, the buttons may be beside the content instead of below it.
+  const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
+  // In a dialog, only considers buttons that the message would cover: there may be enough space for the message below
+  // the dialog.
+  const overlapping = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below
+  const highest = Math.max(0, ...overlapping.map(({ top }) => innerHeight - top))
+  return highest && highest + gapPx
+}

@@ -1,0 +1,35 @@
+import { useEffect, useMemo } from 'react'
+import { deviceTimeNow } from '../../domain/devices/device_clock'
+import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
+import { FeedingCalendarUseCase, feedingDayKey } from '../../domain/feeders/feeding_calendar_use_case'
+import { type FeederTimeSlotDot, getCalendarFeedingDots } from '../../domain/feeders/feeding_dots'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+
+/** Today in the feeder's time zone. Updates at midnight. */
+export function useTodayInFeederTimeZone(feeder: AppCameraModel): Temporal.PlainDate {
+  return useTimeDependentValue(() => deviceTimeNow(feeder).toPlainDate())
+}
+
+/**
+ * Returns the dots that represent the feedings of a day in the feeder's calendar. Undefined while the feedings are
+ * unknown.
+ */
+export type FeedingCalendarDotsGetter = (day: Temporal.PlainDate) => readonly FeederTimeSlotDot[] | undefined
+
+export function useFeedingCalendarDots(feeder: AppCameraModel, today: Temporal.PlainDate): FeedingCalendarDotsGetter {
+  const days = useInstance(FeedingCalendarUseCase)
+  const statusesByDay = useValue(days.days)
+  const { data: programs } = useValue(useInstance(FeederProgramUseCase).programs)
+  useEffect(() => days.watch(), [days])
+  const { cloudId } = feeder
+  return useMemo(
+    () => day => {
+      const statuses = statusesByDay.get(feedingDayKey(cloudId, day))
+      return programs && statuses && getCalendarFeedingDots(day, cloudId, today, programs, statuses)
+    },
+    [statusesByDay, programs, cloudId, today],
+  )
+}

@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react'
+import {
+  OnboardingCoachmarkTour,
+  type OnboardingTourPart,
+  onboardingTourPartFinishedFlag,
+} from '../../domain/guidance/onboarding_tour'
+import { useInstance } from '../../kernel/page_context'
+import { useStoredPreference } from '../../storage/preference_store'
+import type { CoachMark, CoachMarksProps } from './coach_marks'
+import { LazyCoachMarks } from './lazy_coach_marks'
+
+interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
+  readonly segment: OnboardingTourPart
+  /** The explanations in the order in which they appear. Leave out those whose control isn't on the page. */
+  readonly marks: readonly CoachMark[]
+}
+
+/** Explains the controls of a page to new users. This component can be anywhere within the page. */
+export function OnboardingCoachMarks({ segment, marks, whileShown }: TourMarksProps) {
+  const tour = useInstance(OnboardingCoachmarkTour)
+  const [isDue, setIsDue] = useState(false)
+  const [isFinished] = useStoredPreference(onboardingTourPartFinishedFlag(segment))
+  useEffect(() => {
+    let isCurrent = true
+    void tour.shouldShow(segment).then(isWanted => isCurrent && setIsDue(isWanted))
+    return () => {
+      isCurrent = false
+    }
+  }, [tour, segment])
+  if (!isDue || isFinished) return null
+  return <LazyCoachMarks look="tour" marks={marks} whileShown={whileShown} onEnd={() => tour.finish(segment)} />
+}

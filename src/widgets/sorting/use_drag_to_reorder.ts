@@ -1,0 +1,56 @@
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
+import { flushSync } from 'react-dom'
+import { type MovedListItemPosition, SortGesture, type SortGestureOptions } from './sort_gesture'
+import type { ListItemDragState } from './sort_positions'
+
+interface SortingOptions extends Pick<SortGestureOptions, 'startedBy' | 'getMovableEntries'> {
+  readonly list: RefObject<HTMLElement | null>
+  readonly scroller: RefObject<HTMLElement | null>
+  readonly onMoved: (moved: MovedListItemPosition) => void
+  /** Called after each drag, even if nothing was moved. */
+  readonly onEnd?: (moved: MovedListItemPosition | undefined) => void
+}
+
+/** Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room, or undefined. */
+export function useDragToReorder({
+  list,
+  scroller,
+  startedBy,
+  getMovableEntries,
+  onMoved,
+  onEnd,
+}: SortingOptions): ListItemDragState | undefined {
+  const [sorting, setSorting] = useState<ListItemDragState>()
+  const getEntries = useEffectEvent(getMovableEntries)
+  const reportEnd = useEffectEvent((moved: MovedListItemPosition | undefined) => {
+    if (moved) onMoved(moved)
+    onEnd?.(moved)
+  })
+
+  useEffect(() => {
+    if (!list.current || !scroller.current) return
+    let isUnmounting = false
+    const gesture = new SortGesture({
+      list: list.current,
+      scroller: scroller.current,
+      startedBy,
+      getMovableEntries: key => getEntries(key),
+      show: setSorting,
+      end: moved => {
+        const change = () => {
+          setSorting(undefined)
+          reportEnd(moved)
+        }
+        // Renders synchronously. Otherwise the entry would be visible in its previous place for a moment.
+        if (isUnmounting) change()
+        else flushSync(change)
+      },
+    })
+    return () => {
+      isUnmounting = true
+      gesture.dispose()
+    }
+  }, [list, scroller, startedBy])
+
+  return sorting
+}

@@ -1,0 +1,95 @@
+import type { ReactNode } from 'react'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { commonTexts } from '../../kernel/common_texts'
+import { useInstance } from '../../kernel/page_context'
+import { useValue } from '../../kernel/state'
+import text from '../../theme/text.module.css'
+import { Icon, type IconComponent } from '../icons/icon'
+import { Button } from '../touch/button'
+import { Spinner } from '../touch/spinner'
+import styles from './placeholder_and_loading_views.module.css'
+import { useRetryWhenOnline } from './use_retry_when_online'
+
+interface Action {
+  readonly label: string
+  readonly onTap: () => void
+  /** Whether the action also runs automatically when the connection is restored. */
+  readonly isRetry?: boolean
+}
+
+export const createTryAgainAction = (retry: () => void): Action => ({
+  label: commonTexts.actionTryAgain,
+  onTap: retry,
+  isRetry: true,
+})
+
+interface PlaceholderProps {
+  readonly title: string
+  readonly message?: string | undefined
+  readonly image?: IconComponent | undefined
+  readonly action?: Action
+  readonly secondaryAction?: Action | undefined
+  /** Whether title and message are also shown offline. By default, a message about the missing connection replaces them. */
+  readonly ignoreConnectivity?: boolean
+}
+
+/**
+ * Placeholder for content that doesn't exist yet or didn't load. When the phone is offline, the title says so instead,
+ * and the message is replaced, too, or left out if there is a button.
+ */
+export function PlaceholderWidget(props: PlaceholderProps) {
+  const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props
+  const isOffline = useIsOffline() && !ignoreConnectivity
+  useRetryWhenOnline(action?.isRetry ? action.onTap : undefined)
+  const offlineMessage = action ? undefined : commonTexts.noInternetConnectionMessage
+  const shownMessage = isOffline ? offlineMessage : message
+  return (
+    <div className={styles.centered} role={action?.isRetry ? 'alert' : undefined}>
+      {image && <Icon of={image} size={48} className={styles.image} />}
+      <h2 className={text.headlineSmall}>{isOffline ? commonTexts.noInternetConnectionTitle : title}</h2>
+      {shownMessage && <p className={text.bodyMedium}>{shownMessage}</p>}
+      {action && (
+        <Button look="outlined" className={styles.action} onClick={action.onTap}>
+          {action.label}
+        </Button>
+      )}
+      {secondaryAction && <Button onClick={secondaryAction.onTap}>{secondaryAction.label}</Button>}
+    </div>
+  )
+}
+
+export function LoadingView() {
+  return (
+    <div className={styles.waiting} role="progressbar" aria-label={commonTexts.loading}>
+      <Spinner size={40} className={styles.ring} isImmediate />
+    </div>
+  )
+}
+
+/** Shimmering skeleton. The children are plain blocks in the places of the content. */
+export function ShaderProgressWidget({ children }: { children: ReactNode }) {
+  return (
+    <div className={styles.skeleton} aria-hidden="true">
+      {children}
+    </div>
+  )
+}
+
+/** Skeleton of the gallery, until its first items have loaded. */
+export function GalleryShaderProgressWidget({ crossAxisCount, rows = 8 }: { crossAxisCount: number; rows?: number }) {
+  const tiles = Array.from({ length: crossAxisCount * rows }, (_, index) => index)
+  return (
+    <div
+      className={`${styles.skeleton} ${styles.tiles}`}
+      style={{ gridTemplateColumns: `repeat(${crossAxisCount}, 1fr)` }}
+      role="progressbar"
+      aria-label={commonTexts.loading}
+    >
+      {tiles.map(index => (
+        <div key={index} />
+      ))}
+    </div>
+  )
+}
+
+export const useIsOffline = (): boolean => !useValue(useInstance(ConnectivityUseCase).networkStatus)
