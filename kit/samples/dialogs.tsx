@@ -1,7 +1,7 @@
 import { Check, Ellipsis, Mail, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { type DialogProps, Feedback } from '../../src/kernel/feedback'
-import { useInstance } from '../../src/kernel/page_context'
+import { useDependency } from '../../src/kernel/page_context'
 import { DialogTextButton, GlassDialog, PlainDialog } from '../../src/widgets/frames/dialog_frames'
 import { Menu, MenuItem, MenuTitle } from '../../src/widgets/frames/menu'
 import { Icon } from '../../src/widgets/icons/icon'
@@ -44,7 +44,7 @@ function Glass({ argument, close }: DialogProps<number>) {
 }
 
 function Openers() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const [lastAction, setLastAction] = useState('')
   return (
     <>

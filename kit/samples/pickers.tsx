@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { Feedback } from '../../src/kernel/feedback'
-import { useInstance } from '../../src/kernel/page_context'
+import { useDependency } from '../../src/kernel/page_context'
 import { formatDelay } from '../../src/utils/setting_value_formats'
 import { capitalize } from '../../src/utils/text'
 import { showCustomDatePicker } from '../../src/widgets/pickers/custom_date_picker_dialog'
@@ -63,7 +63,7 @@ function Wheels() {
 }
 
 function Dialogs() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const [result, setResult] = useState('nothing yet')
   const showResultOf = (dialog: Promise<unknown>) => void dialog.then(value => setResult(`${value ?? 'cancelled'}`))
   return (

@@ -2,7 +2,7 @@ import { CreditCard } from 'lucide-react'
 import { useState } from 'react'
 import { AppFailure } from '../../src/kernel/failure'
 import { Feedback } from '../../src/kernel/feedback'
-import { useInstance } from '../../src/kernel/page_context'
+import { useDependency } from '../../src/kernel/page_context'
 import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import { InternalTimePickerDialog } from '../../src/widgets/pickers/time_dialogs'
 import { ActionRow } from '../../src/widgets/setting_rows/action_row'
@@ -34,7 +34,7 @@ function useSavedValue<T>(first: T) {
 
 /** Setting with a custom editor. */
 function Delay() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const delay = useSavedValue(75)
   const textOf = (seconds: number) => `${Math.floor(seconds / 60)} min ${seconds % 60} sec`
   return (

@@ -1,7 +1,7 @@
 import { Share2, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { type DialogProps, Feedback } from '../../src/kernel/feedback'
-import { useInstance } from '../../src/kernel/page_context'
+import { useDependency } from '../../src/kernel/page_context'
 import text from '../../src/theme/text.module.css'
 import { FlexibleBottomSheet } from '../../src/widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../src/widgets/frames/sheet_header'
@@ -91,7 +91,7 @@ function FewChoices({ close }: DialogProps) {
 }
 
 function Openers() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const [isBeside, setIsBeside] = useState(false)
   const own = { frame: 'own' } as const
   return (

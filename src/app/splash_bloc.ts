@@ -5,14 +5,14 @@ import { AppVersionUseCase } from '../domain/session/app_version_use_case'
 import { AuthUseCase } from '../domain/session/auth_use_case'
 import { ConfigurationUseCase } from '../domain/session/configuration_use_case'
 import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
-import { type GetInstance, provideInAppScope } from '../kernel/dependency_injection'
+import { type GetDependency, provideInAppScope } from '../kernel/dependency_injection'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 
 type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
-const collaboratorsOf = (get: GetInstance) => ({
+const collaboratorsOf = (get: GetDependency) => ({
   auth: get(AuthUseCase),
   configuration: get(ConfigurationUseCase),
   tokens: get(TokenStorageUseCase),

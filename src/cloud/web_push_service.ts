@@ -2,7 +2,7 @@ import { BehaviorSubject, combineLatest, distinctUntilChanged, map, NEVER, Subje
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
 import { buildTimeSettings } from '../kernel/build_time_settings'
-import type { GetInstance } from '../kernel/dependency_injection'
+import type { GetDependency } from '../kernel/dependency_injection'
 import { OptimisticList } from '../kernel/optimistic_list'
 import type { ReadonlyValue } from '../kernel/state'
 import { LifeCycle } from '../platform/life_cycle'
@@ -44,7 +44,7 @@ const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, sameValu
  * previous user no longer reach the phone, even if it was offline during the sign-out.
  */
 export class WebPushService extends PushService {
-  static make(get: GetInstance): PushService {
+  static make(get: GetDependency): PushService {
     const service = new WebPushService(
       get(CloudProvider),
       get(SecureStore),

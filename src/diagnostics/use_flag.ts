@@ -1,10 +1,10 @@
-import { useInstance } from '../kernel/page_context'
+import { useDependency } from '../kernel/page_context'
 import { useValue } from '../kernel/state'
 import type { FeatureFlag } from './feature_flags'
 import { Gatekeeper } from './gatekeeper'
 
 /** Whether a feature flag is on. Renders the component again if the flags arrive later. */
 export function useFlag(flag: FeatureFlag): boolean {
-  const gatekeeper = useInstance(Gatekeeper)
+  const gatekeeper = useDependency(Gatekeeper)
   return useValue(gatekeeper.told, () => gatekeeper.isOn(flag))
 }

@@ -5,8 +5,8 @@ import { runSafely } from './error_reporting'
  * Key of an instance in the dependency injection container: its class. If the implementation depends on the platform or
  * on a service, the key is the abstract class.
  */
-export type InstanceKey<T> = abstract new (...collaborators: never[]) => T
-export type GetInstance = <T>(key: InstanceKey<T>) => T
+export type DependencyKey<T> = abstract new (...collaborators: never[]) => T
+export type GetDependency = <T>(key: DependencyKey<T>) => T
 
 /**
  * A group of pages with a shared scope, such as the steps for adding a device. The scope ends when the last of these
@@ -21,16 +21,16 @@ type Lifetime = 'app' | 'home' | 'page' | MultiPageFlow
 
 interface Provider<T> {
   readonly lifetime: Lifetime
-  readonly make: (get: GetInstance) => T
+  readonly make: (get: GetDependency) => T
 }
 
 /**
  * A class declares its own scope and its factory, which runs when the instance is first needed: `static readonly
  * provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))`
  */
-export const provideInAppScope = <T>(make: (get: GetInstance) => T): Provider<T> => ({ lifetime: 'app', make })
-export const provideInHomeScope = <T>(make: (get: GetInstance) => T): Provider<T> => ({ lifetime: 'home', make })
-export const provideInFlowScope = <T>(lifetime: MultiPageFlow, make: (get: GetInstance) => T): Provider<T> => ({
+export const provideInAppScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'app', make })
+export const provideInHomeScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'home', make })
+export const provideInFlowScope = <T>(lifetime: MultiPageFlow, make: (get: GetDependency) => T): Provider<T> => ({
   lifetime,
   make,
 })
@@ -40,9 +40,9 @@ export const provideInFlowScope = <T>(lifetime: MultiPageFlow, make: (get: GetIn
  * scope or an outer one, so it never depends on anything that is disposed earlier.
  */
 export class DependencyScope {
-  readonly #makers = new Map<InstanceKey<unknown>, (get: GetInstance) => unknown>()
-  readonly #made = new Map<InstanceKey<unknown>, unknown>()
-  readonly #making = new Set<InstanceKey<unknown>>()
+  readonly #makers = new Map<DependencyKey<unknown>, (get: GetDependency) => unknown>()
+  readonly #made = new Map<DependencyKey<unknown>, unknown>()
+  readonly #making = new Set<DependencyKey<unknown>>()
   #isDisposed = false
 
   constructor(
@@ -57,12 +57,12 @@ export class DependencyScope {
    * Sets the factory of a class in this scope, and overrides the class's own `provided`. For classes whose
    * implementation depends on the platform, the build or the page.
    */
-  bind<T>(key: InstanceKey<T>, make: (get: GetInstance) => T): this {
+  bind<T>(key: DependencyKey<T>, make: (get: GetDependency) => T): this {
     this.#makers.set(key, make)
     return this
   }
 
-  readonly get: GetInstance = <T>(key: InstanceKey<T>): T => this.#ownerOf(key).#take(key)
+  readonly get: GetDependency = <T>(key: DependencyKey<T>): T => this.#ownerOf(key).#take(key)
 
   /**
    * Disposes the scope's instances, newest first. They can still be read by components that are unmounting; instances that
@@ -74,7 +74,7 @@ export class DependencyScope {
     for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
   }
 
-  #ownerOf(key: InstanceKey<unknown>): DependencyScope {
+  #ownerOf(key: DependencyKey<unknown>): DependencyScope {
     const bound = this.#find(scope => scope.#makers.has(key))
     if (bound) return bound
     const provided = providedBy(key)
@@ -89,7 +89,7 @@ export class DependencyScope {
     return undefined
   }
 
-  #take<T>(key: InstanceKey<T>): T {
+  #take<T>(key: DependencyKey<T>): T {
     if (this.#made.has(key)) return this.#made.get(key) as T
     if (this.#making.has(key)) throw new Error(`${key.name} needs itself to be made`)
     this.#making.add(key)
@@ -111,7 +111,7 @@ export class DependencyScope {
 }
 
 /** Ignores an inherited `provided`: it would construct the parent class. */
-function providedBy(key: InstanceKey<unknown>): Provider<unknown> | undefined {
+function providedBy(key: DependencyKey<unknown>): Provider<unknown> | undefined {
   return Object.hasOwn(key, 'provided') ? (key as unknown as { provided: Provider<unknown> }).provided : undefined
 }
 

@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { BackButtonHandler } from './back_button'
-import type { DependencyScope, GetInstance, InstanceKey } from './dependency_injection'
+import type { DependencyKey, DependencyScope, GetDependency } from './dependency_injection'
 import type { PageStackEntry } from './page_stack_entry'
 import { Router } from './router'
 import { useValue } from './state'
@@ -19,7 +19,7 @@ export const DependencyScopeContext = createContext<DependencyScope | undefined>
 export const CurrentPageContext = createContext<PageStackEntry | undefined>(undefined)
 
 /** Returns the instance of a class from the page's scope or an outer one. */
-export function useInstance<T>(key: InstanceKey<T>): T {
+export function useDependency<T>(key: DependencyKey<T>): T {
   const scope = useContext(DependencyScopeContext)
   if (!scope) throw new Error(`${key.name} was asked for outside the app's scope`)
   return scope.get(key)
@@ -50,7 +50,7 @@ function ScopeOf({ page, children }: { readonly page: PageStackEntry; readonly c
  * Creates an instance for this component and disposes it on unmount. The instance is kept while another page covers
  * this one. An effect would dispose it then, since React runs the cleanup functions of hidden pages.
  */
-export function useDisposable<T extends { dispose(): void }>(make: (get: GetInstance) => T): T {
+export function useDisposable<T extends { dispose(): void }>(make: (get: GetDependency) => T): T {
   const scope = useContext(DependencyScopeContext)
   const [own] = useState(() => {
     if (!scope) throw new Error('An instance was asked for outside the app’s scope')
@@ -71,7 +71,7 @@ export function useOnPageOpen(work: () => void): void {
 }
 
 export function useRouter(): Router {
-  return useInstance(Router)
+  return useDependency(Router)
 }
 
 /**
@@ -103,7 +103,7 @@ export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<bool
  * become the newest one again when the page is uncovered.
  */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
-  const backButton = useInstance(BackButtonHandler)
+  const backButton = useDependency(BackButtonHandler)
   const handle = useEffectEvent(handler)
   useInsertionEffect(() => (isActive ? backButton.add(() => handle()) : undefined), [backButton, isActive])
 }

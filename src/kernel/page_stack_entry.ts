@@ -14,7 +14,7 @@ type PageState =
 
 interface AnyPageModule {
   readonly default: AnyPage
-  readonly bindPageInstances?: (scope: DependencyScope, argument: unknown) => unknown
+  readonly bindPageDependencies?: (scope: DependencyScope, argument: unknown) => unknown
 }
 
 /** A flow that is open, with the scope shared by its pages. */
@@ -72,7 +72,9 @@ export class PageStackEntry {
       const [page, outer] = await Promise.all([this.#load(), this.outer])
       if (this.#isClosed) return
       const scope =
-        page.bindPageInstances || this.route.kind === 'shell' ? this.#makeScope(page.bindPageInstances, outer) : outer
+        page.bindPageDependencies || this.route.kind === 'shell'
+          ? this.#makeScope(page.bindPageDependencies, outer)
+          : outer
       this.#hasScope(scope)
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
@@ -89,9 +91,9 @@ export class PageStackEntry {
     this.#own?.dispose()
   }
 
-  #makeScope(bindPageInstances: AnyPageModule['bindPageInstances'], outer: DependencyScope): DependencyScope {
+  #makeScope(bindPageDependencies: AnyPageModule['bindPageDependencies'], outer: DependencyScope): DependencyScope {
     this.#own = new DependencyScope(this.path, outer, this.route.kind === 'shell' ? 'home' : 'page')
-    bindPageInstances?.(this.#own, this.argument)
+    bindPageDependencies?.(this.#own, this.argument)
     return this.#own
   }
 }

@@ -1,14 +1,14 @@
 import { useEffect, useEffectEvent } from 'react'
 import { filter } from 'rxjs'
 import { LifeCycle } from '../platform/life_cycle'
-import { useInstance } from './page_context'
+import { useDependency } from './page_context'
 
 /**
  * Calls `begin` when the page becomes visible and when the user returns to the app. Use it to reload data that may be
  * outdated by then. Also calls `begin` when `about` changes.
  */
 export function useOnVisible(begin: () => void, about?: unknown): void {
-  const lifeCycle = useInstance(LifeCycle)
+  const lifeCycle = useDependency(LifeCycle)
   const beginNow = useEffectEvent(begin)
   // biome-ignore lint/correctness/useExhaustiveDependencies: subscribing again calls `begin` at once
   useEffect(() => {

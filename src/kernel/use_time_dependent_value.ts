@@ -1,7 +1,7 @@
 import { useCallback, useRef, useSyncExternalStore } from 'react'
 import { interval, merge } from 'rxjs'
 import { LifeCycle } from '../platform/life_cycle'
-import { useInstance } from './page_context'
+import { useDependency } from './page_context'
 
 const minuteMs = 60_000
 
@@ -16,7 +16,7 @@ interface Reading<T> {
  * returns to the app, and the component only renders again if it has changed.
  */
 export function useTimeDependentValue<T>(read: () => T): T {
-  const lifeCycle = useInstance(LifeCycle)
+  const lifeCycle = useDependency(LifeCycle)
   const last = useRef<Reading<T>>(undefined)
   const subscribe = useCallback(
     (onChange: () => void) => {

@@ -3,7 +3,7 @@ import { filter, skip, take } from 'rxjs'
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { Disposables } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
-import { useInstance } from '../kernel/page_context'
+import { useDependency } from '../kernel/page_context'
 import { cacheKey, isExpiredUrlStatusCode } from './media_host'
 import { NetworkImageLoader } from './network_image_loader'
 import { ObjectUrls } from './object_urls'
@@ -33,9 +33,9 @@ export function useImageLoadingState(
   priority: RequestPriority,
   onImageExpired?: () => void,
 ): ImageLoadingState {
-  const loader = useInstance(NetworkImageLoader)
-  const urls = useInstance(ObjectUrls)
-  const connectivity = useInstance(ConnectivityUseCase)
+  const loader = useDependency(NetworkImageLoader)
+  const urls = useDependency(ObjectUrls)
+  const connectivity = useDependency(ConnectivityUseCase)
   const [picture, setPicture] = useState(loading)
   const fetchNow = useEffectEvent((signal: AbortSignal) => loader.load(source, priority, signal))
   const tellExpired = useEffectEvent(() => onImageExpired?.())

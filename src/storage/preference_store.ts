@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { provideInAppScope } from '../kernel/dependency_injection'
-import { useInstance } from '../kernel/page_context'
+import { useDependency } from '../kernel/page_context'
 import { type ReadonlyValue, useValue } from '../kernel/state'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'
@@ -126,6 +126,6 @@ export class PreferenceStore {
 
 /** Returns a choice and a function that sets it, like `useState`. */
 export function useStoredPreference<T>(choice: StoredPreference<T>): readonly [T, (value: T) => void] {
-  const choices = useInstance(PreferenceStore)
+  const choices = useDependency(PreferenceStore)
   return [useValue(choices.of(choice)), value => choices.set(choice, value)]
 }

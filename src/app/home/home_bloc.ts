@@ -4,10 +4,10 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
-import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 
-const collaboratorsOf = (get: GetInstance) => ({
+const collaboratorsOf = (get: GetDependency) => ({
   flags: get(FlagDuzuvUseCase),
   analytics: get(AnalyticsUseCase),
   tokens: get(TokenStorageUseCase),

@@ -11,17 +11,17 @@ import { DependencyScopeContext, useBackHandler, useRouter } from '../../kernel/
 import type { PageStackEntry } from '../../kernel/page_stack_entry'
 import { useValue } from '../../kernel/state'
 import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
-import type { HomeTab } from '../../widgets/frames/home_tab'
+import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { HomeBloc } from './home_bloc'
 import styles from './home_page.module.css'
-import { HomeTabBar } from './home_tab_bar'
-import { useHomeTabs } from './home_tabs'
+import { NavigationTabBar } from './navigation_tab_bar'
+import { useNavigationTabs } from './navigation_tabs'
 
 /**
  * Creates the instances that have to run while a user is signed in. No component uses them, so nothing else would
  * create them.
  */
-export function bindPageInstances(scope: DependencyScope): void {
+export function bindPageDependencies(scope: DependencyScope): void {
   scope.get(HomeBloc)
   scope.get(MediaTokenExpiryScheduler)
   scope.get(PhotoOrVideoRequestBloc)
@@ -38,7 +38,7 @@ const toTabPath = (pages: readonly PageStackEntry[]) => pages[1]?.path
 export default function HomePage({ children }: { readonly children: ReactNode }) {
   const router = useRouter()
   const path = useValue(router.pages, toTabPath)
-  const tabs = useHomeTabs()
+  const tabs = useNavigationTabs()
   const place = tabs.findIndex(tab => tab.path === path)
   const [shown, setShown] = useState({ place, from: 'nowhere' })
   if (shown.place !== place) setShown({ place, from: place > shown.place ? 'right' : 'left' })
@@ -46,7 +46,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
   useBackHandler(place > 0, () => router.navigate(camerasRoute))
   const scope = use(DependencyScopeContext)
   const shownTab = useRef<HTMLDivElement>(null)
-  const choose = (tab: HomeTab) => {
+  const choose = (tab: NavigationTab) => {
     if (!scope) return
     if (tab.path !== path) return tab.open(scope.get)
     // Never open the current tab again, since that would lose its state.
@@ -67,7 +67,7 @@ export default function HomePage({ children }: { readonly children: ReactNode })
       >
         {children}
       </div>
-      <HomeTabBar tabs={tabs} path={path} onChosen={choose} />
+      <NavigationTabBar tabs={tabs} path={path} onChosen={choose} />
     </div>
   )
 }

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { type InAppMessage, InAppMessageBloc } from '../../domain/messages/in_app_message_bloc'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
@@ -17,10 +17,10 @@ const countsFromPx = 24
  * the first message otherwise.
  */
 export function InAppMessages() {
-  const bloc = useInstance(InAppMessageBloc)
+  const bloc = useDependency(InAppMessageBloc)
   const message = useValue(bloc.message)
   const isHomeOpen = useValue(useRouter().pages, ([lowest]) => lowest?.route === homeLayoutRoute)
-  const isInFront = useValue(useInstance(LifeCycle).state) === 'resumed'
+  const isInFront = useValue(useDependency(LifeCycle).state) === 'resumed'
   const shown = isHomeOpen ? message : undefined
   useEffect(() => {
     if (!shown || !isInFront) return

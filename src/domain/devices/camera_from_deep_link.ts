@@ -1,4 +1,4 @@
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { CamerasBloc } from './cameras_bloc'
@@ -8,7 +8,10 @@ import { LocalCamerasUseCase } from './local_cameras_use_case'
 /**
  * Finds the device that a link names, by its cloud ID or its physical ID. Shows a message if the user has no such device.
  */
-export async function findCameraFromDeepLink(get: GetInstance, linkedId: string): Promise<AppCameraModel | undefined> {
+export async function findCameraFromDeepLink(
+  get: GetDependency,
+  linkedId: string,
+): Promise<AppCameraModel | undefined> {
   const feedback = get(Feedback)
   const camera = await feedback.whileLoading(find(get, linkedId))
   if (!camera) feedback.showMessage(texts.linkedCameraMissing, { type: 'error' })
@@ -16,7 +19,7 @@ export async function findCameraFromDeepLink(get: GetInstance, linkedId: string)
 }
 
 /** Finds the device by either of its IDs. Rejects if it isn't cached and the devices can't be loaded. */
-async function find(get: GetInstance, linkedId: string): Promise<AppCameraModel | undefined> {
+async function find(get: GetDependency, linkedId: string): Promise<AppCameraModel | undefined> {
   const { cameras, restored } = get(LocalCamerasUseCase)
   const findLocal = () =>
     cameras.records.value?.find(({ id, cloudId }) => id === linkedId || String(cloudId) === linkedId)

@@ -1,4 +1,4 @@
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import { BreadCrumbProvider } from './bread_crumb_provider'
@@ -7,6 +7,6 @@ const none: readonly ChangedEvent[] = []
 
 /** The current events of a device, for badges. */
 export function useCurrentDeviceEvents(id: string): readonly ChangedEvent[] {
-  const crumbs = useInstance(BreadCrumbProvider)
+  const crumbs = useDependency(BreadCrumbProvider)
   return useValue(crumbs.eventsByDevice, events => events.get(id) ?? none)
 }

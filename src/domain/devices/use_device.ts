@@ -1,11 +1,11 @@
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** The current record of a device. Undefined until it has been loaded. */
 export function useDevice(id: string): AppCameraModel | undefined {
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   return useValue(cameras.records, all => all?.find(camera => camera.id === id))
 }
 

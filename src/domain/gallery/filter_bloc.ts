@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import type { ReadonlyValue } from '../../kernel/state'
 import { getFilterDatesForToday } from '../../models/gallery/filter_kinds'
@@ -25,7 +25,7 @@ export interface AppliedFilter {
 export class FilterBloc {
   static readonly provided = provideInHomeScope(get => FilterBloc.of(() => initialFilter)(get))
 
-  static readonly of = (getUnfiltered: () => FilterModel) => (get: GetInstance) =>
+  static readonly of = (getUnfiltered: () => FilterModel) => (get: GetDependency) =>
     new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)
 
   readonly #applied: BehaviorSubject<AppliedFilter>

@@ -2,7 +2,7 @@ import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ageMs } from '../../kernel/clock'
-import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -51,7 +51,7 @@ export class GalleryBloc {
     GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)),
   )
 
-  static readonly of = (filter: FilterModel) => (get: GetInstance) =>
+  static readonly of = (filter: FilterModel) => (get: GetDependency) =>
     new GalleryBloc(
       get(CloudGalleryUseCase),
       get(GalleryInitialPageCacheUseCase),
@@ -66,14 +66,14 @@ export class GalleryBloc {
    * Creates the list for a page that a notification has opened. Unlike other lists, it doesn't clear the badge on the app's
    * icon when it loads, since the badge also counts other notifications.
    */
-  static readonly ofNotification = (filter: FilterModel) => (get: GetInstance) => {
+  static readonly ofNotification = (filter: FilterModel) => (get: GetDependency) => {
     const gallery = GalleryBloc.of(filter)(get)
     gallery.#keepsBadge = true
     return gallery
   }
 
   /** A list of a single item, for the page that a link opens. */
-  static readonly ofItem = (item: GalleryItemModel) => (get: GetInstance) => {
+  static readonly ofItem = (item: GalleryItemModel) => (get: GetDependency) => {
     const gallery = GalleryBloc.of(initialFilter)(get)
     gallery.#isOfOne = true
     gallery.#list.show(groupByDate([item]), { lastSeen: undefined })

@@ -1,4 +1,4 @@
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -14,7 +14,7 @@ interface LinkedPhoto {
  * a message.
  */
 export async function loadPhotoFromDeepLink(
-  get: GetInstance,
+  get: GetDependency,
   { guid, deviceId }: LinkedPhoto,
   page: { load(): Promise<unknown> },
 ): Promise<GalleryItemModel | undefined> {

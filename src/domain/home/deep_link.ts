@@ -1,5 +1,5 @@
 import { buildTimeSettings } from '../../kernel/build_time_settings'
-import { type GetInstance, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { IncomingLinkOrigin } from '../../platform/incoming_links'
@@ -15,7 +15,7 @@ export interface DeepLink<Found = unknown> {
    * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on top.
    * If the link comes from `outside`, the user has to confirm whatever costs or changes something.
    */
-  open(get: GetInstance, found: Found, source: IncomingLinkOrigin): void | Promise<void>
+  open(get: GetDependency, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }
 
 export const deepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
@@ -44,7 +44,7 @@ export class AppOpenedByLinkState {
 }
 
 /** Whether a page or dialog is open on top of the main tab, so that the user is in the middle of something. */
-export const hasOpenPageOrDialog = (get: GetInstance): boolean =>
+export const hasOpenPageOrDialog = (get: GetDependency): boolean =>
   get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
 
 /**
@@ -52,7 +52,7 @@ export const hasOpenPageOrDialog = (get: GetInstance): boolean =>
  * them are closed and only a main tab is left. A dialog that doesn't close on an outside tap stays open, with the pages
  * below it.
  */
-export async function closeOpenPages(get: GetInstance): Promise<boolean> {
+export async function closeOpenPages(get: GetDependency): Promise<boolean> {
   const [router, { overlays }] = [get(Router), get(Feedback)]
   for (;;) {
     if (overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) return false

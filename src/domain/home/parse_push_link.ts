@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { notificationUrlScheme } from './deep_link'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
@@ -52,7 +52,7 @@ export function createPushLinkParser(kind: PushLink['kind']): (url: URL) => Push
   }
 }
 
-export function trackPushOpening(get: GetInstance, { kind, hasRecognitions }: PushLink): void {
+export function trackPushOpening(get: GetDependency, { kind, hasRecognitions }: PushLink): void {
   const name = hasRecognitions ? 'Rack Alert Notification' : 'Push Notification'
   get(AnalyticsUseCase).track(kind === 'photos' ? `${name}_Camera and Date Filter` : name)
 }

@@ -1,4 +1,4 @@
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
 
@@ -24,7 +24,7 @@ export type ShowStartupPrompt = () => Promise<unknown>
 export interface StartupPrompt {
   readonly place: (typeof startupPromptOrder)[number]
   /** Checks whether there is something to show, and loads it. Resolves to a function that opens it, or undefined. */
-  readonly find: (get: GetInstance, from: CamerasPageCommandArg | undefined) => Promise<ShowStartupPrompt | undefined>
+  readonly find: (get: GetDependency, from: CamerasPageCommandArg | undefined) => Promise<ShowStartupPrompt | undefined>
 }
 
 /**
@@ -32,7 +32,7 @@ export interface StartupPrompt {
  * never waits for a page that they haven't requested.
  */
 export async function prepareStartupPage<Argument>(
-  get: GetInstance,
+  get: GetDependency,
   route: Route<Argument>,
   argument: Argument,
 ): Promise<ShowStartupPrompt> {

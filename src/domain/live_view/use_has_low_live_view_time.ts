@@ -1,4 +1,4 @@
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isLiveViewTimeLow } from '../../models/camera/camera_subscription'
@@ -8,4 +8,5 @@ const isAnyLow = (cameras: readonly AppCameraModel[] | undefined): boolean =>
   (cameras ?? []).some(({ isForeign, subscription }) => !isForeign && isLiveViewTimeLow(subscription))
 
 /** Whether one of the user's own cameras has little or no live view time left. */
-export const useHasLowLiveViewTime = (): boolean => useValue(useInstance(LocalCamerasUseCase).cameras.records, isAnyLow)
+export const useHasLowLiveViewTime = (): boolean =>
+  useValue(useDependency(LocalCamerasUseCase).cameras.records, isAnyLow)

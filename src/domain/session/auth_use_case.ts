@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import type { UserRegion } from '../../kernel/app_config'
-import { type GetInstance, type InstanceKey, provideInAppScope } from '../../kernel/dependency_injection'
+import { type DependencyKey, type GetDependency, provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { PictureCache } from '../../media/picture_cache'
@@ -38,7 +38,7 @@ const reasons: Readonly<Record<string, AuthErrorReason>> = {
 }
 
 /** The dependencies of `AuthUseCase`. All of them exist as long as the app runs, even without a signed-in user. */
-const dependenciesOf = (get: GetInstance) => ({
+const dependenciesOf = (get: GetDependency) => ({
   cloud: get(CloudProvider),
   session: get(SessionUseCase),
   events: get(SessionEndNotifier),
@@ -64,7 +64,7 @@ const dependenciesOf = (get: GetInstance) => ({
  * Classes that store user data. They are all created at start-up, since each registers itself with `ClearCacheUseCase`
  * when it's created. Otherwise a sign-out wouldn't delete what an earlier session has stored.
  */
-const userDataStores: readonly InstanceKey<unknown>[] = [KeyValueStore, PictureCache, LiveViewDebugLogFiles]
+const userDataStores: readonly DependencyKey<unknown>[] = [KeyValueStore, PictureCache, LiveViewDebugLogFiles]
 
 /**
  * How long the first page may wait until the session is restored. After that, the home page opens with cached cameras.

@@ -1,6 +1,6 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { type AnalyticsUser, CurrentUser, type FlagUser } from '../../diagnostics/current_user'
-import { type GetInstance, provideInAppScope } from '../../kernel/dependency_injection'
+import { type GetDependency, provideInAppScope } from '../../kernel/dependency_injection'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasTableName } from '../devices/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
@@ -14,7 +14,7 @@ import { TokenStorageUseCase } from './token_storage_use_case'
 export class SessionUser extends CurrentUser {
   static readonly provided = provideInAppScope(get => new SessionUser(get))
 
-  constructor(private readonly get: GetInstance) {
+  constructor(private readonly get: GetDependency) {
     super()
   }
 

@@ -11,7 +11,7 @@ import { hasUnsentMessages } from '../../domain/support_chat/unsent_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { DependencyScopeContext, useInstance, useRouter } from '../../kernel/page_context'
+import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -41,14 +41,14 @@ const groups = accountMenuOrder.map(places => places.flatMap(place => entries.fi
 
 /** The account tab: links to everything about the user, as opposed to their cameras. */
 export default function AccountPage() {
-  const auth = useInstance(AuthUseCase)
-  const cloud = useInstance(CloudProvider)
-  const settingsChanges = useInstance(SettingsChanges)
-  const choices = useInstance(PreferenceStore)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const auth = useDependency(AuthUseCase)
+  const cloud = useDependency(CloudProvider)
+  const settingsChanges = useDependency(SettingsChanges)
+  const choices = useDependency(PreferenceStore)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const flags = useInstance(Gatekeeper)
+  const flags = useDependency(Gatekeeper)
   useValue(flags.told)
   const scope = use(DependencyScopeContext)
   const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
@@ -106,8 +106,8 @@ export default function AccountPage() {
 
 /** Shows the user's name and opens their personal information. */
 function ProfileRow() {
-  const profiles = useInstance(ProfileUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const profiles = useDependency(ProfileUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const { name = '', lastName = '', email } = useValue(profiles.profile) ?? {}
   useEffect(() => {
@@ -132,7 +132,7 @@ const useNoHint = () => undefined
 
 function Entry({ entry }: { readonly entry: AccountMenuEntry }) {
   const { name, icon, event, testId, useNote = useNoHint, open } = entry
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const scope = use(DependencyScopeContext)
   const choose = () => {
     if (event) analytics.track(event)
@@ -143,9 +143,9 @@ function Entry({ entry }: { readonly entry: AccountMenuEntry }) {
 
 /** Menu with rare and destructive actions. */
 function MoreActions() {
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const cloud = useDependency(CloudProvider)
   const router = useRouter()
   const openDeletion = () => {
     analytics.track('Account Delete')

@@ -6,7 +6,7 @@ import { useFlag } from '../../diagnostics/use_flag'
 import { shouldAutoBuyAdditionalMedia } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useOnVisible } from '../../kernel/use_on_visible'
 import { measurementUnits, panoramaDisplayModes } from '../../models/display_options'
@@ -41,7 +41,7 @@ export default function AppSettingsPage() {
 
 /** Returns the props of a switch for a stored setting. Tracks each change in analytics. */
 function useSwitch(choice: Parameters<typeof useStoredPreference<boolean>>[0], event: string) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [isOn, setIsOn] = useStoredPreference(choice)
   const onChange = async (willBeOn: boolean) => {
     analytics.track(event, { Action: willBeOn ? 'On' : 'Off' })
@@ -51,7 +51,7 @@ function useSwitch(choice: Parameters<typeof useStoredPreference<boolean>>[0], e
 }
 
 function GeneralTab() {
-  const isDemo = useInstance(CloudProvider).isDemoMode
+  const isDemo = useDependency(CloudProvider).isDemoMode
   return (
     <>
       <RowGroup title={texts.appSettingsPlansTitle}>
@@ -68,8 +68,8 @@ function GeneralTab() {
 
 /** Setting to unlock the app with the phone's screen lock. Hidden if the phone has none. */
 function UnlockingGroup() {
-  const biometry = useInstance(BiometryUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const biometry = useDependency(BiometryUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const model = useValue(biometry.model)
   useOnVisible(() => void biometry.refresh())
   const change = async (willBeOn: boolean) => {
@@ -100,8 +100,8 @@ function UnlockingGroup() {
 }
 
 function DisplayTab() {
-  const analytics = useInstance(AnalyticsUseCase)
-  const flags = useInstance(Gatekeeper)
+  const analytics = useDependency(AnalyticsUseCase)
+  const flags = useDependency(Gatekeeper)
   const hasBoxes = useValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
   const [unit, setUnit] = useStoredPreference(measurementUnit)
   const hasPanoramaModes = useFlag('gallery360Animation')

@@ -5,7 +5,7 @@ import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { validateAll } from '../../utils/text_field_validator'
@@ -19,10 +19,10 @@ import styles from './form.module.css'
 
 /** Lets users change their password. They stay signed in afterwards. */
 export default function ChangePasswordPage({ close }: PageProps<void, boolean>) {
-  const auth = useInstance(AuthUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const email = useValue(useInstance(ProfileUseCase).profile)?.email
+  const auth = useDependency(AuthUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const email = useValue(useDependency(ProfileUseCase).profile)?.email
   const [current, setCurrent] = useState('')
   const [newPassword, setNewPassword] = useState('')
   const [repeated, setRepeated] = useState('')

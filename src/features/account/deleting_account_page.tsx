@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AuthError } from '../../domain/session/auth_error'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { useMissingFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
@@ -15,9 +15,9 @@ import styles from './form.module.css'
 
 /** Deletes the user's account after they have entered their password. */
 export default function DeletingAccountPage() {
-  const auth = useInstance(AuthUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const auth = useDependency(AuthUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [password, setPassword] = useState('')
   /** Whether the server has refused the password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)

@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
@@ -38,9 +38,9 @@ const backEvents = { save: 'Personal Info_Back_Save', leave: 'Personal Info_Back
 
 /** Edits the user's name and phone number, and opens the page to change the password. */
 export default function PersonalInfoPage({ close }: PageProps) {
-  const profiles = useInstance(ProfileUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const profiles = useDependency(ProfileUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [profile, load] = useProfile()
   const { data } = profile
   const [edited, setEdited] = useState<EditedFields>({})
@@ -154,9 +154,9 @@ export default function PersonalInfoPage({ close }: PageProps) {
 }
 
 function PasswordRow() {
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const cloud = useDependency(CloudProvider)
   const router = useRouter()
   const open = async () => {
     analytics.track('Personal Info_Change Password')
@@ -170,7 +170,7 @@ function PasswordRow() {
 
 /** Shows the stored profile immediately and updates it from the server. */
 function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
-  const profiles = useInstance(ProfileUseCase)
+  const profiles = useDependency(ProfileUseCase)
   const data = useValue(profiles.profile)
   const [request, load] = useAsyncData(() => profiles.getProfile({ canUseCache: false }))
   useOnPageOpen(() => void profiles.getStoredProfile())

@@ -7,7 +7,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { type BillingDataDetailModel, type BillingDataModel, BillingType } from '../../models/plans/payment_models'
@@ -42,9 +42,9 @@ const cardKeys = {
 
 /** Lists all bills, with what they were for. */
 export default function BillingHistoryPage() {
-  const cloud = useInstance(CloudProvider)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const cloud = useDependency(CloudProvider)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [history, load] = useAsyncData(async signal => {
     try {

@@ -7,7 +7,7 @@ import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
 import { Debts } from '../../domain/plans/debts'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -35,12 +35,12 @@ const cardKeys = {
 
 /** Shows the payment card, and lets the user replace it. */
 export default function BillingInfoPage() {
-  const useCase = useInstance(CardsUseCase)
-  const cloud = useInstance(CloudProvider)
-  const debts = useInstance(Debts)
+  const useCase = useDependency(CardsUseCase)
+  const cloud = useDependency(CloudProvider)
+  const debts = useDependency(Debts)
   const pay = useDebtPayment()
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [cards, load] = useAsyncData(signal => useCase.getCards(signal))
   useBackEvent('Billing Info_Back')

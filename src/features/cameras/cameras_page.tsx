@@ -11,7 +11,7 @@ import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -62,11 +62,11 @@ const sharingIntervalMs = 300_000
 
 /** The first tab: the list of the user's devices with their status. */
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
-  const bloc = useInstance(CamerasBloc)
-  const connectivity = useInstance(ConnectivityUseCase)
+  const bloc = useDependency(CamerasBloc)
+  const connectivity = useDependency(ConnectivityUseCase)
   const { status, data } = useValue(bloc.container)
   // Preloads the photos as soon as there is a list.
-  useInstance(CameraImageCacheManager)
+  useDependency(CameraImageCacheManager)
 
   useOnVisible(() => void bloc.refreshIfStale())
   // Refresh the list when the phone is back online, too.
@@ -75,7 +75,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
     return () => returns.unsubscribe()
   }, [bloc, connectivity])
 
-  const news = useInstance(SharedDevicesPoller)
+  const news = useDependency(SharedDevicesPoller)
   useEffect(() => news.watch(sharingIntervalMs), [news])
   useDevicePolling()
   useStartupPrompts(status === 'ready', from)
@@ -96,18 +96,18 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 }
 
 function useViewMode() {
-  const count = useValue(useInstance(CamerasBloc).container, ({ data }) => data?.cameras.length ?? 0)
+  const count = useValue(useDependency(CamerasBloc).container, ({ data }) => data?.cameras.length ?? 0)
   return getCameraListViewMode(useStoredPreference(camerasViewMode)[0], count)
 }
 
 function CamerasAppBar() {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [, setMode] = useStoredPreference(camerasViewMode)
   const { mode, icon } = useViewMode()
   const addDevice = useTrackedAddDevice()
   const adding = useRef<HTMLButtonElement>(null)
-  const isEntryOver = useValue(useInstance(StartupPromptSequence).isOver)
+  const isEntryOver = useValue(useDependency(StartupPromptSequence).isOver)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
@@ -144,7 +144,7 @@ function CamerasAppBar() {
 }
 
 function useTrackedAddDevice(): () => void {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const addDevice = useAddDevice()
   return () => {
     analytics.track('Device Onboarding')
@@ -155,11 +155,11 @@ function useTrackedAddDevice(): () => void {
 const isRowOf = (row: CameraListRow, id: string | undefined) => row.kind === 'camera' && row.camera.id === id
 
 function Devices({ container }: { container: GroupContainer }) {
-  const bloc = useInstance(CamerasBloc)
-  const place = useInstance(ListScrollPosition)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(CamerasBloc)
+  const place = useDependency(ListScrollPosition)
+  const feedback = useDependency(Feedback)
   const addDevice = useTrackedAddDevice()
-  const choices = useInstance(PreferenceStore)
+  const choices = useDependency(PreferenceStore)
   const closed = useValue(choices.of(collapsedGroups))
   const { layout, isGrouped } = useViewMode()
   const areGroupsMissing = useValue(bloc.areGroupsMissing)
@@ -167,7 +167,7 @@ function Devices({ container }: { container: GroupContainer }) {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => createCameraListRows(container, isGrouped, closed), [container, isGrouped, closed])
-  const scrollTargetId = useValue(useInstance(DeviceScrollTarget).deviceId)
+  const scrollTargetId = useValue(useDependency(DeviceScrollTarget).deviceId)
   useEffect(() => {
     // Make sure that the device is visible: its group may be collapsed or not selected.
     const isHidden =
@@ -178,7 +178,7 @@ function Devices({ container }: { container: GroupContainer }) {
     choices.change(collapsedGroups, ids => ids.filter(id => id !== group?.id))
   }, [scrollTargetId, rows, container, bloc, choices])
   const scroller = useRef<HTMLDivElement>(null)
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const trackOpening = useCallback(
     (camera: AppCameraModel) => {
       if (deviceTypeOf(camera.model) !== 'camera') return
@@ -238,7 +238,7 @@ function Devices({ container }: { container: GroupContainer }) {
 }
 
 function LoadError() {
-  const bloc = useInstance(CamerasBloc)
+  const bloc = useDependency(CamerasBloc)
   return (
     <PlaceholderWidget
       image={CameraOff}
@@ -257,7 +257,7 @@ const retryAfterMs = 15_000
  * Placeholder while the devices are loading. Outdoors the response may never arrive, so after a while the user can retry.
  */
 function Skeleton() {
-  const bloc = useInstance(CamerasBloc)
+  const bloc = useDependency(CamerasBloc)
   const [isLate, setIsLate] = useState(false)
   useEffect(() => {
     if (isLate) return

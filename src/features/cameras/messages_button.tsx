@@ -1,7 +1,7 @@
 import { Bell } from 'lucide-react'
 import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'
@@ -12,7 +12,7 @@ import { camerasTexts as texts } from './cameras_texts'
 /** Opens the inbox. Has a dot if there are unread messages. */
 export function MessagesButton() {
   const router = useRouter()
-  const isUnread = useValue(useInstance(MessageCenterUseCase).messages, ({ data }) => hasUnread(data))
+  const isUnread = useValue(useDependency(MessageCenterUseCase).messages, ({ data }) => hasUnread(data))
   return (
     <IconButton
       icon={Bell}

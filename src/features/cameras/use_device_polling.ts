@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { CameraActivationBloc } from '../../domain/devices/camera_activation_bloc'
 import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 
 /** Keeps the states of the devices current while the list is open. */
 export function useDevicePolling(): void {
-  const requests = useInstance(OnDemandUseCase)
-  const activations = useInstance(CameraActivationBloc)
+  const requests = useDependency(OnDemandUseCase)
+  const activations = useDependency(CameraActivationBloc)
   useEffect(() => {
     const ends = [requests.watch(), activations.watch()]
     return () => {

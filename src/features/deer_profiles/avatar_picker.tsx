@@ -1,7 +1,7 @@
 import { Images, Pencil, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { SheetMenu, SheetMenuItem } from '../../widgets/frames/sheet_menu'
 import { Icon } from '../../widgets/icons/icon'
@@ -23,7 +23,7 @@ interface AvatarPickerProps {
  * Shows a deer's avatar and lets the user change it. If there is none, a tap opens the gallery without showing a menu first.
  */
 export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
   const picked = useObjectUrl(typeof change === 'object' ? change.picture : undefined)
   const shown = change === 'remove' ? undefined : (picked ?? stored)

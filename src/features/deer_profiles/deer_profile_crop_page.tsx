@@ -4,7 +4,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useImageLoadingState } from '../../media/use_image_loading_state'
@@ -22,7 +22,7 @@ import { deerProfilesTexts as texts } from './deer_profiles_texts'
 /** Lets the user crop a photo to the deer's face. */
 export default function DeerProfileCropPage({ argument: { item, onCropped }, close }: PageProps<DeerProfileCropArgs>) {
   const hasShortUrls = useFlag('cloudFrontShortenURL')
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
   const picture = useImageLoadingState(source, { group: 'mediaDetails', order: 0 })
   const cropper = useRef<CropViewerHandle>(null)

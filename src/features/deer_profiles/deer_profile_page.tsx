@@ -3,7 +3,7 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../kernel/state'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
@@ -27,9 +27,9 @@ type Argument = { readonly id: number; readonly name: string }
 
 /** Shows a deer profile. */
 export default function DeerProfilePage({ argument: { id, name }, close }: PageProps<Argument>) {
-  const useCase = useInstance(DeerProfileUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const useCase = useDependency(DeerProfileUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
   const [profile, load] = useProfile(id)
   const shownName = profile.data?.name ?? name
@@ -89,8 +89,8 @@ export default function DeerProfilePage({ argument: { id, name }, close }: PageP
 }
 
 function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => void] {
-  const useCase = useInstance(DeerProfileUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const useCase = useDependency(DeerProfileUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [profile, setProfile] = useState<Loadable<DeerDetailedProfile>>(createLoadingState())
   const request = useRef<AbortController>(undefined)
   const isReported = useRef(false)

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
-import { useInstance, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -17,13 +17,13 @@ import { DeerProfileUseCase } from './deer_profile_use_case'
 import { type DeerProfilePreviousScreen, deerProfileRoute, editDeerProfileRoute } from './deer_profiles_routes'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
-export function bindPageInstances(scope: DependencyScope, previous: DeerProfilePreviousScreen): void {
+export function bindPageDependencies(scope: DependencyScope, previous: DeerProfilePreviousScreen): void {
   scope.get(AnalyticsUseCase).track('deer_profiles', { 'Previous screen': previous })
 }
 
 /** Lists the user's deer profiles. */
 export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>) {
-  const useCase = useInstance(DeerProfileUseCase)
+  const useCase = useDependency(DeerProfileUseCase)
   const router = useRouter()
   const profiles = useValue(useCase.profiles)
   useOnPageOpen(() => void useCase.refresh())

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { isShallowEqual } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -45,11 +45,11 @@ const avatarErrors = { done: undefined, notSaved: texts.pictureNotSaved, notRemo
 
 /** Creates or edits a deer profile. */
 export default function EditDeerProfilePage({ argument: { profile }, close }: PageProps<Argument, number>) {
-  const useCase = useInstance(DeerProfileUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const useCase = useDependency(DeerProfileUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const choices = useInstance(PreferenceStore)
+  const choices = useDependency(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
   const [initialData] = useState(() => editableProfileOf(profile, getCurrentSightingTime()))
   // A new profile starts with the stored form. If another new profile is still being saved, the stored form belongs to
@@ -228,7 +228,7 @@ interface DateFieldProps {
 }
 
 function DateField({ label, value, first, last, onChange }: DateFieldProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const pick = async () => {
     const day = value.wall.toPlainDate()
     const bounds = { first: isAfter(first, last) ? last : first, last }

@@ -9,7 +9,7 @@ import {
   lastChosenFeedingSpeed,
 } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -32,9 +32,9 @@ import { feedingSpeedTexts } from './feeding_speed_texts'
  */
 export default function FeedNowPage({ argument: { camera }, close }: PageProps<CommonFeederPageArgs>) {
   const feeder = useLatestDeviceRecord(camera)
-  const bloc = useInstance(FeedNowBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(FeedNowBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [seconds, setSeconds] = useStoredPreference(lastChosenFeedingSeconds(feeder.id))
   const [speed, setSpeed] = useStoredPreference(lastChosenFeedingSpeed(feeder.id))
   const isJammed = useCurrentDeviceEvents(feeder.id).includes('feederMotorJam')

@@ -1,14 +1,14 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { DeerMovementForecastBloc } from './forecast_bloc'
 
 export type ForecastAnalyticsTracker = (event: string) => void
 
 /** Returns a function that tracks an analytics event of the forecast, with the model of the selected camera. */
 export function useForecastAnalyticsTracker(): ForecastAnalyticsTracker {
-  const analytics = useInstance(AnalyticsUseCase)
-  const bloc = useInstance(DeerMovementForecastBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const bloc = useDependency(DeerMovementForecastBloc)
   return useCallback(
     event => {
       const model = bloc.cameras.value.selected?.modelName

@@ -6,7 +6,7 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { deviceTimeNow } from '../../domain/devices/device_clock'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useOnVisible } from '../../kernel/use_on_visible'
@@ -45,8 +45,8 @@ const phoneTime = { timezone: undefined }
 
 /** The forecast tab: predicts the movement of deer around one of the user's cameras. */
 export default function ForecastPage() {
-  const bloc = useInstance(DeerMovementForecastBloc)
-  const devices = useInstance(CamerasBloc)
+  const bloc = useDependency(DeerMovementForecastBloc)
+  const devices = useDependency(CamerasBloc)
   const { selected } = useValue(bloc.cameras)
   useOnVisible(() => {
     void devices.refreshIfStale()
@@ -74,8 +74,8 @@ export default function ForecastPage() {
 }
 
 function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
-  const bloc = useInstance(DeerMovementForecastBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(DeerMovementForecastBloc)
+  const feedback = useDependency(Feedback)
   const track = useForecastAnalyticsTracker()
   const change = async () => {
     track('Setting')
@@ -100,8 +100,8 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
  * movement there.
  */
 function CameraChoice() {
-  const bloc = useInstance(DeerMovementForecastBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(DeerMovementForecastBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const track = useForecastAnalyticsTracker()
   const place = useOpenSetCameraLocationPage()
   const { offered = [], selected } = useValue(bloc.cameras)
@@ -160,7 +160,7 @@ function DeerEntry() {
 
 /** Shown instead of the forecast if no camera can have a forecast, or if no camera has a location yet. */
 function NothingToForecast() {
-  const { offered } = useValue(useInstance(DeerMovementForecastBloc).cameras)
+  const { offered } = useValue(useDependency(DeerMovementForecastBloc).cameras)
   const place = useOpenSetCameraLocationPage()
   const track = useForecastAnalyticsTracker()
   if (!offered) return <RowsSkeleton />
@@ -187,7 +187,7 @@ function NothingToForecast() {
 type Span = 'daily' | 'hourly'
 
 function Forecast({ camera }: { readonly camera: AppCameraModel }) {
-  const bloc = useInstance(DeerMovementForecastBloc)
+  const bloc = useDependency(DeerMovementForecastBloc)
   const forecast = useValue(bloc.forecast)
   const track = useForecastAnalyticsTracker()
   const [shown, setShown] = useState<Span>('daily')

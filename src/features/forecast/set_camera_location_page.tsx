@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -46,9 +46,9 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   const { cameras, beginsWith } = argument
   const [first, ...others] = cameras
   const onlyCamera = others.length === 0 ? first : undefined
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
-  const local = useInstance(LocalCamerasUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const local = useDependency(LocalCamerasUseCase)
   const router = useRouter()
   const track = useMemo(() => createCameraLocationEventTracker(analytics), [analytics])
   const [steps, setSteps] = useState<Steps>([{ kind: beginsWith } as Step])

@@ -1,6 +1,6 @@
 import { useCallback, useEffect } from 'react'
 import * as z from 'zod/mini'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
@@ -21,7 +21,7 @@ type BeginsWith = SetCameraLocationArgs['beginsWith']
  * chooses one.
  */
 export function useOpenSetCameraLocationPage(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
-  const bloc = useInstance(DeerMovementForecastBloc)
+  const bloc = useDependency(DeerMovementForecastBloc)
   const router = useRouter()
   return useCallback(
     async (beginsWith, camera) => {
@@ -41,8 +41,8 @@ export function useOpenSetCameraLocationPage(): (beginsWith: BeginsWith, camera?
  * camera that has no location.
  */
 export function usePromptForCameraLocations(): void {
-  const { offered } = useValue(useInstance(DeerMovementForecastBloc).cameras)
-  const choices = useInstance(PreferenceStore)
+  const { offered } = useValue(useDependency(DeerMovementForecastBloc).cameras)
+  const choices = useDependency(PreferenceStore)
   const place = useOpenSetCameraLocationPage()
   useEffect(() => {
     if (!offered || offered.length === 0) return

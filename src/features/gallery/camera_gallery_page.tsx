@@ -3,7 +3,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { DependencyScope } from '../../kernel/dependency_injection'
-import { useInstance, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { initialFilter } from '../../models/gallery/filter_model'
@@ -13,15 +13,15 @@ import { GalleryView } from './gallery_view'
 
 /** The gallery of one camera. A tapped item opens on a page that uses the same list. */
 export default function CameraGalleryPage({ argument }: PageProps<CameraGalleryPageArgs>) {
-  const analytics = useInstance(AnalyticsUseCase)
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   const { id } = argument.camera
   useOnPageOpen(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
   useBackEvent('Gallery_Back')
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
 }
 
-export function bindPageInstances(
+export function bindPageDependencies(
   scope: DependencyScope,
   { camera, filter = initialFilter, isPushed }: CameraGalleryPageArgs,
 ): void {

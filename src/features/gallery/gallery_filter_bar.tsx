@@ -2,7 +2,7 @@ import { Images, ListFilter, SearchX } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
@@ -20,8 +20,8 @@ const kindsOfOneCamera = defaultFilterKinds.filter(kind => kind !== 'camera' && 
 /** Returns a function that opens the filter page for the surrounding gallery. */
 function useOpenFilter() {
   const router = useRouter()
-  const gallery = useInstance(GalleryBloc)
-  const isOfOneCamera = useInstance(FilterBloc).defaultFilter.cameras.length > 0
+  const gallery = useDependency(GalleryBloc)
+  const isOfOneCamera = useDependency(FilterBloc).defaultFilter.cameras.length > 0
   const filters = isOfOneCamera ? kindsOfOneCamera : defaultFilterKinds
   return (initialTab?: 'saved') =>
     void router.push(filterRoute, {
@@ -33,7 +33,7 @@ function useOpenFilter() {
 }
 
 export function FilterButton() {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const open = useOpenFilter()
   const tap = () => {
     analytics.track('Gallery_Filters')
@@ -49,7 +49,7 @@ export function FilterButton() {
  * scrolls up.
  */
 export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
-  const filters = useInstance(FilterBloc)
+  const filters = useDependency(FilterBloc)
   const open = useOpenFilter()
   const save = useSaveFilter()
   const hasSaved = useCanSaveFilters() && filters.defaultFilter.cameras.length === 0
@@ -68,7 +68,7 @@ export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
 
 /** Shown instead of the grid if there are no photos. */
 export function NothingFound() {
-  const filters = useInstance(FilterBloc)
+  const filters = useDependency(FilterBloc)
   const isFiltered = useValue(filters.appliedFilter, () => filters.isFilterApplied)
   if (!isFiltered) {
     return <PlaceholderWidget title={texts.emptyTitle} message={texts.emptyHint} image={Images} ignoreConnectivity />

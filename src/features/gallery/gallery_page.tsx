@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { useInstance, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import { LaunchScreen } from '../../platform/launch_screen'
@@ -12,9 +12,9 @@ import { GalleryView } from './gallery_view'
 
 /** The gallery tab. Its list exists independently of the page, so the user returns to the same state. */
 export default function GalleryPage({ argument }: PageProps<GalleryPageArgs | undefined>) {
-  const analytics = useInstance(AnalyticsUseCase)
-  const filters = useInstance(FilterBloc)
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const filters = useDependency(FilterBloc)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   useEffect(() => LaunchScreen.release(), [])
   // If a link has opened the gallery for one camera, track this. `GalleryView` has already applied the filter for the
   // camera.

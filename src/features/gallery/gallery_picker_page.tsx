@@ -3,7 +3,7 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { CurrentPageContext, useInstance, useRouter } from '../../kernel/page_context'
+import { CurrentPageContext, useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { initialFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -13,7 +13,7 @@ import type { GalleryPickerArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
 
-export function bindPageInstances(scope: DependencyScope): void {
+export function bindPageDependencies(scope: DependencyScope): void {
   scope.bind(
     FilterBloc,
     FilterBloc.of(() => initialFilter),
@@ -23,7 +23,7 @@ export function bindPageInstances(scope: DependencyScope): void {
 
 /** Lets the user choose one photo for the page that opened it. */
 export default function GalleryPickerPage({ argument: { onPick } }: PageProps<GalleryPickerArgs, 'picked'>) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
   const page = use(CurrentPageContext)
   useBackEvent('Gallery_Back')

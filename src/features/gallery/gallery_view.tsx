@@ -7,7 +7,7 @@ import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
-import { useInstance, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useOnVisible } from '../../kernel/use_on_visible'
@@ -63,10 +63,10 @@ interface GalleryViewProps {
 
 /** The gallery of all cameras or of one: the app bar, the filter, and the grid or a placeholder. */
 export function GalleryView({ title, isName = false, hasBack, camera, beginsLarge, onPick }: GalleryViewProps) {
-  const gallery = useInstance(GalleryBloc)
-  const connectivity = useInstance(ConnectivityUseCase)
+  const gallery = useDependency(GalleryBloc)
+  const connectivity = useDependency(ConnectivityUseCase)
   const total = useValue(gallery.total)
-  const filters = useInstance(FilterBloc)
+  const filters = useDependency(FilterBloc)
   const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
   // Filter by the camera only when the page opens. Afterwards, the user's own filter stays.
@@ -113,7 +113,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
 
 /** The tile size. The user's choice is saved for all galleries. */
 function useTileSize(beginsLarge = false) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [savedSize, saveSize] = useStoredPreference(galleryTileSize)
   const [isLarge, setIsLarge] = useState(beginsLarge)
   const choose = (size: GalleryViewMode) => {
@@ -151,7 +151,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const router = useRouter()
   const state = useValue(gallery.imageLists)
   // A shared camera may be view-only, so photos can be marked as favorites only once the cameras are loaded.
-  const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
+  const areCamerasKnown = useValue(useDependency(CloudGalleryUseCase).devices, devices => devices !== undefined)
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
     (item: GalleryItemModel) => {

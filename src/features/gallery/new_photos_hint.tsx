@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
 import { BreadCrumbProvider, type DeviceStatusEventsById } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { definePhonePreference, useStoredPreference } from '../../storage/preference_store'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { galleryTexts as texts } from './gallery_texts'
@@ -17,8 +17,8 @@ const isHintShown = definePhonePreference('is_coach_mark_shown', z.boolean(), fa
  * scrolled down.
  */
 export function NewPhotosHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
-  const crumbs = useInstance(BreadCrumbProvider)
-  const gallery = useInstance(GalleryBloc)
+  const crumbs = useDependency(BreadCrumbProvider)
+  const gallery = useDependency(GalleryBloc)
   const [isShown, setIsShown] = useStoredPreference(isHintShown)
   const [isDue, setIsDue] = useState(false)
   useEffect(() => {

@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { countSelected } from '../../domain/gallery/gallery_selection'
-import { useBackHandler, useInstance } from '../../kernel/page_context'
+import { useBackHandler, useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { IconButton } from '../../widgets/touch/button'
 import { galleryTexts as texts } from './gallery_texts'
@@ -38,11 +38,11 @@ export function StartPhotoSelectionButton({ gallery }: { readonly gallery: Galle
 /** Replaces the gallery's app bar in selection mode. */
 export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
   const { selection } = gallery
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const chosen = useValue(selection.chosen)
   const { items = [], source } = useValue(gallery.imageLists).data ?? {}
   const total = useValue(gallery.total)
-  const areCamerasKnown = useValue(useInstance(CloudGalleryUseCase).devices, devices => devices !== undefined)
+  const areCamerasKnown = useValue(useDependency(CloudGalleryUseCase).devices, devices => devices !== undefined)
   const { addFavorites, share, askToDelete } = useSelectionActions(gallery)
   const addTags = useAddTags(gallery)
   const end = () => {

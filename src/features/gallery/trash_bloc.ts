@@ -12,7 +12,7 @@ import { GalleryMediaStore } from '../../domain/gallery/gallery_media_store'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
 import { groupByDate } from '../../domain/gallery/items_by_date'
 import { ageMs } from '../../kernel/clock'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { ReadonlyValue } from '../../kernel/state'
@@ -42,7 +42,7 @@ const operations: Readonly<Record<TrashAction, TrashCalls>> = {
 
 /** The deleted media that the server still has. Exists as long as the trash page. */
 export class TrashBloc implements GalleryGridMediaList {
-  static readonly make = (get: GetInstance) =>
+  static readonly make = (get: GetDependency) =>
     new TrashBloc(
       get(CloudGalleryUseCase),
       get(CloudProvider),

@@ -3,7 +3,7 @@ import { useCallback, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { countSelected } from '../../domain/gallery/gallery_selection'
 import type { DependencyScope } from '../../kernel/dependency_injection'
-import { useBackHandler, useInstance, useOnPageOpen } from '../../kernel/page_context'
+import { useBackHandler, useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -26,7 +26,7 @@ import styles from './trash_page.module.css'
 import { trashTexts as texts } from './trash_texts'
 import { useTrashActions } from './use_trash_actions'
 
-export function bindPageInstances(scope: DependencyScope): void {
+export function bindPageDependencies(scope: DependencyScope): void {
   scope.bind(TrashBloc, TrashBloc.make)
 }
 
@@ -35,8 +35,8 @@ const trashSizes: readonly GalleryViewMode[] = ['small', 'large']
 
 /** The trash. A tap selects a photo instead of opening it: photos in the trash can only be restored or deleted. */
 export default function TrashPage({ argument }: PageProps<TrashPageArgs>) {
-  const trash = useInstance(TrashBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const trash = useDependency(TrashBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const [size, setSize] = useState<GalleryViewMode>('large')
   const isEmpty = useValue(trash.lists, ({ data }) => data?.items.length === 0)
   useOnPageOpen(() => {
@@ -66,7 +66,7 @@ function TrashBar({ trash }: { readonly trash: TrashBloc }) {
   const chosen = useValue(trash.selection.chosen)
   const { items = [] } = useValue(trash.lists).data ?? {}
   const total = Math.max(useValue(trash.total) ?? 0, items.length)
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const end = () => trash.selection.end()
   useBackHandler(chosen !== undefined, end)
   if (!chosen) return <AppBar title={texts.deletedMediaPageTitle} />

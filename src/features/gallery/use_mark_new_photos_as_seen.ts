@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { getGalleryFilterDeviceIds } from '../../models/gallery/filter_model'
 
 /**
@@ -9,7 +9,7 @@ import { getGalleryFilterDeviceIds } from '../../models/gallery/filter_model'
  * when more photos arrive.
  */
 export function useMarkNewPhotosAsSeen(gallery: GalleryBloc): void {
-  const crumbs = useInstance(BreadCrumbProvider)
+  const crumbs = useDependency(BreadCrumbProvider)
   useEffect(() => {
     const shownIds = () => {
       const ids = getGalleryFilterDeviceIds(gallery.filter.value)

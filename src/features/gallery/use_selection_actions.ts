@@ -10,7 +10,7 @@ import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_p
 import { MediaDeletion } from '../../domain/gallery/media_deletion'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
 import { bulkTexts } from './bulk_texts'
@@ -21,12 +21,12 @@ const maxFavorites = 10
 
 /** Actions for the selected photos. Each shows its result to the user. */
 export function useSelectionActions(gallery: GalleryBloc) {
-  const cloud = useInstance(CloudGalleryUseCase)
-  const deletion = useInstance(MediaDeletion)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const gatekeeper = useInstance(Gatekeeper)
-  const local = useInstance(LocalCamerasUseCase)
+  const cloud = useDependency(CloudGalleryUseCase)
+  const deletion = useDependency(MediaDeletion)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const gatekeeper = useDependency(Gatekeeper)
+  const local = useDependency(LocalCamerasUseCase)
   const shareMedia = useShareMedia()
   const { selection } = gallery
 

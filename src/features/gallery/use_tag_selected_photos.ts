@@ -5,7 +5,7 @@ import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { tagsRoute } from '../tags/tags_routes'
 import { galleryTexts as texts } from './gallery_texts'
@@ -15,9 +15,9 @@ const maxTagged = 100
 
 /** Returns a function that adds tags to the selected photos, which keep their existing ones. */
 export function useAddTags(gallery: GalleryBloc) {
-  const tags = useInstance(TagsUseCase)
-  const cloud = useInstance(CloudGalleryUseCase)
-  const feedback = useInstance(Feedback)
+  const tags = useDependency(TagsUseCase)
+  const cloud = useDependency(CloudGalleryUseCase)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
 
   /** Lets the user retry after a failure, so that the typed tags aren't lost. */

@@ -4,7 +4,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { BatchOperation } from '../../domain/gallery/batch_operation'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { showOperationProgress } from './operation_progress'
 import type { TrashBloc } from './trash_bloc'
@@ -38,8 +38,8 @@ const actionTexts = {
  * afterwards.
  */
 export function useTrashActions(trash: TrashBloc) {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   return useMemo(() => {
     const { selection } = trash
 

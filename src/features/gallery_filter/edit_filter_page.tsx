@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { defaultFilterKinds, trackerFilterKinds } from '../../models/gallery/filter_kinds'
@@ -21,9 +21,9 @@ import { galleryFilterTexts as texts } from './gallery_filter_texts'
 /** Edits a saved filter and its name. Changes take effect when the user saves them. */
 export default function EditFilterPage({ argument, close }: PageProps<EditFilterArgs, boolean>) {
   const { preset, source } = argument
-  const presets = useInstance(SavedFilterPresetBloc)
+  const presets = useDependency(SavedFilterPresetBloc)
   const others = useValue(presets.presets).filter(({ id }) => id !== preset.id)
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const [name, setName] = useState(preset.name)
   const [opened] = useState(() => presets.withoutDeleted(preset.filter))
   const [filter, setFilter] = useState(opened)

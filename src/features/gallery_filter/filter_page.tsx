@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { type ReadonlyValue, useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -28,11 +28,11 @@ import { SavedFiltersTab } from './saved_filters_tab'
  */
 export default function FilterPage({ argument, close }: PageProps<FilterPageArgs>) {
   const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matchCount } = argument
-  const filters = useInstance(FilterBloc)
+  const filters = useDependency(FilterBloc)
   const { filter, preset } = useValue(filters.appliedFilter)
-  const analytics = useInstance(AnalyticsUseCase)
-  const offers = useInstance(FilterUseCase)
-  const tags = useInstance(TagsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const offers = useDependency(FilterUseCase)
+  const tags = useDependency(TagsUseCase)
   const save = useSaveFilter()
   // Saved filters may name other cameras, so the gallery of a single camera doesn't offer them.
   const hasSaved = useCanSaveFilters() && source !== 'cameraMap' && filters.defaultFilter.cameras.length === 0

@@ -2,7 +2,7 @@ import { Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { CheckRow } from '../../widgets/fields/radio_and_check_rows'
 import type { ChipIconProps } from '../../widgets/filters/active_filter_conditions'
 import {
@@ -106,8 +106,8 @@ interface ChoicesFilterProps<T> {
 export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFilterProps<T>) {
   const { row, source, name, icon, options, chosen, textOf, leadOf, marksOf, hasQuickOptions, onChange } = props
   const { analyticsOf = (): FilterRowProperties => ({}), openingAnalytics } = props
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const isAll = chosen.length === 0 || options.every(option => chosen.includes(option))
   const effective = isAll ? options : chosen
   const change = (selected: readonly T[]) => {

@@ -23,7 +23,7 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { tagStyle } from '../../models/gallery/animal_tag'
@@ -74,7 +74,7 @@ type SectionProps = Omit<FilterSectionsProps, 'kinds'>
 
 /** One or more rows for each kind of restriction. Each change calls `onChange` with a new filter. */
 export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
-  const gatekeeper = useInstance(Gatekeeper)
+  const gatekeeper = useDependency(Gatekeeper)
   const areAnimalsFound = useValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
   const sections: Partial<Record<Filters, ReactNode>> = {
     camera: <Cameras {...props} />,
@@ -99,7 +99,7 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
 }
 
 function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps & { readonly isOwnOnly?: boolean }) {
-  const { cameras } = useValue(useInstance(FilterUseCase).options)
+  const { cameras } = useValue(useDependency(FilterUseCase).options)
   const modelsOf = useModelsOf()
   const offered = (cameras ?? filter.cameras).filter(camera => !isOwnOnly || !camera.isForeign)
   const nameOf = (id: string) => [...offered, ...filter.cameras].find(camera => camera.id === id)?.name ?? ''
@@ -123,7 +123,7 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
 }
 
 function Groups({ filter, source, onChange }: SectionProps) {
-  const { groups } = useValue(useInstance(FilterUseCase).options)
+  const { groups } = useValue(useDependency(FilterUseCase).options)
   const modelsOf = useModelsOf()
   const offered = groups ?? filter.groups
   const nameOf = (id: number) => [...offered, ...filter.groups].find(group => group.id === id)?.name ?? ''
@@ -149,7 +149,7 @@ function Groups({ filter, source, onChange }: SectionProps) {
 
 /** Shown instead of a filter whose options couldn't be loaded. A tap tries to load them again. */
 function Missing({ name, icon }: { readonly name: string; readonly icon: IconComponent }) {
-  const offers = useInstance(FilterUseCase)
+  const offers = useDependency(FilterUseCase)
   const [{ status }, load] = useAsyncData(() => offers.refresh())
   const isLoading = status === 'loading'
   return (
@@ -165,7 +165,7 @@ function Missing({ name, icon }: { readonly name: string; readonly icon: IconCom
 
 /** Returns a function that finds the models of cameras, for the analytics events of the heat map. */
 function useModelsOf() {
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   return (ids: readonly string[]) =>
     ids.flatMap(id => cameras.records.value?.find(camera => camera.id === id)?.modelName ?? [])
 }
@@ -173,8 +173,8 @@ function useModelsOf() {
 /** Chips for the tags of the user's media. The row opens a page with all tags. */
 function Tags({ filter, source, onChange }: SectionProps) {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
-  const available = useValue(useInstance(TagsUseCase).tags)
+  const analytics = useDependency(AnalyticsUseCase)
+  const available = useValue(useDependency(TagsUseCase).tags)
   const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
     trackFilterRowInteraction(analytics, source, 'tags', '', getTagFilterAnalyticsProperties(filter.tags))
@@ -334,7 +334,7 @@ interface SwitchProps extends SectionProps {
 }
 
 function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const change = (isOn: boolean) => {
     trackFilterSwitch(analytics, source, field, isOn)
     onChange({ ...filter, [field]: isOn })
@@ -343,7 +343,7 @@ function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
 }
 
 function WithoutAnimals({ filter, source, onChange }: SectionProps) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const change = (isOn: boolean) => {
     trackFilterSwitch(analytics, source, 'detectedObjects', isOn)
     onChange({ ...filter, detectedObjects: isOn ? 'nothing' : 'all' })

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import type { MeasurementFormatter } from '../../utils/units'
 import { TextField } from '../../widgets/fields/text_field'
@@ -37,8 +37,8 @@ interface RangeFilterProps {
 /** A restriction to a range of values, shown in the user's unit. */
 export function RangeFilterWidget(props: RangeFilterProps) {
   const { row, source, name, icon, formatter, range, bounds, onChange } = props
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const isAll = range.from === bounds.from && range.to === bounds.to
   const propertiesOf = (from: number, to: number) =>
     getRangeFilterAnalyticsProperties(row, from, to, formatter.unitLabel())

@@ -7,7 +7,7 @@ import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
@@ -31,15 +31,15 @@ interface SavedFiltersTabProps {
 
 /** The user's saved filters. A tap applies one. */
 export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabProps) {
-  const presets = useInstance(SavedFilterPresetBloc)
+  const presets = useDependency(SavedFilterPresetBloc)
   const saved = useValue(presets.presets)
   const applied = useValue(filters.appliedFilter).preset
   // Render again when the available filter options or tags change, since they determine which saved filters are
   // outdated.
-  useValue(useInstance(FilterUseCase).options)
-  useValue(useInstance(TagsUseCase).tags)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  useValue(useDependency(FilterUseCase).options)
+  useValue(useDependency(TagsUseCase).tags)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
 
   const edit = (preset: SavedFilterPresetModel) => void router.push(editFilterRoute, { preset, source })

@@ -1,7 +1,7 @@
 import { CalendarRange, Clock } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { formatDate, formatShortTimeOfDay, formatTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
 import { BoundedDateRange, phoneToday } from '../../utils/periods'
@@ -42,8 +42,8 @@ const dayEnd = time('23:59')
 
 /** Restricts media to a time of day, by the cameras' clocks. */
 export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilterProps) {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const { startTime, endTime } = filter
   const track = (step: 'Start' | 'End', how: 'Save' | 'Cancel' | 'Default', times: Times) =>
     trackFilterRowInteraction(analytics, source, 'timeOfDay', ...trackedTimes(source, step, how, times))
@@ -134,8 +134,8 @@ const firstDay = Temporal.PlainDate.from('2000-01-01')
 /** Restricts media to a range of dates, including the whole last day. */
 export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDate?: Temporal.PlainDate | undefined }) {
   const { filter, source, onChange, startDate = firstDay } = props
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const { startDate: from, endDate: to } = filter
   const range = from && to && new BoundedDateRange(from.toPlainDate(), to.toPlainDate())
   const open = async () => {

@@ -5,7 +5,7 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -31,14 +31,14 @@ const errors = texts.cameraEditGroupErrorMessage
 
 /** Edits a group: its name, which is saved when the user leaves the page, and its devices and their order. */
 export default function EditGroupPage({ argument, close }: PageProps<{ readonly group: CameraGroupModel }>) {
-  const useCase = useInstance(CamerasGroupUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const bloc = useInstance(CamerasBloc)
+  const useCase = useDependency(CamerasGroupUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const bloc = useDependency(CamerasBloc)
   const container = useValue(bloc.container)
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
-  const { unsaved } = useInstance(UnsavedGroupNames)
+  const { unsaved } = useDependency(UnsavedGroupNames)
   // The name that the user has typed. Undefined until then, so that the field shows the group's current name, which may
   // also change on another phone.
   const [draft, setDraft] = useState(unsaved.get(group.id))
@@ -139,7 +139,7 @@ interface MembersProps {
 }
 
 function Members({ group, cameras, scroller, onRemove }: MembersProps) {
-  const order = useInstance(DeviceOrderBloc)
+  const order = useDependency(DeviceOrderBloc)
   const members = group.devices.flatMap(id => cameras.find(camera => camera.id === id) ?? [])
   if (members.length === 0) return <PlaceholderWidget image={CameraOff} title={texts.editCameraEmptyGroup} />
   return (

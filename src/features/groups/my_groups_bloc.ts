@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Loadable, ReadonlyValue } from '../../kernel/state'
@@ -12,7 +12,7 @@ type Groups = readonly CameraGroupModel[]
 
 /** The state of the page with the user's groups. */
 export class MyGroupsBloc {
-  static readonly make = (get: GetInstance) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
+  static readonly make = (get: GetDependency) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
 
   readonly #groups = new BehaviorSubject<Loadable<Groups>>({ status: 'loading' })
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')

@@ -5,7 +5,7 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
@@ -20,12 +20,12 @@ import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
 import { NewGroupField } from './new_group_field'
 
-export const bindPageInstances = (scope: DependencyScope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
+export const bindPageDependencies = (scope: DependencyScope) => scope.bind(MyGroupsBloc, MyGroupsBloc.make)
 
 /** The user's groups, which can be sorted, created, deleted and opened here. */
 export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
-  const bloc = useInstance(MyGroupsBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(MyGroupsBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const groups = useValue(bloc.groups)
   const scroller = useRef<HTMLDivElement>(null)
   const load = useCallback(() => void bloc.loadGroups(), [bloc])
@@ -58,12 +58,12 @@ interface GroupsProps {
 }
 
 function Groups({ all, scroller }: GroupsProps) {
-  const bloc = useInstance(MyGroupsBloc)
-  const order = useInstance(DeviceOrderBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(MyGroupsBloc)
+  const order = useDependency(DeviceOrderBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const devices = useValue(useInstance(CamerasBloc).container).data?.cameras
+  const devices = useValue(useDependency(CamerasBloc).container).data?.cameras
   const countOf = (group: CameraGroupModel) =>
     devices ? devices.filter(({ id }) => group.devices.includes(id)).length : group.devices.length
 

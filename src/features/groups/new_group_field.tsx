@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { Button } from '../../widgets/touch/button'
@@ -13,10 +13,10 @@ import styles from './new_group_field.module.css'
 
 /** Creates a group with a new, unique name. */
 export function NewGroupField({ groups }: { readonly groups: readonly CameraGroupModel[] }) {
-  const bloc = useInstance(MyGroupsBloc)
+  const bloc = useDependency(MyGroupsBloc)
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [name, setName] = useState('')
   const [isAdding, setIsAdding] = useState(false)
   const nameError = groupNameError(name, groups)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { CheckRow } from '../../widgets/fields/radio_and_check_rows'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
@@ -25,7 +25,7 @@ interface DialogArgument {
  */
 export function SelectGroupDevicesDialog({ argument, close }: DialogProps<DialogArgument>) {
   const { groupName, cameras, selected, save } = argument
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const all = cameras.map(({ id }) => id)
   const initial = all.filter(id => selected.includes(id))
   const [chosen, setChosen] = useState<readonly string[]>(initial)

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useDisposable, useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useDisposable, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
 import { TextArea } from '../../widgets/fields/text_area'
@@ -20,13 +20,13 @@ import { helpTexts } from './help_texts'
 const texts = helpTexts.bugReport
 const maxLength = 500
 
-export const bindPageInstances = (scope: DependencyScope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
+export const bindPageDependencies = (scope: DependencyScope) => scope.bind(BugReportUseCase, BugReportUseCase.make)
 
 /** Lets the user send a bug report to the developers. Leaving the page cancels a report that is being sent. */
 export default function BugReportPage({ close }: PageProps) {
-  const useCase = useInstance(BugReportUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const useCase = useDependency(BugReportUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [description, setDescription] = useState('')
   const [state, setState] = useState<'writing' | 'sending' | 'sent'>('writing')
   const sending = useDisposable(() => new Sending())

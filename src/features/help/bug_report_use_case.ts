@@ -5,7 +5,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { PackageInfo } from '../../platform/package_info'
@@ -18,9 +18,9 @@ const maxUncompressedBytes = 1_048_576
 
 /** Sends a bug report to the developers, with the latest log and details of the user and the phone. */
 export class BugReportUseCase {
-  static readonly make = (get: GetInstance) => new BugReportUseCase(get)
+  static readonly make = (get: GetDependency) => new BugReportUseCase(get)
 
-  constructor(private readonly get: GetInstance) {}
+  constructor(private readonly get: GetDependency) {}
 
   /**
    * Sends the report. Never rejects: the result tells what went wrong. Leaves the user's details empty if they don't load.

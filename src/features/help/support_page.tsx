@@ -12,7 +12,7 @@ import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case
 import { AppConfig } from '../../kernel/app_config'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { ShareSheet } from '../../platform/share_sheet'
@@ -35,7 +35,7 @@ import { helpTexts as texts } from './help_texts'
  * connection.
  */
 export default function SupportPage() {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const hasHeatMap = useFlag('heatMap')
   const takesReports = useFlag('sendBugReport')
   const sharesLogs = useFlag('userLog') && AppConfig.environment !== 'prod'
@@ -135,9 +135,9 @@ function ContactRow({ href, onOpen, ...fact }: FactProps & { readonly href: stri
 }
 
 function UserFacts() {
-  const tokens = useInstance(TokenStorageUseCase)
-  const isDemo = useInstance(CloudProvider).isDemoMode
-  const profile = useValue(useInstance(ProfileUseCase).profile)
+  const tokens = useDependency(TokenStorageUseCase)
+  const isDemo = useDependency(CloudProvider).isDemoMode
+  const profile = useValue(useDependency(ProfileUseCase).profile)
   const [user, setUser] = useState<{ email?: string | undefined; id?: number | undefined }>({})
   useEffect(() => {
     if (isDemo) return
@@ -156,8 +156,8 @@ const longPressMs = 500
 
 /** Shows the version of the app. A long press turns on debug information, which the support may ask for. */
 function VersionRow() {
-  const debug = useInstance(DebugMode)
-  const { osVersion } = useInstance(DeviceInfoManager)
+  const debug = useDependency(DebugMode)
+  const { osVersion } = useDependency(DeviceInfoManager)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const release = () => clearTimeout(timer.current)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -190,9 +190,9 @@ function VersionRow() {
 }
 
 function ShareLogsRow() {
-  const feedback = useInstance(Feedback)
-  const sheet = useInstance(ShareSheet)
-  const liveViewLogs = useInstance(LiveViewDebugLogFiles)
+  const feedback = useDependency(Feedback)
+  const sheet = useDependency(ShareSheet)
+  const liveViewLogs = useDependency(LiveViewDebugLogFiles)
   const share = async () => {
     const logs = AppLogger.logsStorage.getLogFiles().catch(error => {
       AppLogger.e('Failed to get latest log files', error)

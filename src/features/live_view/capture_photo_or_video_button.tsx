@@ -1,6 +1,6 @@
 import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
@@ -77,10 +77,10 @@ export function CapturePhotoOrVideoButton({ video, save }: RecordButtonProps) {
 }
 
 function useCapture(video: RefObject<HTMLVideoElement | null>, save: MediaSaveResultReporter) {
-  const bloc = useInstance(LiveViewBloc)
-  const recording = useInstance(LiveViewRecordingController)
-  const zones = useInstance(LiveViewZoneBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(LiveViewBloc)
+  const recording = useDependency(LiveViewRecordingController)
+  const zones = useDependency(LiveViewZoneBloc)
+  const feedback = useDependency(Feedback)
   const isRecording = useValue(recording.recording)
   const seconds = useValue(recording.timer.seconds)
 
@@ -119,7 +119,7 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: MediaSaveRe
 
 /** The duration of the current recording. */
 export function RecordingTime() {
-  const recording = useInstance(LiveViewRecordingController)
+  const recording = useDependency(LiveViewRecordingController)
   const isRecording = useValue(recording.recording)
   const seconds = useValue(recording.timer.seconds)
   if (!isRecording) return null

@@ -1,4 +1,4 @@
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
@@ -11,7 +11,7 @@ import { LiveViewBloc } from './session/live_view_bloc'
  * remaining time.
  */
 export function ContinueBanner() {
-  const { continuePrompt } = useInstance(LiveViewBloc)
+  const { continuePrompt } = useDependency(LiveViewBloc)
   const { isShown, remaining, canContinue } = useValue(continuePrompt.banner)
   if (!isShown) return null
   return (

@@ -11,9 +11,9 @@ import { LiveViewLowMinutesUseCase } from '../../domain/live_view/live_view_minu
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import type { DependencyScope, GetInstance } from '../../kernel/dependency_injection'
+import type { DependencyScope, GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { CurrentPageContext, useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { CurrentPageContext, useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -52,9 +52,9 @@ const errorsThrottleMs = 1000
 /** The live view of a camera, in which the user can take photos, record videos and switch between zones. */
 export default function LiveViewPage({ argument, close }: PageProps<LiveViewPageArgs, LiveViewPageResult>) {
   const { camera } = argument
-  const bloc = useInstance(LiveViewBloc)
-  const recording = useInstance(LiveViewRecordingController)
-  const { isRendering } = useValue(useInstance(LiveVideo).state)
+  const bloc = useDependency(LiveViewBloc)
+  const recording = useDependency(LiveViewRecordingController)
+  const { isRendering } = useValue(useDependency(LiveVideo).state)
   const connection = useValue(bloc.connectionState)
   const seconds = useValue(bloc.timer.seconds)
   const video = useRef<HTMLVideoElement>(null)
@@ -125,10 +125,10 @@ function useSession(
   close: (result?: LiveViewPageResult) => void,
   leave: (by: LeaveMethod) => Promise<void>,
 ): void {
-  const bloc = useInstance(LiveViewBloc)
-  const zones = useInstance(LiveViewZoneBloc)
-  const lifeCycle = useInstance(LifeCycle)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(LiveViewBloc)
+  const zones = useDependency(LiveViewZoneBloc)
+  const lifeCycle = useDependency(LifeCycle)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
   const page = use(CurrentPageContext)
   const closeNow = useEffectEvent(close)
@@ -172,9 +172,9 @@ function useSession(
  * message about the end of the live view has disappeared. Also tracks the end of every recording.
  */
 function useUnfinishedRecording(save: MediaSaveResultReporter): void {
-  const bloc = useInstance(LiveViewBloc)
-  const recording = useInstance(LiveViewRecordingController)
-  const { message } = useInstance(Feedback)
+  const bloc = useDependency(LiveViewBloc)
+  const recording = useDependency(LiveViewRecordingController)
+  const { message } = useDependency(Feedback)
   const saveNow = useEffectEvent(save)
   useEffect(() => {
     const saveWithLateMessage = (saving: Promise<void>) => {
@@ -200,7 +200,7 @@ export type MediaSaveResultReporter = (work: Promise<void>, success: string) => 
 
 /** Returns a function that waits until a photo or video is saved, and shows a message about the result. */
 function useSaving(): MediaSaveResultReporter {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   return async (work, success) => {
     try {
       await work
@@ -212,12 +212,12 @@ function useSaving(): MediaSaveResultReporter {
   }
 }
 
-function uploadsFor(get: GetInstance): LogUploadPolicy {
+function uploadsFor(get: GetDependency): LogUploadPolicy {
   if (get(UserSettingsUseCase).settings.value?.isLogsUploadingEnabled) return 'all'
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }
 
-export function bindPageInstances(
+export function bindPageDependencies(
   scope: DependencyScope,
   { camera, remainingSeconds, isBatteryTooLow }: LiveViewPageArgs,
 ): void {

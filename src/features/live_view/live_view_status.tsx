@@ -1,5 +1,5 @@
 import { useCurrentDeviceEvents } from '../../domain/devices/use_changed_events'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { MainBatteryIcon, SignalStrengthIcon } from '../../widgets/device_status/device_status_icons'
@@ -8,7 +8,7 @@ import { LiveViewBloc } from './session/live_view_bloc'
 
 /** The camera's signal and battery, updated during the live view. */
 export function LiveViewStatus({ camera }: { readonly camera: AppCameraModel }) {
-  const status = useValue(useInstance(LiveViewBloc).status)
+  const status = useValue(useDependency(LiveViewBloc).status)
   const events = useCurrentDeviceEvents(camera.id)
   const current = {
     ...camera,

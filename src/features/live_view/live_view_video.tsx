@@ -1,6 +1,6 @@
 import { Volume2 } from 'lucide-react'
 import { type RefObject, useEffect, useState } from 'react'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
@@ -22,7 +22,7 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 
 /** The live video. Until it starts, the camera's latest photo is shown. */
 export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoProps) {
-  const picture = useInstance(LiveVideo)
+  const picture = useDependency(LiveVideo)
   const { isRendering, ratio } = useValue(picture.state)
   const sound = usePlaying(video)
   // The small photo is usually cached, and good enough since it's blurred.
@@ -65,7 +65,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
  * something, so the video may start muted.
  */
 function usePlaying(video: RefObject<HTMLVideoElement | null>) {
-  const picture = useInstance(LiveVideo)
+  const picture = useDependency(LiveVideo)
   const stream = useValue(picture.stream)
   const [isMuted, setIsMuted] = useState(false)
 

@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { Icon } from '../../widgets/icons/icon'
 import { Spinner } from '../../widgets/touch/spinner'
@@ -30,8 +30,8 @@ function dragOf(startX: number, x: number, side: Side | undefined): { side: Side
 
 /** Turns the camera by swiping over the video in landscape mode. Swiping to the left shows the zone to the right. */
 export function SwipeWithIndicator({ isEnabled, children }: SwipeProps) {
-  const bloc = useInstance(LiveViewBloc)
-  const zones = useInstance(LiveViewZoneBloc)
+  const bloc = useDependency(LiveViewBloc)
+  const zones = useDependency(LiveViewZoneBloc)
   const start = useRef<number>(undefined)
   const [drag, setDrag] = useState<ReturnType<typeof dragOf>>({ side: undefined, distance: 0 })
   const [busy, setBusy] = useState<Side>()
@@ -82,7 +82,7 @@ interface IndicatorProps {
 }
 
 function Indicator({ side, distance, isBusy }: IndicatorProps) {
-  const selected = useValue(useInstance(LiveViewZoneBloc).selectedZone)
+  const selected = useValue(useDependency(LiveViewZoneBloc).selectedZone)
   const isPrevious = side === 'previous'
   const zone = ((selected + (isPrevious ? -1 : 1) + zoneCount) % zoneCount) + 1
   return (

@@ -1,4 +1,4 @@
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { ChamomileWidget } from '../../widgets/graphical_controls/chamomile_widget'
@@ -20,8 +20,8 @@ interface ZoneWheelProps extends ZonesProps {
 
 /** Portrait mode: lets the user select a zone. */
 export function CameraRotationZonePicker({ zones, direction, isShown }: ZoneWheelProps) {
-  const bloc = useInstance(LiveViewBloc)
-  const turning = useInstance(LiveViewZoneBloc)
+  const bloc = useDependency(LiveViewBloc)
+  const turning = useDependency(LiveViewZoneBloc)
   const { activeZoneIndex, isEnabled, progress } = useValue(turning.zoneState)
   const select = (index: number) => {
     if (!bloc.continuePrompt.banner.value.isShown) void turning.switchZone(index)
@@ -43,7 +43,7 @@ export function CameraRotationZonePicker({ zones, direction, isShown }: ZoneWhee
 
 /** Landscape mode: shows the current zone, or the one to which the user has swiped. */
 export function CameraRotationZoneLabel({ zones }: ZonesProps) {
-  const selected = useValue(useInstance(LiveViewZoneBloc).selectedZone)
+  const selected = useValue(useDependency(LiveViewZoneBloc).selectedZone)
   return (
     <span className={`${styles.label} ${text.bodyLarge}`}>
       <HexagonSectionWidget count={zones.length} selectedIndex={selected} />

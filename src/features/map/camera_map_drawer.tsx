@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
 import type { DialogProps } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
@@ -49,8 +49,8 @@ const reportedWeather: Readonly<Record<MapWeatherType, string>> = {
 /** Lets the user choose the map style and overlays. The map behind it changes immediately. */
 export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument>) {
   const { bloc, hasOverlays, onStyleChosen } = argument
-  const gatekeeper = useInstance(Gatekeeper)
-  const analytics = useInstance(AnalyticsUseCase)
+  const gatekeeper = useDependency(Gatekeeper)
+  const analytics = useDependency(AnalyticsUseCase)
   useDialogAccessibleName(texts.mapLayers)
   useValue(gatekeeper.told)
   const { style, hasContours, weather } = useValue(bloc.layers)
@@ -146,7 +146,7 @@ function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
 
 /** Chooses the month of the satellite images, with arrows or a date picker. */
 function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const month = useValue(bloc.layers, ({ month }) => month)
   const choose = useChooseSatelliteMonth(bloc)
   const name = nameOfMonth(month)

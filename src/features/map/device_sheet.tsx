@@ -1,7 +1,7 @@
 import { CalendarClock, ChartLine, Images, MapPin, Settings2 } from 'lucide-react'
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
+import { useBackHandler, useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
@@ -36,8 +36,8 @@ import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
  * The cards of all devices at the bottom of the map. Shows the card of the selected device; swiping selects the next one.
  */
 export function DeviceSheet() {
-  const bloc = useInstance(CameraMapBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(CameraMapBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const { cameras, selectedId } = useValue(bloc.state)
   // If the user taps another device on the map, a new sheet opens. If the user swipes to another device, the current
   // sheet stays open.
@@ -121,7 +121,7 @@ interface DeviceCardProps {
 function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const { id, name, isForeign, imagePaths = [], thumbnailPaths = imagePaths } = camera
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
   const isFeederAtWork =

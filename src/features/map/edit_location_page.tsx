@@ -10,7 +10,7 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useDisposable, useInstance, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useDisposable, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -62,8 +62,8 @@ export default function EditLocationPage({
   close,
 }: PageProps<EditLocationArgumentsModel, EditLocationResultModel>) {
   const { deviceModel, mode, flowProgress } = argument
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [reports] = useState(() => new EditLocationAnalytics(analytics, argument))
   const save = useSave(argument)
   const bloc = useDisposable(() => new EditLocationBloc(argument, { save, bearings: compassSensor.bearings, tick }))
@@ -205,9 +205,9 @@ export default function EditLocationPage({
 
 /** Returns the function that saves a location. Without a connection, the change is sent later and the user can go on. */
 function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
-  const changes = useInstance(SettingsChanges)
-  const local = useInstance(LocalCamerasUseCase)
-  const feedback = useInstance(Feedback)
+  const changes = useDependency(SettingsChanges)
+  const local = useDependency(LocalCamerasUseCase)
+  const feedback = useDependency(Feedback)
   return async (place: EditLocationResultModel) => {
     const deviceData = { id: cameraId, name: deviceKindName(deviceModel), model: deviceModel, firmware: undefined }
     const result = await changes.saveRecord(local.cameras.find(cameraId) ?? deviceData, place)
@@ -228,9 +228,9 @@ interface EditorMapProps {
  * user's location, since users often stand next to the device.
  */
 function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMapProps) {
-  const choices = useInstance(PreferenceStore)
-  const location = useInstance(LocationUseCase)
-  const configurator = useInstance(MapConfiguratorUseCase)
+  const choices = useDependency(PreferenceStore)
+  const location = useDependency(LocationUseCase)
+  const configurator = useDependency(MapConfiguratorUseCase)
   const isPlaced = currentPosition !== undefined && hasValidLocation(currentPosition)
   const [configuration] = useState(() => ({
     ...configurator.mapConfig,
@@ -320,7 +320,7 @@ interface DialModeProps extends Pick<DialProps, 'bloc'> {
  * doesn't hide the device's location or any labels.
  */
 function DialMode({ bloc, onSwitched }: DialModeProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const heading = useValue(bloc.heading)
   const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
   const rememberPlace = useCheckUserStillOnMap()

@@ -5,7 +5,7 @@ import { useFlag } from '../../diagnostics/use_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
@@ -29,13 +29,13 @@ const HeatMapPeriodDialog = lazyComponent(() => import('./heat_map_period_dialog
 
 /** Buttons that switch the heat map on and off, and change its filter and dates. */
 export function HeatMapButtons() {
-  const bloc = useInstance(HeatMapBloc)
-  const map = useInstance(CameraMapBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(HeatMapBloc)
+  const map = useDependency(CameraMapBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const choosePeriod = usePeriodChoice('Heat Map_Calendar')
   const isOffered = useFlag('heatMap')
-  const settings = useValue(useInstance(UserSettingsUseCase).settings)
+  const settings = useValue(useDependency(UserSettingsUseCase).settings)
   const hasCamera = useValue(map.state, ({ cameras }) =>
     cameras.some(camera => camera.hasSubscription && isHeatMapCamera(camera)),
   )
@@ -91,7 +91,7 @@ const periodNames = { day: 'Day', week: 'Week', month: 'Month', quarter: '3 Mont
 
 /** Shows the heat map's filter over the map while the heat map is on. */
 export function HeatMapChips() {
-  const bloc = useInstance(HeatMapBloc)
+  const bloc = useDependency(HeatMapBloc)
   const choosePeriod = usePeriodChoice('Heat Map_Duration')
   const isOn = useValue(bloc.state, ({ isOn }) => isOn)
   const today = useTimeDependentValue(phoneToday)
@@ -107,9 +107,9 @@ export function HeatMapChips() {
 
 /** Returns a function that lets the user choose the heat map's dates. */
 function usePeriodChoice(event: 'Heat Map_Duration' | 'Heat Map_Calendar'): () => Promise<void> {
-  const { filters } = useInstance(HeatMapBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const { filters } = useDependency(HeatMapBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   return async () => {
     analytics.track(event)
     const chosen = await feedback.dialog(HeatMapPeriodDialog, periodOf(filters.appliedFilter.value.filter))

@@ -4,7 +4,7 @@ import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import text from '../../theme/text.module.css'
@@ -69,8 +69,8 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
  * Until that date is loaded for all cameras, it's a fixed, earlier day.
  */
 function useOldestDay(): Temporal.PlainDate {
-  const local = useInstance(LocalCamerasUseCase)
-  const cameras = useInstance(CamerasUseCase)
+  const local = useDependency(LocalCamerasUseCase)
+  const cameras = useDependency(CamerasUseCase)
   useEffect(() => {
     let isOpen = true
     // Loads the dates one by one, so that the requests don't delay others. Each camera needs its own request, unless

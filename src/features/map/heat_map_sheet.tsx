@@ -2,7 +2,7 @@ import { ChevronLeft, Images } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
-import { useBackHandler, useInstance } from '../../kernel/page_context'
+import { useBackHandler, useDependency } from '../../kernel/page_context'
 import { getHeatMapPhotoCount } from '../../map_sdk/factories/heat_map_factory'
 import { tagStyle } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
@@ -33,7 +33,7 @@ export default function HeatMapSheet({
   close,
 }: DialogProps<HeatMapSheetArgument, HeatMapChoice>) {
   const [shown, setShown] = useState(cameras)
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   useDialogAccessibleName(texts.heatMap)
   const show = (chosen: readonly HeatMapDataModel[]) => {
     setShown(chosen)

@@ -1,7 +1,7 @@
 import { PawPrint } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { measurementUnit } from '../../storage/display_preferences'
@@ -41,7 +41,7 @@ const orderOf = ({ kind, id }: ActiveFilterCondition) => chipOrder.indexOf(kind 
 /** Shows the heat map's filter as chips over the map. */
 export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterChipsProps) {
   const { filter } = useValue(filters.appliedFilter)
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [unit] = useStoredPreference(measurementUnit)
   // Updates names such as "Today" at midnight.
   useTimeDependentValue(phoneToday)

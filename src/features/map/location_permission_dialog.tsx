@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { mapTexts as texts } from './map_texts'
 
@@ -13,7 +13,7 @@ type Reason = 'permissionDenied' | 'locationDisable'
  * user has allowed it and returns, the dialog closes by itself and resolves to true.
  */
 export function LocationPermissionDialog({ argument: status, close }: DialogProps<Reason, boolean>) {
-  const { allowedOnReturn } = useInstance(LocationUseCase)
+  const { allowedOnReturn } = useDependency(LocationUseCase)
   useEffect(() => {
     const subscription = allowedOnReturn.subscribe(() => close(true))
     return () => subscription.unsubscribe()

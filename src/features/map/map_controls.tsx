@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { compassSensor } from '../../map_sdk/compass_sensor'
@@ -29,21 +29,21 @@ import { RulerWidget } from './instruments/ruler_widget'
 import { LocationPermissionDialog } from './location_permission_dialog'
 import styles from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
-import type { MapPagePart } from './map_page_part'
+import type { MapPageElement } from './map_page_element'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasCompass } from './phone_compass'
 import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
 
-const files = import.meta.glob<readonly MapPagePart[]>('./*/map_page_parts.tsx', {
+const files = import.meta.glob<readonly MapPageElement[]>('./*/map_page_elements.tsx', {
   eager: true,
-  import: 'mapPageParts',
+  import: 'mapPageElements',
 })
-const mapPageParts = Object.values(files).flat()
-const partsAt = (place: MapPagePart['place'], map: MapController, isTurning = false) =>
-  mapPageParts
-    .filter(part => part.place === place && (!isTurning || part.staysInCompassMode))
+const mapPageElements = Object.values(files).flat()
+const elementsAt = (place: MapPageElement['place'], map: MapController, isTurning = false) =>
+  mapPageElements
+    .filter(element => element.place === place && (!isTurning || element.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 
 const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
@@ -60,10 +60,10 @@ interface MapProps {
 
 /** All controls over the map. */
 export function MapControls({ map }: MapProps) {
-  const isAlone = useValue(useInstance(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
+  const isAlone = useValue(useDependency(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
   return (
     <>
-      {partsAt('always', map)}
+      {elementsAt('always', map)}
       {!isAlone && <Controls map={map} />}
     </>
   )
@@ -71,11 +71,11 @@ export function MapControls({ map }: MapProps) {
 
 /** The buttons and chips over the map, depending on the state of the page. */
 function Controls({ map }: MapProps) {
-  const bloc = useInstance(CameraMapBloc)
+  const bloc = useDependency(CameraMapBloc)
   const { compass, mode, selectedId, isLocating } = useValue(bloc.state)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
-  const styleBloc = useInstance(MapStyleBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const styleBloc = useDependency(MapStyleBloc)
   const hasOverlays = useValue(styleBloc.layers, ({ hasContours, weather }) => hasContours || weather.length > 0)
   const changeLocation = useLocationButton()
 
@@ -91,11 +91,11 @@ function Controls({ map }: MapProps) {
       {compass === 'compass' ? <CompassMode map={map} /> : <HeatMapChips />}
       {compass !== 'compass' && (
         <>
-          {partsAt('over', map)}
+          {elementsAt('over', map)}
           {mode ? (
             <mode.Content map={map} onClose={() => bloc.setMode(undefined)} />
           ) : (
-            selectedId === undefined && partsAt('foot', map)
+            selectedId === undefined && elementsAt('foot', map)
           )}
         </>
       )}
@@ -104,7 +104,7 @@ function Controls({ map }: MapProps) {
         style={{ '--card': selectedId || mode ? `${mapDeviceCardHeightPx / 16}rem` : undefined }}
       >
         {compass !== 'compass' && <HeatMapButtons />}
-        {partsAt('button', map, compass === 'compass')}
+        {elementsAt('button', map, compass === 'compass')}
         {compass !== 'compass' && (
           <IconButton
             icon={Layers}
@@ -131,11 +131,11 @@ function Controls({ map }: MapProps) {
 
 /** Returns the action of the location button. Repeated taps center the map on the user, start compass mode and end it. */
 function useLocationButton(): () => Promise<void> {
-  const bloc = useInstance(CameraMapBloc)
-  const location = useInstance(LocationUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const heatMap = useInstance(HeatMapBloc)
+  const bloc = useDependency(CameraMapBloc)
+  const location = useDependency(LocationUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const heatMap = useDependency(HeatMapBloc)
   const rememberPlace = useCheckUserStillOnMap()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
@@ -177,8 +177,8 @@ const yardsPerMeter = 1.09361
 
 /** Compass dial and ruler for users who walk with the phone in their hand. */
 function CompassMode({ map }: MapProps) {
-  const bloc = useInstance(CameraMapBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(CameraMapBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const hasRuler = useValue(bloc.state, ({ hasRuler }) => hasRuler)
   const [unit] = useStoredPreference(measurementUnit)
   const hasHeading = useHasHeading()

@@ -8,7 +8,7 @@ import { LocationUseCase } from '../../domain/location/location_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { useOnVisible } from '../../kernel/use_on_visible'
@@ -36,7 +36,7 @@ import { useShowLandInfoOnTap } from './use_show_land_info_on_tap'
 
 type Argument = { readonly cameraId: string } | undefined
 
-export function bindPageInstances(scope: DependencyScope, argument: Argument): void {
+export function bindPageDependencies(scope: DependencyScope, argument: Argument): void {
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)
@@ -58,12 +58,12 @@ export function bindPageInstances(scope: DependencyScope, argument: Argument): v
 
 /** The map tab, with the user's devices and everything else that is on the map. */
 export default function MapPage(_: PageProps<Argument>) {
-  const bloc = useInstance(CameraMapBloc)
-  const styleBloc = useInstance(MapStyleBloc)
-  const location = useInstance(LocationUseCase)
-  const choices = useInstance(PreferenceStore)
-  const cameras = useInstance(CamerasBloc)
-  const heatMap = useInstance(HeatMapBloc)
+  const bloc = useDependency(CameraMapBloc)
+  const styleBloc = useDependency(MapStyleBloc)
+  const location = useDependency(LocationUseCase)
+  const choices = useDependency(PreferenceStore)
+  const cameras = useDependency(CamerasBloc)
+  const heatMap = useDependency(HeatMapBloc)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
   const isCovered = useValue(cameras.container, hasNothingToShow)
@@ -115,7 +115,7 @@ export default function MapPage(_: PageProps<Argument>) {
 }
 
 function useConfiguration(bloc: CameraMapBloc, styleBloc: MapStyleBloc) {
-  const configurator = useInstance(MapConfiguratorUseCase)
+  const configurator = useDependency(MapConfiguratorUseCase)
   return () => ({ ...configurator.mapConfig, point: bloc.startPoint, style: styleBloc.layers.value.style })
 }
 
@@ -124,7 +124,7 @@ const hasNothingToShow = ({ status, data }: CamerasBloc['container']['value']): 
 
 /** Covers the map if the user has no devices or they couldn't be loaded. */
 function NoDevices() {
-  const bloc = useInstance(CamerasBloc)
+  const bloc = useDependency(CamerasBloc)
   const addDevice = useAddDevice()
   const { data } = useValue(bloc.container)
   return (

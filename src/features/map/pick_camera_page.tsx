@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { testAttributes } from '../../kernel/test_attributes'
 import { CameraFactory } from '../../map_sdk/factories/camera_factory'
@@ -30,7 +30,7 @@ export default function PickCameraPage({
   argument: { cameras },
   close,
 }: PageProps<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>) {
-  const configurator = useInstance(MapConfiguratorUseCase)
+  const configurator = useDependency(MapConfiguratorUseCase)
   const [configuration] = useState<ConfigModel>(() => ({
     ...configurator.mapConfig,
     features: [{ type: 'cameras', properties: { areClustersEnabled: false } }],

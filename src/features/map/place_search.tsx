@@ -4,7 +4,7 @@ import type { PlaceSuggestion } from '../../cloud/api_calls/place_search'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useDisposable, useInstance } from '../../kernel/page_context'
+import { useDependency, useDisposable } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
 import text from '../../theme/text.module.css'
@@ -70,7 +70,7 @@ export function PlaceSearch({ map, reports }: PlaceSearchProps) {
 }
 
 function Results({ bloc, state }: { readonly bloc: PlaceSearchBloc; readonly state: PlaceSearchState }) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const choose = (place: PlaceSuggestion) =>
     bloc.choosePlace(place).catch(() => feedback.showMessage(texts.placeNotFound, { type: 'error' }))
   useRetryWhenOnline(state.kind === 'failed' ? () => bloc.retry() : undefined)

@@ -1,4 +1,4 @@
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { getHeatMapPhotoCount, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -13,9 +13,9 @@ import { ScreenReaderMapItemList } from './screen_reader_map_item_list'
  * of the heat map instead, with the number of photos from each.
  */
 export function ScreenReaderDeviceList({ map }: { readonly map: MapController }) {
-  const bloc = useInstance(CameraMapBloc)
+  const bloc = useDependency(CameraMapBloc)
   const { cameras, selectedId, compass } = useValue(bloc.state)
-  const { data } = useValue(useInstance(HeatMapBloc).state)
+  const { data } = useValue(useDependency(HeatMapBloc).state)
   if (compass === 'compass') return null
   if (data) {
     return (

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from 'react'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { CameraMapBloc } from './camera_map_bloc'
 
 /**
@@ -9,8 +9,8 @@ import { CameraMapBloc } from './camera_map_bloc'
  * in the same mode.
  */
 export function useCheckUserStillOnMap(): () => () => boolean {
-  const feedback = useInstance(Feedback)
-  const { state } = useInstance(CameraMapBloc)
+  const feedback = useDependency(Feedback)
+  const { state } = useDependency(CameraMapBloc)
   const isMounted = useRef(false)
   useEffect(() => {
     isMounted.current = true

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
 import { monthName } from '../../utils/date_formats'
 import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_dialog'
@@ -13,8 +13,8 @@ export const nameOfMonth = (month: { readonly month: number; readonly year: numb
 
 /** Returns a function that lets the user choose the month of the satellite images. */
 export function useChooseSatelliteMonth(bloc: MapStyleBloc): () => Promise<void> {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   return async () => {
     const latest = latestSatelliteMonth()
     const picked = await showCustomDatePicker(feedback, {

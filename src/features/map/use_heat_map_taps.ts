@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { type Closable, Disposables } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { getHeatMapPhotoCount, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
@@ -24,10 +24,10 @@ const HeatMapSheet = lazyComponent(() => import('./heat_map_sheet'))
  * The map also moves when the user has chosen cameras in the filter. If it's only one camera, the sheet opens, too.
  */
 export function useHeatMapTaps(): (map: MapController) => Closable {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const bloc = useInstance(HeatMapBloc)
-  const { state } = useInstance(CameraMapBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const bloc = useDependency(HeatMapBloc)
+  const { state } = useDependency(CameraMapBloc)
   const router = useRouter()
   return useCallback(
     map => {

@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/factories/land_style_factory'
 import { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
 import type { MapController } from '../../map_sdk/map_controller'
@@ -21,8 +21,8 @@ const LandSheet = lazyComponent(() => import('./land_parcel_sheet'))
  * there.
  */
 export function useShowLandInfoOnTap(): (map: MapController) => void {
-  const feedback = useInstance(Feedback)
-  const bloc = useInstance(CameraMapBloc)
+  const feedback = useDependency(Feedback)
+  const bloc = useDependency(CameraMapBloc)
   const rememberPlace = useCheckUserStillOnMap()
   return useCallback(
     map => {

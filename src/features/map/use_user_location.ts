@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationPermissionDialog } from './location_permission_dialog'
 import { mapTexts as texts } from './map_texts'
@@ -13,8 +13,8 @@ import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
  * has opened something else in the meantime, no message is shown.
  */
 export function useUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
-  const location = useInstance(LocationUseCase)
-  const feedback = useInstance(Feedback)
+  const location = useDependency(LocationUseCase)
+  const feedback = useDependency(Feedback)
   const rememberPlace = useCheckUserStillOnMap()
   return useCallback(async () => {
     for (;;) {

@@ -1,7 +1,7 @@
 import { CircleExclamationPoint, FileVideo } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { PlayableVideoUrlProvider } from '../../media/playable_video_url_provider'
@@ -33,7 +33,7 @@ interface FailedVideoProps {
  * play it again. If that fails, too, the user can only share the file.
  */
 export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) {
-  const bloc = useInstance(ConvertVideoBloc)
+  const bloc = useDependency(ConvertVideoBloc)
   const conversion = useValue(bloc.conversions).get(item.imageGuid)
   const exists = useExists(videoUrl(item) ?? '', wasRefused)
   const status = conversion?.status
@@ -94,7 +94,7 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
  * app hasn't tried to load it yet and assumes that it exists.
  */
 function useExists(url: string, isAsked: boolean): boolean | undefined {
-  const source = useInstance(PlayableVideoUrlProvider)
+  const source = useDependency(PlayableVideoUrlProvider)
   const [isThere, setIsThere] = useState<boolean | undefined>(
     isUnsupportedVideoUrl(url) || (isAsked ? undefined : false),
   )

@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { photoOrVideoRequestTexts } from '../../domain/devices/on_demand_texts'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -25,7 +25,7 @@ const pollIntervalMs = 15_000
 
 /** The status of the request for an item's high-quality version, with a button to request it or to cancel. */
 export function HighQualityRequestStatus({ item }: { readonly item: GalleryItemModel }) {
-  const hq = useInstance(HqUseCase)
+  const hq = useDependency(HqUseCase)
   const { request, cancel } = useRequests(item)
   usePendingRequest(item)
   if (!hq.canRequest(item)) return null
@@ -75,10 +75,10 @@ export function HighQualityRequestStatus({ item }: { readonly item: GalleryItemM
 }
 
 function useRequests(item: GalleryItemModel) {
-  const actions = useInstance(MediaActionsBloc)
-  const feedback = useInstance(Feedback)
+  const actions = useDependency(MediaActionsBloc)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   const camera = cameras.find(item.device?.physicalDeviceIdentifier ?? '')
   const showOutcome = (outcome: HighQualityRequestOutcome) => {
     const { limits } = texts
@@ -117,8 +117,8 @@ const isPlanLimit = (outcome: HighQualityRequestOutcome): boolean =>
 
 /** Reloads the item regularly while its request is pending: the camera may take a while. */
 function usePendingRequest(item: GalleryItemModel): void {
-  const details = useInstance(MediaDetailsBloc)
-  const lifeCycle = useInstance(LifeCycle)
+  const details = useDependency(MediaDetailsBloc)
+  const lifeCycle = useDependency(LifeCycle)
   const reload = useEffectEvent(() => details.reload(item))
   const { imageGuid } = item
   const isPending = item.hqPhotoStatus === 'pending'

@@ -2,7 +2,7 @@ import { type RefObject, useRef } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -37,7 +37,7 @@ interface Tool {
 
 /** The actions for the current item. They are at the bottom in portrait orientation, and in the app bar in landscape. */
 export function MediaActionButtons({ place }: { readonly place: 'foot' | 'bar' }) {
-  const item = useValue(useInstance(MediaDetailsBloc).place, currentItem)
+  const item = useValue(useDependency(MediaDetailsBloc).place, currentItem)
   return (
     <div className={styles.tools} data-place={place} role="toolbar" aria-label={texts.tools}>
       {item && <Tools item={item} />}
@@ -49,7 +49,7 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
   const colors = useRef<HTMLButtonElement>(null)
   const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item, colors), useShare(item), useDelete(item)]
   // The buttons are disabled while the list comes from the cache: the item may no longer exist on the server.
-  const isKnown = useValue(useInstance(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
+  const isKnown = useValue(useDependency(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
   const buttons = tools
     .filter(tool => tool !== false)
     .map(({ key, icon, label, onTap, isOn, isWorking = false, isDisabled = false, ref }) => (
@@ -81,7 +81,7 @@ const isAllowed = ({ device }: GalleryItemModel, permission: 'favoritePhoto' | '
   !device || hasPermission(device, permission)
 
 function useFavorite(item: GalleryItemModel): Tool | false {
-  const actions = useInstance(MediaActionsBloc)
+  const actions = useDependency(MediaActionsBloc)
   const isOn = item.isFavorite === true
   return (
     item.device !== undefined &&
@@ -105,11 +105,11 @@ const versionIcons: Readonly<Record<ColorizationType, IconComponent>> = {
 }
 
 function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | null>): Tool | false {
-  const actions = useInstance(MediaActionsBloc)
-  const feedback = useInstance(Feedback)
+  const actions = useDependency(MediaActionsBloc)
+  const feedback = useDependency(Feedback)
   const version = useSelectedPhotoColorization(item)
   const isWorking = useValue(actions.coloring).has(item.imageGuid)
-  const choices = useInstance(PreferenceStore)
+  const choices = useDependency(PreferenceStore)
   const ask = async () => {
     feedback.clearMessage()
     if (!hasColors(item)) choices.set(hasSeenPhotoColorizationHint, true)
@@ -134,14 +134,14 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
 
 /** The colorization in which the item is shown. */
 export function useSelectedPhotoColorization({ imageGuid }: GalleryItemModel): ColorizationType {
-  const { guid, version } = useValue(useInstance(MediaActionsBloc).colorization)
+  const { guid, version } = useValue(useDependency(MediaActionsBloc).colorization)
   return guid === imageGuid ? version : 'none'
 }
 
 function useShare(item: GalleryItemModel): Tool {
-  const actions = useInstance(MediaActionsBloc)
+  const actions = useDependency(MediaActionsBloc)
   const shareMedia = useShareMedia()
-  const conversion = useInstance(ConvertVideoBloc)
+  const conversion = useDependency(ConvertVideoBloc)
   const version = useSelectedPhotoColorization(item)
   const share = () => {
     actions.track('Gallery Media Detail_Share', item, { 'Nocterra State': version === 'none' ? 'off' : version })
@@ -158,8 +158,8 @@ function useShare(item: GalleryItemModel): Tool {
 }
 
 function useDelete(item: GalleryItemModel): Tool | false {
-  const actions = useInstance(MediaActionsBloc)
-  const feedback = useInstance(Feedback)
+  const actions = useDependency(MediaActionsBloc)
+  const feedback = useDependency(Feedback)
   const hasTrash = useFlag('deletedMedia')
   const isBusy = useValue(actions.coloring).has(item.imageGuid)
   const ask = async () => {

@@ -19,7 +19,7 @@ import { galleryDomainTexts } from '../../domain/gallery/gallery_domain_texts'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useBackHandler, useInstance, useRouter } from '../../kernel/page_context'
+import { useBackHandler, useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -49,7 +49,7 @@ import { LoadingMoreMediaPage, MediaPage } from './media_page'
 import { OnDemandProgress } from './on_demand_progress'
 import { supportsAnimalRecognition } from './recognition_boxes'
 
-export function bindPageInstances(scope: DependencyScope, argument: MediaDetailsArgs): void {
+export function bindPageDependencies(scope: DependencyScope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)
@@ -64,8 +64,8 @@ const largestVideoZoom = 4
 
 /** One photo or video at full size. Swiping shows its neighbors in the gallery's list. */
 export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>) {
-  const gallery = useInstance(GalleryBloc)
-  const bloc = useInstance(MediaDetailsBloc)
+  const gallery = useDependency(GalleryBloc)
+  const bloc = useDependency(MediaDetailsBloc)
   const hasFailed = useValue(gallery.imageLists, isFailedEmpty)
   const gestures = useGestures(bloc)
   const { surface, isPortrait } = useLayout(gestures)
@@ -96,8 +96,8 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
 
 /** Renders only the current page and its two neighbors. */
 function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: boolean }) {
-  const gallery = useInstance(GalleryBloc)
-  const { items, index, hasNext } = useValue(useInstance(MediaDetailsBloc).place)
+  const gallery = useDependency(GalleryBloc)
+  const { items, index, hasNext } = useValue(useDependency(MediaDetailsBloc).place)
   const [hasBoxes] = useStoredPreference(areAnimalBoxesShown)
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
@@ -134,7 +134,7 @@ function useGestures(bloc: MediaDetailsBloc): MediaGestures {
 /** Adapts the gestures to the size of the view. In landscape orientation, there is no room for the information. */
 function useLayout(gestures: MediaGestures) {
   const surface = useRef<HTMLDivElement>(null)
-  const hasBanner = useValue(useInstance(SpecialModeUseCase).mode) !== 'none'
+  const hasBanner = useValue(useDependency(SpecialModeUseCase).mode) !== 'none'
   const [isPortrait, setIsPortrait] = useState(() => innerWidth <= innerHeight)
   useLayoutEffect(() => {
     const view = surface.current
@@ -173,8 +173,8 @@ function useKeys(gestures: MediaGestures): void {
 }
 
 function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
-  const gallery = useInstance(GalleryBloc)
-  const feedback = useInstance(Feedback)
+  const gallery = useDependency(GalleryBloc)
+  const feedback = useDependency(Feedback)
   useEffect(() => {
     const eventSubscription = bloc.events.subscribe(event => {
       feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : galleryDomainTexts.photoMissing, { type: 'error' })
@@ -193,8 +193,8 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
 }
 
 function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode }) {
-  const gatekeeper = useInstance(Gatekeeper)
-  const hasBoxes = useValue(useInstance(MediaDetailsBloc).place, mayHaveBoxes)
+  const gatekeeper = useDependency(Gatekeeper)
+  const hasBoxes = useValue(useDependency(MediaDetailsBloc).place, mayHaveBoxes)
   return (
     <div className={styles.top}>
       <AppBar title={<Position />}>
@@ -214,9 +214,9 @@ const mayHaveBoxes = (place: GalleryListPosition): boolean => {
 }
 
 function Position() {
-  const gallery = useInstance(GalleryBloc)
+  const gallery = useDependency(GalleryBloc)
   const total = useValue(gallery.total)
-  const { items, index } = useValue(useInstance(MediaDetailsBloc).place)
+  const { items, index } = useValue(useDependency(MediaDetailsBloc).place)
   const item = items[index]
   if (!item) return null
   // A single item has no position, but screen readers need a title.
@@ -226,7 +226,7 @@ function Position() {
 }
 
 function BoxesButton() {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [isOn, setIsOn] = useStoredPreference(areAnimalBoxesShown)
   const toggle = () => {
     const action = isOn ? 'Disable Animal Recognition' : 'Enable Animal Recognition'
@@ -262,8 +262,8 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, isRevealed: boolea
 }
 
 function Information({ gestures }: { gestures: MediaGestures }) {
-  const bloc = useInstance(MediaDetailsBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(MediaDetailsBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const isRevealed = useValue(gestures.isInformationOpen)
   const withoutDetails = useValue(bloc.withoutDetails)
   // Render the information after the image, since few users read it while swiping.

@@ -1,6 +1,6 @@
 import { ChevronUp } from 'lucide-react'
 import { useDeferredValue, useLayoutEffect, useRef } from 'react'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
@@ -21,7 +21,7 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
   const isZoomed = useValue(gestures.isZoomed)
   const isRevealed = useValue(gestures.isInformationOpen)
   // Render the footer after the image, which matters more while swiping.
-  const item = useDeferredValue(useValue(useInstance(MediaDetailsBloc).place, currentItem))
+  const item = useDeferredValue(useValue(useDependency(MediaDetailsBloc).place, currentItem))
   const foot = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const { current } = foot

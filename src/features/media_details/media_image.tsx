@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useState } from 'react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { cacheKey } from '../../media/media_host'
 import { ObjectUrls } from '../../media/object_urls'
@@ -56,7 +56,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
   if (isCurrent && !wasCurrent) setWasCurrent(true)
   const loadsWhole = wasCurrent && !isVideo(item)
   const wholeUrl = loadsWhole ? toFullImageUrl(hasShortUrls, fullSizeUrl(item, part)) : ''
-  const urls = useInstance(ObjectUrls)
+  const urls = useDependency(ObjectUrls)
   const smaller = previewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
   // Choose the small version only once: changing it later would only cause flickering.
   const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))

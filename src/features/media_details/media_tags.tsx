@@ -4,7 +4,7 @@ import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { defineTexts } from '../../kernel/texts'
@@ -31,12 +31,12 @@ const texts = defineTexts({
 
 /** The tags of an item. Users with the permission can add and remove tags. */
 export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
-  const actions = useInstance(MediaActionsBloc)
-  const tags = useInstance(TagsUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const actions = useDependency(MediaActionsBloc)
+  const tags = useDependency(TagsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const mode = useValue(useInstance(SpecialModeUseCase).mode)
+  const mode = useValue(useDependency(SpecialModeUseCase).mode)
   const device = item.device ?? item.detachedDevice
   const canManage = device !== undefined && hasPermission(device, 'tagManagement')
   const names = [...new Set(item.imageTags.map(({ name }) => name))]

@@ -1,6 +1,6 @@
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { PhotoOrVideoRequestBloc } from '../../domain/devices/on_demand_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
@@ -11,7 +11,7 @@ import styles from './on_demand_progress.module.css'
 
 /** The progress of a request for a new photo or video from the current item's camera. */
 export function OnDemandProgress({ gestures }: { readonly gestures: MediaGestures }) {
-  const item = useValue(useInstance(MediaDetailsBloc).place, currentItem)
+  const item = useValue(useDependency(MediaDetailsBloc).place, currentItem)
   const isZoomed = useValue(gestures.isZoomed)
   const isRevealed = useValue(gestures.isInformationOpen)
   return item && !isZoomed && !isRevealed && <Progress item={item} />
@@ -19,8 +19,8 @@ export function OnDemandProgress({ gestures }: { readonly gestures: MediaGesture
 
 function Progress({ item }: { readonly item: GalleryItemModel }) {
   const id = item.device?.physicalDeviceIdentifier ?? ''
-  const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records)
-  const moment = useValue(useInstance(PhotoOrVideoRequestBloc).requestStates).get(id)
+  const cameras = useValue(useDependency(LocalCamerasUseCase).cameras.records)
+  const moment = useValue(useDependency(PhotoOrVideoRequestBloc).requestStates).get(id)
   const step = getOnDemandRequestProgress(cameras?.find(camera => camera.id === id)?.onDemandState, moment)
   // Don't show the status "Just came in": it would seem to refer to the item on the screen. A message announces the new
   // item.

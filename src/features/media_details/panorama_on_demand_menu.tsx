@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { PhotoOrVideoRequestBloc } from '../../domain/devices/on_demand_bloc'
 import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -50,13 +50,13 @@ interface RequestsProps {
 }
 
 function Requests({ item, id, seesAllAround }: RequestsProps) {
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
-  const onDemand = useInstance(OnDemandUseCase)
-  const requests = useInstance(PhotoOrVideoRequestBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const onDemand = useDependency(OnDemandUseCase)
+  const requests = useDependency(PhotoOrVideoRequestBloc)
   const router = useRouter()
-  const view = useInstance(CurrentPanoramaZone)
-  const camera = useValue(useInstance(LocalCamerasUseCase).cameras.records)?.find(record => record.id === id)
+  const view = useDependency(CurrentPanoramaZone)
+  const camera = useValue(useDependency(LocalCamerasUseCase).cameras.records)?.find(record => record.id === id)
   const isSending = useValue(requests.requestStates).get(id) === 'sending'
   useValue(view.zone)
   useEffect(() => onDemand.watch(), [onDemand])

@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react'
 import { skip } from 'rxjs'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -32,7 +32,7 @@ interface PanoramaViewProps {
  * current one, so that they show the same direction after a swipe.
  */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
-  const view = useInstance(CurrentPanoramaZone)
+  const view = useDependency(CurrentPanoramaZone)
   const count = item.imageUrls.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
   const scroller = useMemo(() => new PanoramaScroller(count, view.partOf(item)), [item.imageGuid, count, view])

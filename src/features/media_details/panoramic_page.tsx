@@ -3,7 +3,7 @@ import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useMemo, u
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -22,8 +22,8 @@ import { useMissingPanoramaPartPlaceholder } from './use_missing_panorama_part_p
 
 /** A panorama in full screen, with its parts side by side. A 360° panorama is endless in both directions. */
 export default function PanoramicPage({ argument, close }: PageProps<PanoramicPageArgs>) {
-  const gallery = useInstance(GalleryBloc)
-  const feedback = useInstance(Feedback)
+  const gallery = useDependency(GalleryBloc)
+  const feedback = useDependency(Feedback)
   const { imageGuid } = argument.item
   // Use the item from the gallery's list if possible, because it has the latest URLs and parts.
   const item =

@@ -1,7 +1,7 @@
 import type { RefObject } from 'react'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { definePhonePreference, useStoredPreference } from '../../storage/preference_store'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { mediaActionsTexts as texts } from './media_actions_texts'
@@ -14,7 +14,7 @@ export const hasSeenPhotoColorizationHint = definePhonePreference('colorized_coa
  * that has these versions.
  */
 export function PhotoColorizationHint({ control }: { readonly control: RefObject<HTMLElement | null> }) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [isKnown, setIsKnown] = useStoredPreference(hasSeenPhotoColorizationHint)
   const { first, second } = texts.colorsHint
   const marks = [first, second].map(text => ({ control, title: texts.colorsHintTitle, text }))

@@ -2,15 +2,15 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { panoramaTexts as texts } from './panorama_texts'
 
 /** The placeholder for a part of a panorama that the server doesn't have yet, with a button to check again. */
 export function useMissingPanoramaPartPlaceholder(item: GalleryItemModel) {
-  const gallery = useInstance(GalleryBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const gallery = useDependency(GalleryBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const checkAgain = async () => {
     analytics.track('Gallery Media Detail_Failed_Refresh')
     const fresh = await feedback.whileLoading(gallery.reloadItem(item)).catch(() => 'unawaited' as const)

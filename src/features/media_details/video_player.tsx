@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { PlayableVideoUrlProvider } from '../../media/playable_video_url_provider'
@@ -65,7 +65,7 @@ function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
   const isSilent = useValue(playback.state, state => state.receivesNoData)
   const isRevealed = useValue(gestures.isInformationOpen)
   const wasRevealed = useRef(false)
-  const connectivity = useInstance(ConnectivityUseCase)
+  const connectivity = useDependency(ConnectivityUseCase)
   useRetryWhenOnline(() => playback.onBackOnline(connectivity.lostRequests))
 
   useEffect(() => {
@@ -105,9 +105,9 @@ function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
 
 /** Returns a function that finds the URL of the video. After a failure, it reloads the item if the URL has expired. */
 function useFindAddress(item: GalleryItemModel): FindVideoUrl {
-  const source = useInstance(PlayableVideoUrlProvider)
-  const conversion = useInstance(ConvertVideoBloc)
-  const gallery = useInstance(GalleryBloc)
+  const source = useDependency(PlayableVideoUrlProvider)
+  const conversion = useDependency(ConvertVideoBloc)
+  const gallery = useDependency(GalleryBloc)
   const latest = useRef(item)
   latest.current = item
   return useCallback(

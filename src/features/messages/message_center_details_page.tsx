@@ -2,7 +2,7 @@ import { BellOff, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { useInstance, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { PushService } from '../../platform/push_service'
@@ -24,9 +24,9 @@ import { useOpenMessageLink } from './use_message_links'
 /** The page of a single message. */
 export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageDetailsArgument>) {
   const { id, title, preview, type, isRead, sentAtMs } = message
-  const center = useInstance(MessageCenterUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
-  const push = useInstance(PushService)
+  const center = useDependency(MessageCenterUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const push = useDependency(PushService)
   const [content, load] = useAsyncData(() => push.loadContent(id))
   const { remove } = useMessageActions()
   const follow = useOpenMessageLink()

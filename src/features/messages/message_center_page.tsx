@@ -5,7 +5,7 @@ import { hasUnread } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { useInstance, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { PushService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
@@ -22,8 +22,8 @@ import { useMessageActions } from './use_message_actions'
 
 /** The inbox: the list of the user's messages. */
 export default function MessageCenterPage() {
-  const center = useInstance(MessageCenterUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const center = useDependency(MessageCenterUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const messages = useValue(center.messages)
   const { readAll } = useMessageActions()
 
@@ -77,9 +77,9 @@ export default function MessageCenterPage() {
 
 /** Offers to turn on notifications if the user hasn't decided yet. */
 function NotificationOffer() {
-  const question = useInstance(NotificationPrompt)
-  const push = useInstance(PushService)
-  const isDemo = useValue(useInstance(SpecialModeUseCase).mode) === 'demo'
+  const question = useDependency(NotificationPrompt)
+  const push = useDependency(PushService)
+  const isDemo = useValue(useDependency(SpecialModeUseCase).mode) === 'demo'
   const [isOpen, setIsOpen] = useState(question.isUnanswered)
   if (!isOpen || isDemo) return null
   const ask = async () => {

@@ -2,7 +2,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { LocalMessageModel } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { messagesTexts as texts } from './messages_texts'
 
@@ -14,9 +14,9 @@ interface Removal {
 
 /** Returns functions that mark messages as read or delete them, and tell the user about the result. */
 export function useMessageActions() {
-  const center = useInstance(MessageCenterUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const center = useDependency(MessageCenterUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
 
   return {
     read: (message: LocalMessageModel) =>

@@ -2,7 +2,7 @@ import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { useDevice } from '../../domain/devices/use_device'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import {
@@ -22,7 +22,7 @@ interface AwaitedDeviceProps {
 
 /** A page about a device that was just added. Loads the device first if it isn't in the list of cameras yet. */
 export function DeviceLoadingBoundary({ title, cameraId, isComplete = () => true, children }: AwaitedDeviceProps) {
-  const cameras = useInstance(CamerasBloc)
+  const cameras = useDependency(CamerasBloc)
   const camera = useDevice(cameraId)
   const isLoaded = camera !== undefined && isComplete(camera)
   const [isLoading, setIsLoading] = useState(true)

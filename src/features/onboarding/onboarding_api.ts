@@ -1,7 +1,7 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import type { Router } from '../../kernel/router'
 import { createActivationModel, type DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -20,8 +20,8 @@ type Pages = Pick<Router, 'push'>
 /** Returns a function that starts adding a device. */
 export function useAddDevice(): () => void {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
+  const feedback = useDependency(Feedback)
+  const cloud = useDependency(CloudProvider)
   return () => {
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else void router.push(scanDeviceQrCodeRoute)

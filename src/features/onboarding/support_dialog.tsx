@@ -2,7 +2,7 @@ import { Mail, Phone } from 'lucide-react'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Icon } from '../../widgets/icons/icon'
@@ -43,7 +43,7 @@ function SupportDialog({ close }: DialogProps<void, SupportDialogEventSuffix>) {
  * taps something in it.
  */
 export function useSupportDialog(): (onStep: (step: SupportDialogEventSuffix) => void) => Promise<void> {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   return async onStep => {
     onStep('')
     onStep((await feedback.dialog(SupportDialog, undefined)) ?? '_Cancel')

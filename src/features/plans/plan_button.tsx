@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFlag } from '../../diagnostics/use_flag'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
 import { isDeviceActivated } from '../../models/camera/activation_state'
@@ -33,7 +33,7 @@ export const needsPlanAction = (camera: AppCameraModel): boolean => planNeedOf(c
 /** Button on the card of a device whose plan is missing, unpaid, ending or used up. */
 export function RequiredPlanActionButton({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const hasNewOnboarding = useFlag('newOnboardingFlow')
   const action = planNeedOf(camera)
   if (!action) return null

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
 import styles from './radial_gradient_error_widget.module.css'
@@ -60,7 +60,7 @@ interface GlowErrorProps {
 /** A page with a glow for a failed step. */
 export function RadialGradientErrorWidget(props: GlowErrorProps) {
   const { header, title, message, card, primaryAction, secondaryAction, tertiaryAction } = props
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const ifConnected = (action: () => void) => () => void feedback.runIfConnected(action)
   return (
     <RadialGradientBackground

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { BatteryType } from '../../domain/devices/settings/settings_model'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { SettingChoiceRow } from './setting_rows'
 import { getFeederAnalyticsProperties } from './settings_analytics'
@@ -9,7 +9,7 @@ import { useSettingsContext } from './use_setting'
 
 /** The battery type. The device needs it to calculate the battery level. */
 export function BatteryTypeRow() {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const { camera, device } = useSettingsContext()
   const track = (ending: string, chosen = {}) => {
     if (deviceTypeOf(device.model) !== 'feeder') return

@@ -8,7 +8,7 @@ import {
 import { CaptureMode, PhotoResolution, PirRange, ReduceBlur } from '../../domain/devices/settings/settings_model'
 import { timeLapseDelayRange } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { formatDelay } from '../../utils/setting_value_formats'
 import { InternalTimePickerDialog } from '../../widgets/pickers/time_dialogs'
 import { EditableSettingRow } from '../../widgets/setting_rows/editable_setting_row'
@@ -140,7 +140,7 @@ interface DelayRowProps {
 }
 
 function DelayRow({ of, name, description, min, max, labelsShortest, ...copying }: DelayRowProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const textOf = (seconds: number) =>
     labelsShortest && seconds <= min ? texts.shortest(formatDelay(seconds)) : formatDelay(seconds)
   const row = useSetting({ name, ...createSettingAccessors(of), textOf, ...copying })

@@ -1,5 +1,5 @@
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { openSimChange } from '../onboarding/onboarding_api'
 import { settingsTexts as texts } from './settings_texts'
@@ -8,7 +8,7 @@ import { useSettingsContext } from './use_setting'
 /** The carrier of a camera with two SIM cards, and a button to switch to the other card. */
 export function CarrierRow() {
   const router = useRouter()
-  const cameras = useInstance(CamerasBloc)
+  const cameras = useDependency(CamerasBloc)
   const { camera } = useSettingsContext()
   const change = async () => {
     if (await openSimChange(router, camera)) await cameras.refreshItem(camera.id)

@@ -1,6 +1,6 @@
 import { ManageStorageType } from '../../domain/devices/settings/settings_model'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { deviceTypeOf, hasInternalStorage } from '../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
@@ -11,7 +11,7 @@ import { getDeviceTypeText, useSettingsContext, useSettingsTracking } from './us
 
 /** Settings for the connection and the storage. */
 export function ConnectionSettingsGroup() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const track = useSettingsTracking()
   const { camera, device } = useSettingsContext()
   const askForQuickConnect = () =>
@@ -50,8 +50,8 @@ export function ConnectionSettingsGroup() {
 
 /** Erases the storage. After a request, the row is pending until the device has done it. */
 function EraseRow() {
-  const bloc = useInstance(SettingsBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(SettingsBloc)
+  const feedback = useDependency(Feedback)
   const track = useSettingsTracking()
   const { device, canChange } = useSettingsContext()
   const storage = hasInternalStorage(device.model) ? 'internal' : 'card'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import { ChamomileWidget } from '../../widgets/graphical_controls/chamomile_widget'
 import { EditableSettingRow, type SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
@@ -11,7 +11,7 @@ import styles from './zones.module.css'
 
 /** The directions that a 360° camera watches. */
 export function DetectionDirectionsRow() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const { camera, device } = useSettingsContext()
   const { zones = [] } = device.factory
   const row = useSetting({

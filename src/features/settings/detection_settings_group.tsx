@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FalseTrigger } from '../../domain/devices/settings/settings_model'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
 import { useSettingsContext } from './use_setting'
@@ -9,7 +9,7 @@ import { ZoneDetectionRow } from './zone_detection_row'
 /** Settings for animal detection. */
 export function DetectionSettingsGroup() {
   const { device, shows } = useSettingsContext()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
   return (
     <SettingsGroup title={texts.groups.detection}>

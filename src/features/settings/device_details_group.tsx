@@ -1,5 +1,5 @@
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasBatteryForUpdate } from '../../models/camera/battery'
@@ -43,8 +43,8 @@ export function DeviceNameAndOwnerGroup() {
 
 /** Offers a firmware update. After a request, the row is pending until the device has installed it. */
 function FirmwareRow() {
-  const bloc = useInstance(SettingsBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(SettingsBloc)
+  const feedback = useDependency(Feedback)
   const { camera, device, canChange } = useSettingsContext()
   const isRequested = device.settings.firmwareUploadRequired === true
 

@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hopperSizes } from '../../domain/devices/settings/setting_options'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
@@ -46,7 +46,7 @@ export function FeederSettingsGroup() {
  */
 function RecalibrationRow() {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const { camera, canChange } = useSettingsContext()
   if (!canChange || camera.isCalibrated === false) return null
   const open = () => {
@@ -63,8 +63,8 @@ const largest = hopperSizes.at(-1) ?? smallest
 
 /** The hopper size. The server stores it with the feeder's calibration, not among its settings. */
 function HopperRow() {
-  const bloc = useInstance(SettingsBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(SettingsBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const { camera, device, canChange } = useSettingsContext()
   const { status, data: size } = useValue(bloc.hopperSize)
   const unsent = useUnsentDeviceChangeHint('hopperSize')

@@ -6,7 +6,7 @@ import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -40,16 +40,16 @@ export function GroupsAndSharingTab() {
 
 /** Returns a function that tracks when the user opens this tab or one of the pages that it links to. */
 export function useSharingTabTracking() {
-  const analytics = useInstance(AnalyticsUseCase)
-  const { groups } = useInstance(LocalCamerasUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const { groups } = useDependency(LocalCamerasUseCase)
   const { camera } = useSettingsContext()
   return (action?: 'Groups' | 'Shared Access') =>
     analytics.track('Device Settings_more', accessAnalyticsProperties(camera, groups.records.value ?? [], action))
 }
 
 function GroupsSection() {
-  const useCase = useInstance(CamerasGroupUseCase)
-  const local = useInstance(LocalCamerasUseCase)
+  const useCase = useDependency(CamerasGroupUseCase)
+  const local = useDependency(LocalCamerasUseCase)
   const router = useRouter()
   const track = useSharingTabTracking()
   const groups = useValue(local.groups.records)
@@ -85,7 +85,7 @@ const maxNameLength = 24
 
 /** Adds the device to the group with the given name. Creates the group if it doesn't exist. */
 function NewGroup() {
-  const useCase = useInstance(CamerasGroupUseCase)
+  const useCase = useDependency(CamerasGroupUseCase)
   const { camera, canChange } = useSettingsContext()
   const [name, setName] = useState('')
   const [error, setError] = useState<string>()
@@ -137,10 +137,10 @@ function NewGroup() {
 }
 
 function SharedSection() {
-  const useCase = useInstance(CameraSharingUseCase)
-  const feedback = useInstance(Feedback)
+  const useCase = useDependency(CameraSharingUseCase)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
-  const cloud = useInstance(CloudProvider)
+  const cloud = useDependency(CloudProvider)
   const track = useSharingTabTracking()
   const { camera, canChange } = useSettingsContext()
   const share = () => {

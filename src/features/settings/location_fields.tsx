@@ -1,5 +1,5 @@
 import type { FocusEvent } from 'react'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { decimalInputFilter, formatCoordinate } from '../../utils/setting_value_formats'
@@ -20,7 +20,7 @@ const isLongitude = (text: string) => isDegrees(text, degrees => degrees >= -180
 
 /** The device's coordinates. Saved together when the user has left both fields. */
 export function DeviceCoordinateFields() {
-  const bloc = useInstance(SettingsBloc)
+  const bloc = useDependency(SettingsBloc)
   const { camera, device, canChange } = useSettingsContext()
   const { lon, lat } = device.factory.defaultLocation
   // Without a location, shows the default one of the model. It's saved only if the user changes it.
@@ -83,7 +83,7 @@ const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 3
 
 /** The direction that the device faces, in degrees. */
 export function DirectionField() {
-  const bloc = useInstance(SettingsBloc)
+  const bloc = useDependency(SettingsBloc)
   const { camera, canChange } = useSettingsContext()
   // Weather stations are set up facing north, so 0° is their default direction.
   const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined

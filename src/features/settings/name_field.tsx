@@ -1,4 +1,4 @@
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { validateAll } from '../../utils/text_field_validator'
 import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
@@ -17,7 +17,7 @@ const errorTexts: Readonly<Record<string, string>> = {
  * supports are allowed.
  */
 export function NameField() {
-  const bloc = useInstance(SettingsBloc)
+  const bloc = useDependency(SettingsBloc)
   const { camera, device, canChange } = useSettingsContext()
   const { text, type, error, refuse, save, isSaving } = useTextFieldState(camera.name)
   const unsent = useUnsentDeviceChangeHint('name')

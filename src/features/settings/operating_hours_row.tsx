@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
 import type { OperatingMode } from '../../domain/devices/settings/settings_model'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { parseTimeOfDay } from '../../utils/setting_value_formats'
 import { RadioRow } from '../../widgets/fields/radio_and_check_rows'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
@@ -26,7 +26,7 @@ const operatingText = ({ mode, start, end }: Operating): string =>
 
 /** The hours in which the camera takes photos. */
 export function OperatingHoursRow() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const { choices } = useSettingsContext().device.factory
   const row = useSetting<Operating>({
     name: texts.operating,

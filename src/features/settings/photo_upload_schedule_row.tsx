@@ -2,7 +2,7 @@ import { Plus, Trash2 } from 'lucide-react'
 import { Fragment, useId, useState } from 'react'
 import type { SettingsModel } from '../../domain/devices/settings/settings_model'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { RadioRow } from '../../widgets/fields/radio_and_check_rows'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import { EditableSettingRow } from '../../widgets/setting_rows/editable_setting_row'
@@ -33,7 +33,7 @@ function readTransmission({ scheduling = '', immediate }: SettingsModel): Transm
  * different settings for this.
  */
 export function PhotoUploadScheduleRow() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const { shows } = useSettingsContext()
   const row = useSetting<Transmission>({
     name: texts.transmission,

@@ -11,7 +11,7 @@ import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -42,7 +42,7 @@ import { TimeAndLocationGroup } from './time_and_location_group'
 import { UploadSettingsGroup } from './upload_settings_group'
 import { getDeviceTypeText, SettingsContext, useSettingsContext } from './use_setting'
 
-export const bindPageInstances = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
+export const bindPageDependencies = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
   scope.bind(
     SettingsBloc,
     get =>
@@ -60,11 +60,11 @@ export const bindPageInstances = (scope: DependencyScope, { camera }: SettingsPa
 
 /** The settings of one device. Each change is saved immediately. */
 export default function SettingsPage({ close }: PageProps<SettingsPageArgs, SettingsResult>) {
-  const bloc = useInstance(SettingsBloc)
-  const local = useInstance(LocalCamerasUseCase)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(SettingsBloc)
+  const local = useDependency(LocalCamerasUseCase)
+  const feedback = useDependency(Feedback)
   const [initialGroups] = useState(local.groups.records.value)
-  const lifeCycle = useInstance(LifeCycle)
+  const lifeCycle = useDependency(LifeCycle)
   useEffect(() => bloc.startPolling(), [bloc])
   useEffect(() => {
     // Reload the settings when the app returns to the foreground: another user or phone may have changed them.
@@ -92,11 +92,11 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
 
 /** Shows the device's details at once and its settings when they are loaded. */
 function Content() {
-  const bloc = useInstance(SettingsBloc)
+  const bloc = useDependency(SettingsBloc)
   const camera = useValue(bloc.camera)
   const { data: shown } = useValue(bloc.settings)
   const unsentOnRecord = useValue(bloc.unsentOnRecord)
-  const canChange = useValue(useInstance(ConnectivityUseCase).networkStatus)
+  const canChange = useValue(useDependency(ConnectivityUseCase).networkStatus)
   const view = useMemo(() => {
     const device = createDeviceWithSettings(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
@@ -162,7 +162,7 @@ function ReadOnlySettings() {
 }
 
 function DeviceSettings() {
-  const bloc = useInstance(SettingsBloc)
+  const bloc = useDependency(SettingsBloc)
   const { status } = useValue(bloc.settings)
   const { camera, shown, canChange } = useSettingsContext()
   const hasRenderedFirst = useDeferredValue(true, false)
@@ -215,7 +215,7 @@ function Note() {
 }
 
 function useTrackOpening(camera: AppCameraModel, shown: SettingsWithSyncStatus | undefined): void {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const isTracked = useRef(false)
   useEffect(() => {
     if (isTracked.current || !shown) return

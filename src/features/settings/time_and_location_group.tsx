@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
 import { offeredTimeZones, timeZoneLabel } from '../../domain/devices/settings/time_zone'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
@@ -56,7 +56,7 @@ export function TimeAndLocationGroup() {
 /** Opens the map to set the location or direction there instead of typing numbers. */
 function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }) {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const { camera, device, canChange } = useSettingsContext()
   if (!canChange) return null
   const { id, imei, lat, lon, rotateAngle } = camera
@@ -85,7 +85,7 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
 
 /** The time zone. It's part of the device's record, not of its settings. */
 function TimeZoneRow() {
-  const bloc = useInstance(SettingsBloc)
+  const bloc = useDependency(SettingsBloc)
   const copy = useCopySetting()
   const { camera, canChange } = useSettingsContext()
   const unsent = useUnsentDeviceChangeHint('timezone')

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import type { Settings } from '../../domain/devices/settings/settings'
 import type { DeviceSettingKey, SettingsModel } from '../../domain/devices/settings/settings_model'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { formatShortTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
 import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_value_formats'
 import { TimePickerDialog } from '../../widgets/pickers/time_picker_dialog'
@@ -26,7 +26,7 @@ export const formatTimeSettingForDisplay = (text: string): string => formatShort
 
 /** Returns a function that opens the time picker. */
 export function useTimePicker() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   return async (helpText: string, text: string, panel?: (text: string) => ReactNode) => {
     const initialTime = Temporal.PlainTime.from(parseTimeOfDay(text))
     const options = { helpText, initialTime, panel: panel && ((time: TimeOfDay) => panel(timeOfDayText(time))) }

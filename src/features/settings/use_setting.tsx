@@ -9,7 +9,7 @@ import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import type { DeviceSettingKey, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -76,7 +76,7 @@ type RowProps<T> = Pick<
 
 /** Returns the props for the row of a setting: to display, save and copy it. */
 export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
-  const bloc = useInstance(SettingsBloc)
+  const bloc = useDependency(SettingsBloc)
   const { device, canChange } = useSettingsContext()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
   const copy = useCopySetting()
@@ -123,7 +123,7 @@ export function useUnsentDeviceChangeHint(member: keyof DeviceDetailsChange): st
 }
 
 const useUnsentText = (): string =>
-  useValue(useInstance(SettingsChanges).isStored) ? texts.unsent : texts.unsentOnFullPhone
+  useValue(useDependency(SettingsChanges).isStored) ? texts.unsent : texts.unsentOnFullPhone
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
 function useDelivery(members: readonly DeviceSettingKey[]): string | undefined {
@@ -150,9 +150,9 @@ interface Copying<T> {
  * or in a dialog that is offered after saving.
  */
 export function useCopySetting() {
-  const bloc = useInstance(SettingsBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(SettingsBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const { camera, device } = useSettingsContext()
   /** Whether the user has already chosen to copy the value in the editor. */
   const isCopiedInEditor = useRef(false)
@@ -322,7 +322,7 @@ function RefusedDialog({ argument: { title, names }, close }: DialogProps<Refuse
 
 /** Returns a function that tracks an event with properties of the device and its settings. */
 export function useSettingsTracking() {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const { camera, device } = useSettingsContext()
   return (event: string, more: Readonly<Record<string, string>> = {}) =>
     analytics.track(event, { ...settingsAnalyticsProperties(camera, device.settings), ...more })

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
 import { AppFailure } from '../../kernel/failure'
 import { unknownOutcomeMessage } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
@@ -11,7 +11,7 @@ export function useTextFieldState(savedValue: string) {
   const [error, setError] = useState<string>()
   const [isSaving, setIsSaving] = useState(false)
   const previousSavedValue = useRef(savedValue)
-  const { invalidFields } = useInstance(SettingsBloc)
+  const { invalidFields } = useDependency(SettingsBloc)
   const [field] = useState(() => ({}))
   useInsertionEffect(() => () => void invalidFields.delete(field), [field, invalidFields])
   useEffect(() => {

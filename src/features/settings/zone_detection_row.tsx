@@ -6,7 +6,7 @@ import { useFlag } from '../../diagnostics/use_flag'
 import { detectionZoneCount } from '../../domain/devices/settings/setting_factory'
 import { detectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { sameValue } from '../../utils/same_value'
 import { EditableSettingRow, type SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
@@ -23,9 +23,9 @@ const zonesText = (zones: DetectionZoneCellNumbers): string =>
 
 /** The parts of the photo in which the camera looks for animals. */
 export function ZoneDetectionRow() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const loadPictures = useZonePictures()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const { device } = useSettingsContext()
   const count = detectionZoneCount(device.factory)
   const kind = { 'Type Of Camera': kinds[count] }
@@ -59,7 +59,7 @@ export function ZoneDetectionRow() {
 
 /** Returns a function that loads the latest photo of each direction. */
 function useZonePictures() {
-  const cloud = useInstance(CloudProvider)
+  const cloud = useDependency(CloudProvider)
   const shortUrls = useFlag('cloudFrontShortenURL')
   const { camera } = useSettingsContext()
   return async (count: 1 | 3 | 6): Promise<readonly string[]> => {

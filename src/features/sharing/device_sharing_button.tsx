@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Button } from '../../widgets/touch/button'
@@ -18,9 +18,9 @@ import { sharingTexts as texts } from './sharing_texts'
 export function DeviceSharingButton({ camera }: { readonly camera: AppCameraModel }) {
   const { name, sharedWith } = camera
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const cloud = useDependency(CloudProvider)
   const count = sharedWith.length
   const open = () => {
     analytics.track('Device Card_Share', deviceAnalyticsProperties(camera))

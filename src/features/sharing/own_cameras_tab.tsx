@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { urlPathThatOpensApp } from '../../domain/home/deep_link'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -57,8 +57,8 @@ interface CameraBlockProps extends Omit<OwnCamerasTabProps, 'cameras' | 'camera'
 
 /** An expandable device. While collapsed, it lists the people it is shared with and whether they have accepted. */
 function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlockProps) {
-  const bloc = useInstance(SharedAccessBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(SharedAccessBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const people = peopleWithAccess(camera, useValue(bloc.states))
   const [isOpen, setIsOpen] = useState(isChosen)
@@ -119,9 +119,9 @@ interface PersonProps extends Pick<SharedAccessPageArgs, 'source'> {
 }
 
 function Person({ camera, person: { email, isAccepted, accessRights }, source, onRights }: PersonProps) {
-  const bloc = useInstance(SharedAccessBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(SharedAccessBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const remove = async () => {
     const event = getSharingEventName('removeAccess', source)
     analytics.track(event)
@@ -165,8 +165,8 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
 
 /** Shares a link to the app with a person who hasn't accepted the invitation: they may not have the app yet. */
 function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
-  const sheet = useInstance(ShareSheet)
-  const feedback = useInstance(Feedback)
+  const sheet = useDependency(ShareSheet)
+  const feedback = useDependency(Feedback)
   const send = async () => {
     const result = await sheet.shareLink(`${AppConfig.webHost}${urlPathThatOpensApp}/home`)
     if (result === 'copied') feedback.showMessage(texts.linkCopied, { staticText: true })

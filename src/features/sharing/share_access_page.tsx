@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import type { AccessRightsType } from '../../models/camera/access_rights'
@@ -31,10 +31,10 @@ const isSame = (one: string, other: string) => one.toLowerCase() === other.toLow
 
 /** Shares devices with more people, each with their own rights. Nothing is sent until the user taps the share button. */
 export default function ShareAccessPage({ argument, close }: PageProps<ShareAccessPageArgs, boolean>) {
-  const bloc = useInstance(SharedAccessBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const all = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []
+  const bloc = useDependency(SharedAccessBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const all = useValue(useDependency(LocalCamerasUseCase).cameras.records) ?? []
   const cameras = argument.cameras.map(camera => all.find(({ id }) => id === camera.id) ?? camera)
   const names = cameras.map(({ name }) => name).join(', ')
   const [people, setPeople] = useState<RightsByEmail>(new Map())

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -29,11 +29,11 @@ const pollIntervalMs = 8000
 /** Lists the user's devices with the people they are shared with, and the devices that others share with the user. */
 export default function SharedAccessPage({ argument, close }: PageProps<SharedAccessPageArgs>) {
   const { camera, source } = argument
-  const bloc = useInstance(SharedAccessBloc)
-  const cameras = useInstance(CamerasBloc)
-  const news = useInstance(SharedDevicesPoller)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(SharedAccessBloc)
+  const cameras = useDependency(CamerasBloc)
+  const news = useDependency(SharedDevicesPoller)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const container = useValue(cameras.container)
   const failure = useValue(bloc.failure)
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')

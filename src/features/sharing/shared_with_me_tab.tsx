@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -24,7 +24,7 @@ interface ForeignCamerasTabProps {
 
 /** Share offers from others, and the devices that they share with the user. */
 export function SharedWithMeTab({ cameras, source }: ForeignCamerasTabProps) {
-  const hasInvites = useValue(useInstance(ShareInvitesBloc).invites).length > 0
+  const hasInvites = useValue(useDependency(ShareInvitesBloc).invites).length > 0
   return (
     <>
       <DeviceShareInviteList />
@@ -51,9 +51,9 @@ interface ForeignCameraProps {
 }
 
 function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: ForeignCameraProps) {
-  const sharing = useInstance(CameraSharingUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const sharing = useDependency(CameraSharingUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const leave = async () => {
     const event = getSharingEventName('removeDevice', source)
     analytics.track(event)

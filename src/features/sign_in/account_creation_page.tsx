@@ -8,7 +8,7 @@ import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -30,13 +30,13 @@ type Step = 'creation' | 'biometry' | 'welcome'
  * last two steps are shown.
  */
 export default function AccountCreationPage({ argument: from }: PageProps<AccountCreationFromScreen>) {
-  const cloud = useInstance(CloudProvider)
-  const auth = useInstance(AuthUseCase)
-  const biometry = useInstance(BiometryUseCase)
-  const notifications = useInstance(NotificationPrompt)
-  const choices = useInstance(PreferenceStore)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const cloud = useDependency(CloudProvider)
+  const auth = useDependency(AuthUseCase)
+  const biometry = useDependency(BiometryUseCase)
+  const notifications = useDependency(NotificationPrompt)
+  const choices = useDependency(PreferenceStore)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [step, setStep] = useState<Step>('creation')
   const [taken, setTaken] = useState<string>()

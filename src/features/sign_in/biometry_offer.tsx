@@ -2,7 +2,7 @@ import { Fingerprint } from 'lucide-react'
 import { useState } from 'react'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
@@ -21,8 +21,8 @@ interface BiometryOfferProps {
 
 /** Offers biometric unlocking of the app. */
 export function BiometryOffer({ title, signIn, onDone }: BiometryOfferProps) {
-  const biometry = useInstance(BiometryUseCase)
-  const feedback = useInstance(Feedback)
+  const biometry = useDependency(BiometryUseCase)
+  const feedback = useDependency(Feedback)
   const [isAsking, setIsAsking] = useState(false)
   const enable = async () => {
     feedback.clearMessage()

@@ -7,7 +7,7 @@ import { ContactInfo } from '../../domain/session/contact_info'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -18,9 +18,9 @@ import { PopUpHelpAction } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
 export default function ForgotPasswordPage({ argument: initialEmail }: PageProps<string>) {
-  const cloud = useInstance(CloudProvider)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const cloud = useDependency(CloudProvider)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [email, setEmail] = useState(initialEmail)
   const [isSent, setIsSent] = useState(false)
   /** Whether the server has refused the email address. Reset when the user changes it. */
@@ -80,7 +80,7 @@ export default function ForgotPasswordPage({ argument: initialEmail }: PageProps
 
 function SentMessage({ email }: { email: string }) {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const { title, body, endPart1, endPart2 } = texts.forgotPasswordEmailHasSentMessage
   return (
     <div className={`${styles.form} ${text.bodyLarge}`}>

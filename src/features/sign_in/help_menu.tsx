@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ContactInfo } from '../../domain/session/contact_info'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { Menu, MenuInfoRow, MenuLink } from '../../widgets/frames/menu'
 import { type HelpMenuPageName, helpEventNames } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
@@ -16,7 +16,7 @@ export interface HelpMenuProps {
  * open from the start.
  */
 export default function HelpMenu({ page, button }: HelpMenuProps) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpEventNames[page]}_${channel}`)
   return (
     <Menu button={button} isInitiallyOpen onOpen={() => analytics.track(helpEventNames[page])}>

@@ -5,7 +5,7 @@ import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
@@ -19,11 +19,11 @@ import { signInTexts as texts } from './sign_in_texts'
 
 /** The first page for users who aren't signed in. */
 export default function LaunchPage() {
-  const analytics = useInstance(AnalyticsUseCase)
-  const specialMode = useInstance(SpecialModeUseCase)
-  const feedback = useInstance(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const specialMode = useDependency(SpecialModeUseCase)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
-  const tokens = useInstance(TokenStorageUseCase)
+  const tokens = useDependency(TokenStorageUseCase)
   const [isLocked, setIsLocked] = useState(false)
 
   useEffect(() => void tokens.isLocked().then(setIsLocked), [tokens])

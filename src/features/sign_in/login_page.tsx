@@ -6,7 +6,7 @@ import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { testAttributes } from '../../kernel/test_attributes'
 import { CheckBox } from '../../widgets/fields/check_box'
@@ -26,13 +26,13 @@ import { UnlockPanel } from './unlock_panel'
 
 /** Signs in with email and password, or with biometric unlocking if the user has turned it on. */
 export default function LoginPage({ argument: request }: PageProps<LoginPageRequest | undefined>) {
-  const auth = useInstance(AuthUseCase)
-  const tokens = useInstance(TokenStorageUseCase)
-  const notifications = useInstance(NotificationPrompt)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const auth = useDependency(AuthUseCase)
+  const tokens = useDependency(TokenStorageUseCase)
+  const notifications = useDependency(NotificationPrompt)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
-  const draft = useInstance(SignUpDraft)
+  const draft = useDependency(SignUpDraft)
   const [storedEmail, setStoredEmail] = useState('')
   const [typedEmail, setTypedEmail] = useState<string>()
   const email = typedEmail ?? storedEmail

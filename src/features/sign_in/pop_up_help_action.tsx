@@ -3,7 +3,7 @@ import { type ComponentType, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { IconButton } from '../../widgets/touch/button'
 import type { HelpMenuProps } from './help_menu'
 import { signInTexts as texts } from './sign_in_texts'
@@ -20,8 +20,8 @@ const loadMenu = () => import('./help_menu')
 
 /** The button of the help menu. The menu is loaded separately, since it's larger than the form. */
 export function PopUpHelpAction({ page }: { readonly page: HelpMenuPageName }) {
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const [HelpMenu, setHelpMenu] = useState<ComponentType<HelpMenuProps>>()
   useEffect(() => {
     // If preloading fails, a tap loads the menu again.

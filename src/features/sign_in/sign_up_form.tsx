@@ -2,7 +2,7 @@ import { Check, Dot } from 'lucide-react'
 import { type FormEvent, useId, useRef, useState } from 'react'
 import type { SignUpModelEu } from '../../cloud/api_calls/account'
 import { AppConfig } from '../../kernel/app_config'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { CheckBox } from '../../widgets/fields/check_box'
@@ -41,7 +41,7 @@ const fieldTestIds: Readonly<Record<keyof SignUpFields, string>> = {
 export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
   const id = useId()
   const isEu = AppConfig.phoneRegion === 'eu'
-  const draft = useInstance(SignUpDraft)
+  const draft = useDependency(SignUpDraft)
   const [fields, setFields] = useState(draft.fields)
   const [phone, setPhone] = useState<{ number: string; problem: PhoneNumberError | undefined }>({
     number: draft.phone,

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
-import { useInstance, useRouter } from '../../kernel/page_context'
+import { useDependency, useRouter } from '../../kernel/page_context'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
@@ -17,10 +17,10 @@ import styles from './unlock_panel.module.css'
  * password.
  */
 export function UnlockPanel({ opensAutomatically }: { readonly opensAutomatically: boolean }) {
-  const biometry = useInstance(BiometryUseCase)
-  const auth = useInstance(AuthUseCase)
-  const tokens = useInstance(TokenStorageUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const biometry = useDependency(BiometryUseCase)
+  const auth = useDependency(AuthUseCase)
+  const tokens = useDependency(TokenStorageUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [state, setState] = useState<'unknown' | 'open' | 'locked' | 'asking' | 'refused'>('unknown')
 

@@ -1,7 +1,7 @@
 import { memo, useCallback, useRef, useState } from 'react'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { ScreenReaderMessage } from '../../widgets/sorting/screen_reader_message'
@@ -14,7 +14,7 @@ import { useStickToEnd } from './use_stick_to_end'
 
 /** The conversation, with the newest message at the bottom. */
 export function ChatMessages() {
-  const bloc = useInstance(SupportChatBloc)
+  const bloc = useDependency(SupportChatBloc)
   const messages = useValue(bloc.messages)
   const isAwaiting = useValue(bloc.isAwaitingResponse)
   const agentName = useValue(bloc.chat.agentTypingName)
@@ -59,8 +59,8 @@ function closeKeyboard(): void {
 }
 
 const Message = memo(({ message }: { readonly message: ChatMessageModel }) => {
-  const { chat } = useInstance(SupportChatBloc)
-  const feedback = useInstance(Feedback)
+  const { chat } = useDependency(SupportChatBloc)
+  const feedback = useDependency(Feedback)
   const { id, sender, isStreaming, uiElements = [] } = message
   const rate = useCallback(
     (isPositive: boolean) =>

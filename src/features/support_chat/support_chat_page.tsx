@@ -2,7 +2,7 @@ import { CircleAlert, RefreshCw } from 'lucide-react'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
@@ -16,7 +16,7 @@ import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
 
-export const bindPageInstances = (scope: DependencyScope) =>
+export const bindPageDependencies = (scope: DependencyScope) =>
   scope.bind(SupportChatBloc, get => new SupportChatBloc(get(SupportChatUseCase)))
 
 /** The chat with the assistant and the agents of Support. */
@@ -29,7 +29,7 @@ export default function SupportChatPage() {
 }
 
 function Status() {
-  const bloc = useInstance(SupportChatBloc)
+  const bloc = useDependency(SupportChatBloc)
   const status = useValue(bloc.status)
   if (status.kind === 'offline') return <OfflineStrip />
   if (status.kind === 'connecting') return <ConnectingStrip />
@@ -57,7 +57,7 @@ function Status() {
 const minHeightPx = 520
 
 function Foot() {
-  const { chat, isInputLocked, status } = useInstance(SupportChatBloc)
+  const { chat, isInputLocked, status } = useDependency(SupportChatBloc)
   const isOffline = useValue(status).kind === 'offline'
   const isLocked = useValue(isInputLocked)
   const state = useValue(chat.handoverState)

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { getTagFilterAnalyticsProperties, trackFilterRowInteraction } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -16,8 +16,8 @@ import { tagsTexts as texts } from './tags_texts'
 /** Lets the user choose tags to filter by. Photos match if they have at least one of the chosen tags. */
 export default function FilterTagsPage({ argument, close }: PageProps<TagFilterPageArgs, readonly string[]>) {
   const { tags: initial, source } = argument
-  const tags = useInstance(TagsUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const tags = useDependency(TagsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [chosen, setChosen] = useState(initial)
   useEffect(() => void tags.load(), [tags])
   const save = () => {

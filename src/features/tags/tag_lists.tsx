@@ -1,5 +1,5 @@
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { tagStyle } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
@@ -38,7 +38,7 @@ interface TagListsProps {
 
 /** The available tags that aren't chosen yet. */
 export function UnchosenTagLists({ offered, chosen, onAdd }: TagListsProps) {
-  const tags = useInstance(TagsUseCase)
+  const tags = useDependency(TagsUseCase)
   const available = useValue(tags.tags)
   const unchosen = (list: readonly string[]) => list.filter(tag => !isTagChosen(chosen, tag))
   const skeleton = (

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -20,8 +20,8 @@ import { tagsTexts as texts } from './tags_texts'
  */
 export default function TagsPage({ argument, close }: PageProps<readonly string[] | undefined, readonly string[]>) {
   const existing = argument ?? []
-  const tags = useInstance(TagsUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const tags = useDependency(TagsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const { data: available = { system: [], user: [] } } = useValue(tags.tags)
   const offered = getOfferedTags(available, { existing })
   const [chosen, setChosen] = useState<readonly string[]>([])

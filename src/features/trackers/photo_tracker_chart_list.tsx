@@ -2,7 +2,7 @@ import { ChartColumn, Table2 } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
@@ -62,9 +62,9 @@ const tapMs = 250
 
 /** A chart. A tap switches to a table with its numbers, and back. */
 function Section({ kind, counted, column, note }: SectionProps) {
-  const bloc = useInstance(TrackerBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const filters = useInstance(FilterBloc)
+  const bloc = useDependency(TrackerBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const filters = useDependency(FilterBloc)
   const isTable = useValue(bloc.tables).has(kind)
   const pressedAt = useRef(0)
   const title = texts.sections[kind]

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useState } from 'react'
 import * as z from 'zod/mini'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { defineUserPreference, useStoredPreference } from '../../storage/preference_store'
 import { HintBox } from '../../widgets/fields/hint_box'
@@ -17,8 +17,8 @@ const trackerTip = defineUserPreference('tracker_tip_state', z.enum(['tapByGraph
  * period has no photos, a note says so instead.
  */
 export function PhotoTrackerTip() {
-  const { calendar, pager, tables } = useInstance(TrackerBloc)
-  const filters = useInstance(FilterBloc)
+  const { calendar, pager, tables } = useDependency(TrackerBloc)
+  const filters = useDependency(FilterBloc)
   const page = useValue(pager.position, nearestPageIndex)
   const pages = useValue(calendar.pages)
   const { key } = pages.range(page)

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { Disposables } from '../../kernel/disposables'
 import type { ReadonlyValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -32,7 +32,7 @@ type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
 /** Loads the number of photos that match the tracker's filter in a period, such as a week or a month. */
 export class TrackerBloc {
-  static readonly make = (get: GetInstance): TrackerBloc =>
+  static readonly make = (get: GetDependency): TrackerBloc =>
     new TrackerBloc(
       get(CloudProvider),
       get(FilterBloc),

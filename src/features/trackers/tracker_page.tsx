@@ -4,7 +4,7 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryFilter } from '../../domain/gallery/gallery_filter'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
@@ -37,7 +37,7 @@ import { photoTrackerTexts as texts } from './trackers_texts'
  * Creates the tracker's own filter. It starts as a copy of the heat map's filter if the tracker was opened there, otherwise
  * of the gallery's.
  */
-export function bindPageInstances(scope: DependencyScope, argument: PhotoTrackerPageArgs | undefined): void {
+export function bindPageDependencies(scope: DependencyScope, argument: PhotoTrackerPageArgs | undefined): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(GalleryFilter).applied
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => initialFilter)(get)
@@ -53,9 +53,9 @@ export function bindPageInstances(scope: DependencyScope, argument: PhotoTracker
 
 /** Charts of how many photos were taken by time, direction and weather. */
 export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs | undefined>) {
-  const bloc = useInstance(TrackerBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const filters = useInstance(FilterBloc)
+  const bloc = useDependency(TrackerBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const filters = useDependency(FilterBloc)
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
   useOnPageOpen(() => void bloc.load())
@@ -114,7 +114,7 @@ export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs
 const draw = (counts: PhotoCounts) => <PhotoTrackerChartList counts={counts} />
 
 function Total() {
-  const { calendar, pager } = useInstance(TrackerBloc)
+  const { calendar, pager } = useDependency(TrackerBloc)
   const page = useValue(pager.position, nearestPageIndex)
   const { key } = useValue(calendar.pages).range(page)
   const total = useValue(calendar.results).get(key)?.data?.total
@@ -126,7 +126,7 @@ function Total() {
 }
 
 function Chips({ onSaved }: { readonly onSaved: () => void }) {
-  const filters = useInstance(FilterBloc)
+  const filters = useDependency(FilterBloc)
   const save = useSaveFilter()
   const areSaved = useCanSaveFilters()
   const bookmark = async () => {
@@ -142,7 +142,7 @@ function Chips({ onSaved }: { readonly onSaved: () => void }) {
 
 function useOpenFilter() {
   const router = useRouter()
-  const bloc = useInstance(TrackerBloc)
+  const bloc = useDependency(TrackerBloc)
   return (initialTab?: 'saved') =>
     void router.push(filterRoute, {
       source: 'tracker',
@@ -153,9 +153,9 @@ function useOpenFilter() {
 }
 
 function useOpenOverview(): () => Promise<void> {
-  const { calendar, pager } = useInstance(TrackerBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const { calendar, pager } = useDependency(TrackerBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
   return async () => {
     analytics.track(`${photoTrackerViewEventName}_Overview`)

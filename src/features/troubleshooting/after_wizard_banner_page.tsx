@@ -3,7 +3,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useFlag } from '../../diagnostics/use_flag'
 import { commonTexts } from '../../kernel/common_texts'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
 import { RadioRow } from '../../widgets/fields/radio_and_check_rows'
@@ -18,8 +18,8 @@ const maxLength = 99
 
 /** Asks whether the troubleshooting wizard has helped and, if not, what is still wrong. */
 export default function AfterWizardBannerPage({ close }: PageProps) {
-  const analytics = useInstance(AnalyticsUseCase)
-  const { isDemoMode } = useInstance(CloudProvider)
+  const analytics = useDependency(AnalyticsUseCase)
+  const { isDemoMode } = useDependency(CloudProvider)
   const isReported = useFlag('mixpanel') && !isDemoMode
   const [hasHelped, setHasHelped] = useState(true)
   const [feedback, setFeedback] = useState('')

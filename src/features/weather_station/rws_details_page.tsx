@@ -4,7 +4,7 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { useLatestDeviceRecord } from '../../domain/devices/use_device'
 import type { DependencyScope } from '../../kernel/dependency_injection'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useOnVisible } from '../../kernel/use_on_visible'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -22,7 +22,7 @@ import { WeatherStationBloc } from './weather_station_bloc'
 import type { WeatherStationChartData } from './weather_station_chart_data'
 import { weatherStationTexts as texts } from './weather_station_texts'
 
-export function bindPageInstances(scope: DependencyScope, station: AppCameraModel): void {
+export function bindPageDependencies(scope: DependencyScope, station: AppCameraModel): void {
   scope.bind(WeatherStationBloc, get => new WeatherStationBloc(get(CloudProvider), get(CamerasUseCase), station))
 }
 
@@ -30,9 +30,9 @@ const chartCount = 6
 
 /** The latest readings of a weather station, and charts of all earlier ones. */
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
-  const bloc = useInstance(WeatherStationBloc)
+  const bloc = useDependency(WeatherStationBloc)
   const station = useLatestDeviceRecord(argument)
-  const cameras = useInstance(CamerasBloc)
+  const cameras = useDependency(CamerasBloc)
   useOnVisible(() => void cameras.refreshIfStale())
   const [controller] = useState(() => new PageController())
   const [unit] = useStoredPreference(measurementUnit)

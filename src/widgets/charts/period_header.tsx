@@ -1,5 +1,5 @@
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { formatCalendarPeriodWithYear } from '../../utils/period_labels'
@@ -25,7 +25,7 @@ interface PeriodHeaderProps {
 /** Selects the length of the period that the charts below show, and the period itself. */
 export function PeriodHeader(props: PeriodHeaderProps) {
   const { bloc, controller, onTypeChanged, onDatePicked, onBack, onForward } = props
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const pages = useValue(bloc.pages)
   const today = useTimeDependentValue(bloc.today)
   const { type } = pages

@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { useFlag } from '../../diagnostics/use_flag'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
@@ -13,7 +13,7 @@ import { deerTexts as texts } from './deer_texts'
 /** Whether deer profiles are available. The demo has none. */
 export function useHasDeerProfiles(): boolean {
   const isOn = useFlag('deerProfile')
-  const mode = useValue(useInstance(SpecialModeUseCase).mode)
+  const mode = useValue(useDependency(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }
 

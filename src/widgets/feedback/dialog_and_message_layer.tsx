@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom'
 import { commonTexts } from '../../kernel/common_texts'
 import { reportError } from '../../kernel/error_reporting'
 import { Feedback, type LoadingOverlayState, type ToastMessageAction } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { LifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
@@ -23,7 +23,7 @@ const pageOpeningMs = 300
  * the start, or when the first one opens. If loading fails, the app tries again when the next dialog opens.
  */
 export function DialogAndMessageLayer() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const isNeeded = useValue(feedback.overlays).length > 0
   const [Overlays, setOverlays] = useState<ComponentType>()
   const isLoaded = Overlays !== undefined
@@ -54,7 +54,7 @@ export function DialogAndMessageLayer() {
 }
 
 function Blocker() {
-  const progress = useValue(useInstance(Feedback).progress).at(-1)
+  const progress = useValue(useDependency(Feedback).progress).at(-1)
   return progress && createPortal(<ProgressView {...progress} />, document.body)
 }
 
@@ -108,11 +108,11 @@ function returnFocus(previous: Element | null): void {
 
 /** The live region is always mounted: screen readers only announce changes in regions that they already know. */
 function Messages() {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const message = useValue(feedback.message)
   const overlays = useValue(feedback.overlays)
   // Messages that arrive while the app is in the background stay until the user returns to it.
-  const isSeen = useValue(useInstance(LifeCycle).state, state => state === 'resumed')
+  const isSeen = useValue(useDependency(LifeCycle).state, state => state === 'resumed')
   useEffect(() => {
     if (!message || !isSeen) return
     const durationMs = message.action ? actionMessageMs : messageMs
@@ -147,7 +147,7 @@ function Messages() {
 }
 
 function MessageButton({ id, action }: { readonly id: number; readonly action: ToastMessageAction }) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const runAction = () => {
     feedback.hideMessage(id)
     action.onTap()

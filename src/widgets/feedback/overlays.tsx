@@ -4,7 +4,7 @@ import { type ReactNode, Suspense, useEffect, useEffectEvent, useRef, useState }
 import { commonTexts } from '../../kernel/common_texts'
 import { ErrorBoundary } from '../../kernel/error_boundary'
 import { type DialogOrSheet, Feedback } from '../../kernel/feedback'
-import { PageScopeProvider, useInstance, useRouter } from '../../kernel/page_context'
+import { PageScopeProvider, useDependency, useRouter } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { DialogAccessibleNameContext } from '../frames/dialog_accessible_name'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
@@ -15,7 +15,7 @@ import styles from './overlays.module.css'
  * page covers that page, its dialogs are hidden but keep their state.
  */
 export default function Overlays() {
-  const overlays = useValue(useInstance(Feedback).overlays)
+  const overlays = useValue(useDependency(Feedback).overlays)
   const topPage = useValue(useRouter().pages).at(-1)
   const [drawn, setDrawn] = useState(overlays)
   // A closed dialog is rendered until its closing animation has ended.

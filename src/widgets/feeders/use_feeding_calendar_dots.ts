@@ -3,7 +3,7 @@ import { deviceTimeNow } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
 import { FeedingCalendarUseCase, feedingDayKey } from '../../domain/feeders/feeding_calendar_use_case'
 import { type FeederTimeSlotDot, getCalendarFeedingDots } from '../../domain/feeders/feeding_dots'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -20,9 +20,9 @@ export function useTodayInFeederTimeZone(feeder: AppCameraModel): Temporal.Plain
 export type FeedingCalendarDotsGetter = (day: Temporal.PlainDate) => readonly FeederTimeSlotDot[] | undefined
 
 export function useFeedingCalendarDots(feeder: AppCameraModel, today: Temporal.PlainDate): FeedingCalendarDotsGetter {
-  const days = useInstance(FeedingCalendarUseCase)
+  const days = useDependency(FeedingCalendarUseCase)
   const statusesByDay = useValue(days.days)
-  const { data: programs } = useValue(useInstance(FeederProgramUseCase).programs)
+  const { data: programs } = useValue(useDependency(FeederProgramUseCase).programs)
   useEffect(() => days.watch(), [days])
   const { cloudId } = feeder
   return useMemo(

@@ -2,7 +2,7 @@ import { ChevronDown } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import { phoneMask } from '../../utils/phone_countries'
 import { phoneTimeZone } from '../../utils/phone_time_zone'
@@ -46,7 +46,7 @@ export function PhoneField({
   isOptional = false,
   wasSubmitted = false,
 }: PhoneFieldProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const input = useRef<HTMLInputElement>(null)
   const caret = useRef<number>(undefined)
   const [wasBlurred, setWasBlurred] = useState(false)

@@ -1,7 +1,7 @@
 import { Bookmark } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import { useOnVisible } from '../../kernel/use_on_visible'
@@ -26,7 +26,7 @@ interface FilterChipsProps {
 /** The restrictions of a filter as chips that can be removed. A saved filter is one chip with its name. */
 export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsProps) {
   const { filter, preset } = useValue(filters.appliedFilter)
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [unit] = useStoredPreference(measurementUnit)
   // Renders the chips again at midnight, when labels such as "Today" change.
   useTimeDependentValue(phoneToday)

@@ -3,7 +3,7 @@ import { useFlag } from '../../diagnostics/use_flag'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { presetNameProblem, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
@@ -15,7 +15,7 @@ import { filterTexts as texts } from './filter_texts'
 /** Whether the user can save filters. Always false in the demo. */
 export function useCanSaveFilters(): boolean {
   const isOn = useFlag('savedFiltersEnabled')
-  const mode = useValue(useInstance(SpecialModeUseCase).mode)
+  const mode = useValue(useDependency(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }
 
@@ -24,8 +24,8 @@ export function useCanSaveFilters(): boolean {
  * saved.
  */
 export function useSaveFilter() {
-  const feedback = useInstance(Feedback)
-  const presets = useInstance(SavedFilterPresetBloc)
+  const feedback = useDependency(Feedback)
+  const presets = useDependency(SavedFilterPresetBloc)
   return async (filter: FilterModel, event?: string): Promise<SavedFilterPresetModel | undefined> => {
     if (presets.isLimitReached) {
       await feedback.dialog(FilterLimitReachedDialog, undefined)

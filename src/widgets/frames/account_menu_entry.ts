@@ -1,5 +1,5 @@
 import type { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import type { IconComponent } from '../icons/icon'
 
 /** Order of the entries on the account page, in three groups: payments; cameras and people; the app and help. */
@@ -21,8 +21,8 @@ export interface AccountMenuEntry {
   readonly event?: string
   readonly testId: string
   /** Whether the entry is shown, checked again whenever feature flags arrive. Without it, the entry is always shown. */
-  readonly isOffered?: (flags: Gatekeeper, get: GetInstance) => boolean
+  readonly isOffered?: (flags: Gatekeeper, get: GetDependency) => boolean
   /** Hook that returns a note for the entry, if there is one. */
   readonly useNote?: () => string | undefined
-  readonly open: (get: GetInstance) => void
+  readonly open: (get: GetDependency) => void
 }

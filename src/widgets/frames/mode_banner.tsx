@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
 import text from '../../theme/text.module.css'
@@ -15,7 +15,7 @@ const texts = defineTexts({
 
 /** Banner of the demo mode, with a button to leave it. Renders nothing outside the demo. */
 export function ModeBanner() {
-  const specialMode = useInstance(SpecialModeUseCase)
+  const specialMode = useDependency(SpecialModeUseCase)
   const mode = useValue(specialMode.mode)
   const [isLeaving, setIsLeaving] = useState(false)
   if (mode === 'none') return null

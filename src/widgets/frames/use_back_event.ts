@@ -1,12 +1,12 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useInstance, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../kernel/page_context'
 
 /**
  * Tracks an analytics event, or calls the given function, when the user goes back from the page. Does nothing when the page
  * closes itself with a result.
  */
 export function useBackEvent(event: string | (() => void)): void {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   useLeaveGuard(result => {
     if (result !== undefined) return true
     if (typeof event === 'string') analytics.track(event)

@@ -4,7 +4,7 @@ import {
   type OnboardingTourPart,
   onboardingTourPartFinishedFlag,
 } from '../../domain/guidance/onboarding_tour'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useStoredPreference } from '../../storage/preference_store'
 import type { CoachMark, CoachMarksProps } from './coach_marks'
 import { LazyCoachMarks } from './lazy_coach_marks'
@@ -17,7 +17,7 @@ interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
 
 /** Explains the controls of a page to new users. This component can be anywhere within the page. */
 export function OnboardingCoachMarks({ segment, marks, whileShown }: TourMarksProps) {
-  const tour = useInstance(OnboardingCoachmarkTour)
+  const tour = useDependency(OnboardingCoachmarkTour)
   const [isDue, setIsDue] = useState(false)
   const [isFinished] = useStoredPreference(onboardingTourPartFinishedFlag(segment))
   useEffect(() => {

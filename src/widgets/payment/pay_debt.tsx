@@ -1,7 +1,7 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Debts, type RepaymentResult } from '../../domain/plans/debts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { useOnVisible } from '../../kernel/use_on_visible'
 import type { CardModel } from '../../models/plans/card_model'
@@ -17,7 +17,7 @@ import { paymentTexts as texts } from './payment_texts'
  * the connection is restored.
  */
 export function useUnpaidDebt() {
-  const debts = useInstance(Debts)
+  const debts = useDependency(Debts)
   const load = () => void debts.load()
   useOnVisible(load)
   useRetryWhenOnline(load)
@@ -29,8 +29,8 @@ export function useUnpaidDebt() {
  * to whether it is paid, or to false if the user has stopped waiting.
  */
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
-  const debts = useInstance(Debts)
-  const feedback = useInstance(Feedback)
+  const debts = useDependency(Debts)
+  const feedback = useDependency(Feedback)
   const showResult = (result: RepaymentResult) => {
     // `showMessage` ignores a message that was already shown a moment ago. Allow it again: the user may have stopped
     // waiting and paid again, and the first message may have been on a page that has closed since.

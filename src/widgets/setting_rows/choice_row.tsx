@@ -1,5 +1,5 @@
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { ChoiceDialog, type ChoiceDialogOptions } from '../frames/choice_dialog'
 import { type EditableSettingProps, EditableSettingRow } from './editable_setting_row'
 
@@ -7,7 +7,7 @@ type Options<T> = Omit<ChoiceDialogOptions<T>, 'title' | 'value' | 'footer'>
 
 /** Setting with a list of values, of which one is selected. */
 export function ChoiceRow<T extends {}>(props: EditableSettingProps<T> & Options<T>) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   return (
     <EditableSettingRow
       {...props}

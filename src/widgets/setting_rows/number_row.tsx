@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { EditorDialog } from '../frames/editor_dialog'
 import { PickerWheel, PickerWheels } from '../pickers/picker_wheel'
 import { type EditableSettingProps, EditableSettingRow } from './editable_setting_row'
@@ -15,7 +15,7 @@ interface NumberRowProps extends EditableSettingProps<number>, NumberRange {
 /** Setting whose value is a number with a unit. */
 export function NumberRow(props: NumberRowProps) {
   const { name, min, description, unit, longUnit = unit } = props
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const values = validNumbersOf(props)
   return (
     <EditableSettingRow

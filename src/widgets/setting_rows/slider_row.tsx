@@ -1,7 +1,7 @@
 import { Minus, Plus } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { TickSlider } from '../fields/tick_slider'
 import { EditorDialog } from '../frames/editor_dialog'
@@ -23,7 +23,7 @@ interface SliderRowProps extends EditableSettingProps<number>, NumberRange {
 /** Setting with a slider, such as the sensitivity of a sensor. */
 export function SliderRow(props: SliderRowProps) {
   const { name, min, description, textOf, longTextOf = textOf, ends } = props
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const values = validNumbersOf(props)
   return (
     <EditableSettingRow

@@ -1,7 +1,7 @@
 import { EllipsisVertical } from 'lucide-react'
 import { useId, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
 import { Switch } from '../fields/switch'
 import { EditorDialog } from '../frames/editor_dialog'
@@ -31,7 +31,7 @@ interface SwitchRowProps extends SettingChangeHandlers<boolean> {
 /** Setting with a switch that takes effect immediately. */
 export function SwitchRow(props: SwitchRowProps) {
   const { name, isOn, hint, isEnabled = true, confirm, panel, testId } = props
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const { shown, isWaiting, errorMessage, change } = useOptimisticChange(isOn, props)
   const id = useId()
 

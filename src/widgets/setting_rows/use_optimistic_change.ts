@@ -3,7 +3,7 @@ import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { reportError } from '../../kernel/error_reporting'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback, unknownOutcomeMessage } from '../../kernel/feedback'
-import { useInstance, useIsOnTop } from '../../kernel/page_context'
+import { useDependency, useIsOnTop } from '../../kernel/page_context'
 import { settingRowTexts as texts } from './setting_row_texts'
 
 export interface SettingChangeHandlers<T> {
@@ -32,8 +32,8 @@ export function useOptimisticChange<T>(
   value: T,
   { onChange, explain, explainLate }: SettingChangeHandlers<NonNullable<T>>,
 ): Change<T> {
-  const { networkStatus } = useInstance(ConnectivityUseCase)
-  const feedback = useInstance(Feedback)
+  const { networkStatus } = useDependency(ConnectivityUseCase)
+  const feedback = useDependency(Feedback)
   const isOnTop = useIsOnTop()
   const [chosen, setChosen] = useState<{ readonly value: T }>()
   const [errorMessage, setRefusal] = useState<string>()

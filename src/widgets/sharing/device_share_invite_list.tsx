@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
 import { DeviceScrollTarget } from '../../domain/home/device_scroll_target'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { useValue } from '../../kernel/state'
 import { testAttributes } from '../../kernel/test_attributes'
 import type { CameraModel } from '../../models/camera/camera_model'
@@ -22,7 +22,7 @@ const slideMs = 200
  * list below needs for its positions, and moves the elements below smoothly when the height changes.
  */
 export function DeviceShareInviteList({ onHeight }: { readonly onHeight?: (px: number) => void }) {
-  const invites = useValue(useInstance(ShareInvitesBloc).invites)
+  const invites = useValue(useDependency(ShareInvitesBloc).invites)
   const section = useRef<HTMLElement>(null)
   const previousPx = useRef(0)
 
@@ -69,10 +69,10 @@ interface InviteProps {
 }
 
 function Invite({ invite, place }: InviteProps) {
-  const bloc = useInstance(ShareInvitesBloc)
-  const inSight = useInstance(DeviceScrollTarget)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(ShareInvitesBloc)
+  const inSight = useDependency(DeviceScrollTarget)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [pendingResponse, setPendingResponse] = useState<'Accept' | 'Decline'>()
   const { physicalDeviceIdentifier: id, originalDeviceIdentifier: imei, name, ownerUser } = invite
 

@@ -3,7 +3,7 @@ import { type ConvertedVideoFinder, maxSharedItems, ShareFilesUseCase } from '..
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ShareSheet } from '../../platform/share_sheet'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
@@ -20,9 +20,9 @@ export function useShareMedia(): (
   colors?: Colors,
   converted?: ConvertedVideoFinder,
 ) => Promise<boolean> {
-  const useCase = useInstance(ShareFilesUseCase)
-  const sheet = useInstance(ShareSheet)
-  const feedback = useInstance(Feedback)
+  const useCase = useDependency(ShareFilesUseCase)
+  const sheet = useDependency(ShareSheet)
+  const feedback = useDependency(Feedback)
   return async (items, colors = 'none', converted) => {
     if (items.length > maxSharedItems) {
       feedback.showMessage(texts.sharingLimit(maxSharedItems), { staticText: true })

@@ -1,7 +1,7 @@
 import { GripVertical } from 'lucide-react'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { IconButton } from '../touch/button'
 import { MoveListItemSheet } from './move_list_item_sheet'
 import { ScreenReaderMessage } from './screen_reader_message'
@@ -26,7 +26,7 @@ interface SortableRowsProps<T> {
  * for users who can't drag.
  */
 export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, children }: SortableRowsProps<T>) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const list = useRef<HTMLUListElement>(null)
   const [announcement, setAnnouncement] = useState('')
   const placeOf = (key: string) => items.findIndex(item => keyOf(item) === key)

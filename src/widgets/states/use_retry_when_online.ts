@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent } from 'react'
 import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 
 /** Calls `retry` whenever the connection is restored. */
 export function useRetryWhenOnline(retry: (() => void) | undefined): void {
-  const { online } = useInstance(ConnectivityUseCase)
+  const { online } = useDependency(ConnectivityUseCase)
   const tryAgain = useEffectEvent(() => retry?.())
   useEffect(() => {
     const watching = online.pipe(skip(1), filter(Boolean)).subscribe(() => tryAgain())

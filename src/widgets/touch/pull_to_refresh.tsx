@@ -2,7 +2,7 @@ import { RotateCw } from 'lucide-react'
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { Icon } from '../icons/icon'
 import { dragTolerancePx, followDrag } from './follow_drag'
@@ -24,7 +24,7 @@ const maxRefreshMs = 15_000
  * itself doesn't move, so that nothing but the icon has to be repainted, and scrolling is never delayed.
  */
 export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const disc = useRef<HTMLDivElement>(null)
   const refresh = useEffectEvent(onRefresh)
   const [isRefreshing, setIsRefreshing] = useState(false)

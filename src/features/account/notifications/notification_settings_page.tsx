@@ -8,7 +8,7 @@ import { UserSettingsUseCase } from '../../../domain/session/user_settings_use_c
 import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { LifeCycle } from '../../../platform/life_cycle'
@@ -36,7 +36,7 @@ import {
 } from './notification_settings_bloc'
 import styles from './notification_settings_page.module.css'
 
-export const bindPageInstances = (scope: DependencyScope) =>
+export const bindPageDependencies = (scope: DependencyScope) =>
   scope.bind(NotificationSettingsBloc, NotificationSettingsBloc.make)
 
 /** Turns notifications on or off for each camera or group. */
@@ -69,9 +69,9 @@ const permissionTimeoutMs = 30_000
 
 /** Whether the app has the permission for notifications, and a function that requests it. */
 function usePermission(): readonly [boolean, () => void] {
-  const permission = useInstance(NotificationPermission)
-  const feedback = useInstance(Feedback)
-  const lifeCycle = useInstance(LifeCycle)
+  const permission = useDependency(NotificationPermission)
+  const feedback = useDependency(Feedback)
+  const lifeCycle = useDependency(LifeCycle)
   const [isGranted, setIsGranted] = useState(permission.isGranted)
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -104,8 +104,8 @@ const explainLate = ({ kind }: AppFailure) =>
   kind === 'unclear' ? texts.notificationUpdateUnclear : texts.notificationUpdateFailed
 
 function Content() {
-  const analytics = useInstance(AnalyticsUseCase)
-  const userSettings = useInstance(UserSettingsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const userSettings = useDependency(UserSettingsUseCase)
   const settings = useValue(userSettings.settings)
   const [isFailed, setIsFailed] = useState(false)
   const [tab, setTab] = useState<'devices' | 'groups'>('devices')
@@ -152,15 +152,15 @@ function Content() {
 
 /** Returns data about the user's devices. While the devices are reloaded, returns the previous data. */
 function useDeviceData<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
-  const container = useValue(useInstance(CamerasBloc).container)
+  const container = useValue(useDependency(CamerasBloc).container)
   if (container.data) return createReadyState(read(container.data.cameras))
   return container.status === 'failed' ? createFailedState(container.error) : createLoadingState()
 }
 
 function Devices() {
-  const cameras = useInstance(CamerasBloc)
-  const bloc = useInstance(NotificationSettingsBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const cameras = useDependency(CamerasBloc)
+  const bloc = useDependency(NotificationSettingsBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const devices = useDeviceData(filterDevicesWithNotificationSetting)
   const change = ({ id, model }: AppCameraModel, isOn: boolean) => {
     const properties = { 'Device Model ID': Number(model) || '', Action: isOn ? 'ON' : 'OFF' }
@@ -203,11 +203,11 @@ function Devices() {
 }
 
 function Groups() {
-  const cameras = useInstance(CamerasBloc)
-  const local = useInstance(LocalCamerasUseCase)
-  const bloc = useInstance(NotificationSettingsBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const cameras = useDependency(CamerasBloc)
+  const local = useDependency(LocalCamerasUseCase)
+  const bloc = useDependency(NotificationSettingsBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const loadedGroups = useValue(local.groups.records)
   const areMissing = useValue(cameras.areGroupsMissing)
   const getGroups = () =>
@@ -268,8 +268,8 @@ interface AllButtonsProps {
 }
 
 function AllButtons({ what, areOn, onAll }: AllButtonsProps) {
-  const analytics = useInstance(AnalyticsUseCase)
-  const feedback = useInstance(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
   const turnAll = async (isOn: boolean) => {
     analytics.track(`Push Notification_By ${what}_${isOn ? 'Select All' : 'Deselect All'}`)
     await feedback.change(onAll(isOn), {

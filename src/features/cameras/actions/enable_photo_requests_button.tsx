@@ -1,6 +1,6 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
@@ -12,7 +12,7 @@ import { EnablePhotoRequestsFlow } from './enable_photo_requests_flow'
  * doesn't accept such requests.
  */
 export function EnablePhotoRequestsButton({ camera }: { readonly camera: AppCameraModel }) {
-  const flow = useInstance(EnablePhotoRequestsFlow)
+  const flow = useDependency(EnablePhotoRequestsFlow)
   const [isWorking, setIsWorking] = useState(false)
   const turnOn = async () => {
     await flow.offer(camera, () => setIsWorking(true))

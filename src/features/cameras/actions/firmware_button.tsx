@@ -1,8 +1,8 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import type { DeviceCardContext } from '../../../domain/home/device_card_part'
+import type { DeviceCardContext } from '../../../domain/home/device_card_element'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -25,8 +25,8 @@ export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<Devic
  * unusable.
  */
 export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
-  const firmware = useInstance(FirmwareUseCase)
-  const feedback = useInstance(Feedback)
+  const firmware = useDependency(FirmwareUseCase)
+  const feedback = useDependency(Feedback)
   const [isWorking, setIsWorking] = useState(false)
   const { id, name } = camera
 

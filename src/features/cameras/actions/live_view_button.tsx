@@ -1,4 +1,4 @@
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isLiveViewAvailable } from '../../../models/camera/live_view_button_state'
@@ -9,7 +9,7 @@ import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 
 /** Starts a camera's live view, or explains why that's not possible. */
 export function LiveViewButton({ camera }: { readonly camera: AppCameraModel }) {
-  const flow = useInstance(LiveViewFlow)
+  const flow = useDependency(LiveViewFlow)
   return (
     <Button
       look="outlined"

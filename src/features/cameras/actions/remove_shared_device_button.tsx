@@ -2,7 +2,7 @@ import { Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../../domain/devices/camera_sharing_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -11,9 +11,9 @@ import { Button } from '../../../widgets/touch/button'
 
 /** Removes a device that somebody else shares with the user. */
 export function RemoveSharedDeviceButton({ camera }: { readonly camera: AppCameraModel }) {
-  const sharing = useInstance(CameraSharingUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const sharing = useDependency(CameraSharingUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const { id, name } = camera
 
   const remove = async () => {

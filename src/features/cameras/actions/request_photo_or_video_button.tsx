@@ -7,7 +7,7 @@ import {
 import { PhotoOrVideoRequestBloc, type PhotoOrVideoRequestState } from '../../../domain/devices/on_demand_bloc'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -31,7 +31,7 @@ const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog')
  * other states of the request.
  */
 export function usePhotoOrVideoRequestState(id: string): PhotoOrVideoRequestState | undefined {
-  const onDemand = useInstance(PhotoOrVideoRequestBloc)
+  const onDemand = useDependency(PhotoOrVideoRequestBloc)
   return useValue(onDemand.requestStates, moments => moments.get(id))
 }
 
@@ -40,10 +40,10 @@ export function usePhotoOrVideoRequestState(id: string): PhotoOrVideoRequestStat
  * they also choose a direction.
  */
 export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCameraModel }) {
-  const onDemand = useInstance(PhotoOrVideoRequestBloc)
+  const onDemand = useDependency(PhotoOrVideoRequestBloc)
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const moment = usePhotoOrVideoRequestState(camera.id)
   const zones = getPanoramaCameraZones(camera)
   const state = camera.onDemandState

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
@@ -20,8 +20,8 @@ import { camerasTexts as texts } from '../cameras_texts'
 export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, imei, model, name } = camera
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
-  const settings = useInstance(SettingsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const settings = useDependency(SettingsUseCase)
   useEffect(() => void settings.loadCached(id), [settings, id])
   const hasNewFirmware = useCurrentDeviceEvents(id).includes('newFW')
   const open = () => {

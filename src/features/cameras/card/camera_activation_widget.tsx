@@ -1,5 +1,5 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isMediaTransferPending } from '../../../models/camera/device_replacement'
@@ -28,7 +28,7 @@ export function CameraActivationWidget({ camera, notice }: CameraActivationProps
 
 /** The name of the device that replaces this one, while data is being transferred. */
 function useSuccessor(id: string): string | undefined {
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   return useValue(
     cameras.records,
     records =>

@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
 import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
 import { getMinutesSince1970 } from '../../../kernel/clock'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
@@ -28,8 +28,8 @@ import {
   getDeviceCardDetails,
   getVisibleDeviceCardDetails,
 } from './card_details'
-import { DeviceCardPartsBloc } from './device_card_parts_bloc'
-import { DeviceCardButtonWidget, DeviceCardStripWidget } from './device_card_parts_widget'
+import { DeviceCardElementsBloc } from './device_card_elements_bloc'
+import { DeviceCardButtonWidget, DeviceCardStripWidget } from './device_card_elements_widget'
 import { getActivationNotice, getDeviceNotice, lastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
@@ -55,16 +55,22 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
   const events = useCurrentDeviceEvents(id)
-  const parts = useInstance(DeviceCardPartsBloc)
-  useValue(parts.version)
-  const { above, below, button, tap, actions } = parts.of(camera, { events, view, isOpen: isExpanded })
+  const elements = useDependency(DeviceCardElementsBloc)
+  useValue(elements.version)
+  const { above, below, button, tap, actions } = elements.of(camera, { events, view, isOpen: isExpanded })
   const details = getDeviceCardDetails(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
   const activation = getActivationNotice(camera)
   return (
     <article className={styles.card} {...testAttributes('deviceList_device_card', { value: name })}>
-      {above.map(part => (
-        <DeviceCardStripWidget key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+      {above.map(element => (
+        <DeviceCardStripWidget
+          key={element.key}
+          element={element}
+          camera={camera}
+          textScale={textScale}
+          widthPx={widthPx}
+        />
       ))}
       <div className={styles.body} data-layout={layout === 'item' ? 'item' : 'list'} data-expandable={isExpandable}>
         <div className={styles.picture}>
@@ -106,7 +112,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             onPointerDown={() => void tap.load?.().catch(() => {})}
             onClick={() => {
               onOpen(camera)
-              parts.open(camera, tap)
+              elements.open(camera, tap)
             }}
           />
         )}
@@ -124,13 +130,19 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           />
         )}
       </div>
-      {below.map(part => (
-        <DeviceCardStripWidget key={part.key} part={part} camera={camera} textScale={textScale} widthPx={widthPx} />
+      {below.map(element => (
+        <DeviceCardStripWidget
+          key={element.key}
+          element={element}
+          camera={camera}
+          textScale={textScale}
+          widthPx={widthPx}
+        />
       ))}
       {details && (isExpanded || layout === 'readings') && (
         <DeviceCardDetailsWidget camera={camera} details={getVisibleDeviceCardDetails(details, isExpanded, layout)} />
       )}
-      {button && <DeviceCardButtonWidget part={button} camera={camera} />}
+      {button && <DeviceCardButtonWidget element={button} camera={camera} />}
     </article>
   )
 })
@@ -142,7 +154,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)
   const step = getOnDemandRequestProgress(camera.onDemandState, usePhotoOrVideoRequestState(camera.id))
-  const { records } = useInstance(LocalCamerasUseCase).cameras
+  const { records } = useDependency(LocalCamerasUseCase).cameras
   const successor = useValue(records, all => findReplacementDevice(all, camera)?.name)
   const notice = getDeviceNotice(camera, { events, successor })
   const noticeOrSync = notice?.text ?? <LastSync camera={camera} />

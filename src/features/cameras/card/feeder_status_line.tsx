@@ -4,7 +4,7 @@ import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_even
 import { type CalibrationStatus, CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
@@ -75,9 +75,9 @@ interface LineProps {
 /** Shows in one line what a feeder is doing, and polls its state while it's visible. */
 export function FeederStatusLine({ feeder, children }: LineProps) {
   const { id, cloudId, isCalibrated } = feeder
-  const feeding = useInstance(FeedNowUseCase)
-  const calibrations = useInstance(CalibrationUseCase)
-  const isAsked = useValue(useInstance(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
+  const feeding = useDependency(FeedNowUseCase)
+  const calibrations = useDependency(CalibrationUseCase)
+  const isAsked = useValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const calibration = useValue(calibrations.states, states => states.get(cloudId))
   const events = useCurrentDeviceEvents(id)
   useEffect(() => feeding.watch(), [feeding])

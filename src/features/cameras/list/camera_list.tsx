@@ -5,7 +5,7 @@ import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider
 import { deviceAnalyticsProperties } from '../../../domain/devices/device_analytics_properties'
 import type { CameraListRow } from '../../../domain/devices/group_container'
 import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
@@ -22,8 +22,8 @@ import {
   getDeviceCardDetailsHeightPx,
   getVisibleDeviceCardDetails,
 } from '../card/card_details'
-import { DeviceCardPartsBloc } from '../card/device_card_parts_bloc'
-import { getDeviceCardPartsHeightPx } from '../card/device_card_parts_widget'
+import { DeviceCardElementsBloc } from '../card/device_card_elements_bloc'
+import { getDeviceCardElementsHeightPx } from '../card/device_card_elements_widget'
 import { getActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
@@ -67,23 +67,23 @@ export function CameraList(props: CameraListProps) {
   const { scroller, openId, layout, place, onOpen, onToggle, onImageExpired } = props
   const { width, height, textScale } = useScreen()
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
-  const choices = useInstance(PreferenceStore)
-  const analytics = useInstance(AnalyticsUseCase)
+  const choices = useDependency(PreferenceStore)
+  const analytics = useDependency(AnalyticsUseCase)
   const openedByUser = useValue(choices.of(expandedCards))
   const isFolded = useValue(choices.of(collapsedCards), ids => openId === undefined || ids.includes(openId))
   const opened = useMemo(
     () => (isFolded || !openId ? openedByUser : [...openedByUser, openId]),
     [openedByUser, isFolded, openId],
   )
-  const events = useValue(useInstance(BreadCrumbProvider).eventsByDevice)
-  const parts = useInstance(DeviceCardPartsBloc)
-  const partsVersion = useValue(parts.version)
+  const events = useValue(useDependency(BreadCrumbProvider).eventsByDevice)
+  const elements = useDependency(DeviceCardElementsBloc)
+  const elementsVersion = useValue(elements.version)
   const list = useRef<HTMLDivElement>(null)
   const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
   const { rows, draggedKey, extraSpacePx, sorting } = sort
 
   const cardPx = Math.min(width, widestPx) - 2 * edgePx
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `parts.of` depends on the version
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the result of `elements.of` depends on the version
   const heightOf = useCallback(
     (index: number) => {
       const row = rows[index]
@@ -91,12 +91,12 @@ export function CameraList(props: CameraListProps) {
       const isLarge = textScale > largeTextScale
       const cardLayout = layoutFor(row.camera, layout)
       const isOpen = opened.includes(row.camera.id)
-      const shown = parts.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
+      const shown = elements.of(row.camera, { events: events.get(row.camera.id) ?? [], view: layout, isOpen })
       const details = isOpen || cardLayout === 'readings' ? getDeviceCardDetails(row.camera, shown.actions) : undefined
       const extraPx =
         (details
           ? getDeviceCardDetailsHeightPx(getVisibleDeviceCardDetails(details, isOpen, cardLayout), textScale, cardPx)
-          : 0) + getDeviceCardPartsHeightPx(shown, textScale, cardPx)
+          : 0) + getDeviceCardElementsHeightPx(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // The card of a device out of service is higher, since it contains a whole sentence.
         const textPx = !isLarge ? 100 : getActivationNotice(row.camera) ? 148 : 128
@@ -104,7 +104,7 @@ export function CameraList(props: CameraListProps) {
       }
       return ((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + extraPx
     },
-    [rows, layout, cardPx, textScale, opened, events, parts, partsVersion],
+    [rows, layout, cardPx, textScale, opened, events, elements, elementsVersion],
   )
   const keyOf = useCallback((index: number) => rows[index]?.key ?? index, [rows])
   const virtualizer = useVirtualizer({
@@ -161,7 +161,7 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
   }, [virtualizer, opened, rows])
-  const inSight = useInstance(DeviceScrollTarget)
+  const inSight = useDependency(DeviceScrollTarget)
   const scrollTargetId = useValue(inSight.deviceId)
   const [newId, setNewId] = useState<string>()
   // Runs after each render, since the virtualizer doesn't have its scroll element after the first one yet.

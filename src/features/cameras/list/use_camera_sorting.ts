@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { DeviceOrderBloc } from '../../../domain/devices/device_order_bloc'
 import type { CameraListRow } from '../../../domain/devices/group_container'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { MoveListItemSheet } from '../../../widgets/sorting/move_list_item_sheet'
 import type { ListItemDragState, SortableEntry } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts as texts } from '../../../widgets/sorting/sorting_texts'
@@ -52,8 +52,8 @@ const nowhere = (_index: number): SortableEntry => ({ key: '', start: 0, size: 0
  */
 export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const { list, scroller, rows, layout, hasAllGroups, topPx, groupPx } = options
-  const order = useInstance(DeviceOrderBloc)
-  const feedback = useInstance(Feedback)
+  const order = useDependency(DeviceOrderBloc)
+  const feedback = useDependency(Feedback)
   const rowPositions = useRef(nowhere)
   const [dragged, setDragged] = useState<DraggedRow>()
   const [announcement, setSaid] = useState('')

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextArea } from '../../../widgets/fields/text_area'
@@ -15,8 +15,8 @@ import { rateAppTexts as texts } from './rate_app_texts'
 
 /** Lets the user send feedback about the app. The text stays until it has been sent. */
 export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResult>) {
-  const bloc = useInstance(RateAppBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(RateAppBloc)
+  const feedback = useDependency(Feedback)
   const [message, setMessage] = useState('')
   const [state, setState] = useState<'writing' | 'sending' | 'failed'>('writing')
   const isEmpty = message.trim() === ''

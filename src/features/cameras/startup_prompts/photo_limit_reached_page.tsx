@@ -6,7 +6,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useBackHandler, useInstance, useRouter } from '../../../kernel/page_context'
+import { useBackHandler, useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -26,11 +26,11 @@ import { photoLimitTexts as texts } from './photo_limit_texts'
  * with this problem, if there is one.
  */
 export default function PhotoLimitReachedPage({ argument, close }: PageProps<LowRemainingPhotoModel>) {
-  const lowPhotos = useInstance(LowPhotosUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
-  const local = useInstance(LocalCamerasUseCase)
+  const lowPhotos = useDependency(LowPhotosUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const local = useDependency(LocalCamerasUseCase)
   const router = useRouter()
-  const purchases = useInstance(PurchaseProcessor)
+  const purchases = useDependency(PurchaseProcessor)
   const [low, setLow] = useState(argument)
   const [isLoading, setIsLoading] = useState(false)
 
@@ -97,7 +97,7 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
 
 /** The next larger plan of a device. Undefined until it's loaded, or if there is none. */
 function useNextPlan(camera: AppCameraModel | undefined): PlanCardModel | undefined {
-  const nextPlans = useInstance(NextLargerPlanUseCase)
+  const nextPlans = useDependency(NextLargerPlanUseCase)
   const [found, setFound] = useState<{ readonly id: string; readonly plan: PlanCardModel | undefined }>()
   const id = camera?.id
   const find = useEffectEvent(() => (camera ? nextPlans.find(camera) : undefined))

@@ -6,7 +6,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppOpenedByLinkState } from '../../../domain/home/deep_link'
 import { IdleDetector } from '../../../domain/home/idle_detector'
 import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
-import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
 import type { ReadonlyValue } from '../../../kernel/state'
 import { definePhonePreference, PreferenceStore } from '../../../storage/preference_store'
 import { loadStartupPrompts } from './load_startup_prompts'
@@ -48,7 +48,7 @@ export class StartupPromptSequence {
   #hasBegun = false
 
   constructor(
-    private readonly get: GetInstance,
+    private readonly get: GetDependency,
     private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {

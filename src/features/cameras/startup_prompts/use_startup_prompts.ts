@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { CamerasPageCommandArg } from '../../../domain/home/startup_prompt'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
 import { StartupPromptSequence } from './startup_prompt_sequence'
@@ -10,9 +10,9 @@ import { StartupPromptSequence } from './startup_prompt_sequence'
  * dialogs about cameras with storage problems.
  */
 export function useStartupPrompts(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
-  const sequence = useInstance(StartupPromptSequence)
+  const sequence = useDependency(StartupPromptSequence)
   const isOver = useValue(sequence.isOver)
-  const storageIssues = useInstance(CameraSdIssueController)
+  const storageIssues = useDependency(CameraSdIssueController)
   useEffect(() => {
     if (isListThere) void sequence.begin(from)
   }, [sequence, isListThere, from])

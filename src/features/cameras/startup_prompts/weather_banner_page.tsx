@@ -2,7 +2,7 @@ import { Layers, X } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { CamerasPageCommandArg } from '../../../domain/home/startup_prompt'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { testAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
@@ -14,7 +14,7 @@ import { weatherBannerTexts as texts } from './weather_banner_texts'
 
 /** Announces once that the map shows the weather. */
 export default function WeatherBannerPage({ argument: from, close }: PageProps<CamerasPageCommandArg | undefined>) {
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const leave = (action: 'Acknowledge' | 'Cancel') => {
     const place = from === 'fromLoginPage' ? 'Login' : 'Welcome Screen'
     if (from) analytics.track(`${place}_Important Update_${action}`)

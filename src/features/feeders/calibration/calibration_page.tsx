@@ -7,7 +7,7 @@ import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_c
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { DeviceInfoManager } from '../../../platform/device_info'
@@ -37,7 +37,7 @@ import { createSupportEmailUrl } from './support_mail'
 import { createNoticeDialogArgs, useCalibrationDialogsAndAnalytics } from './use_calibration_dialogs_and_analytics'
 import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 
-export const bindPageInstances = (scope: DependencyScope, { camera, isRecalibration = false }: CalibrationArgs) =>
+export const bindPageDependencies = (scope: DependencyScope, { camera, isRecalibration = false }: CalibrationArgs) =>
   scope.bind(
     CalibrationBloc,
     get => new CalibrationBloc(camera, isRecalibration, get(CalibrationUseCase), get(PreferenceStore)),
@@ -52,8 +52,8 @@ interface Screen {
 
 /** Guides the user, who is at the feeder, through its calibration step by step. */
 export default function FeederCalibrationPage({ close }: PageProps<CalibrationArgs>) {
-  const bloc = useInstance(CalibrationBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(CalibrationBloc)
+  const feedback = useDependency(Feedback)
   const step = useValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
   useEnsureFeederConnection(useLatestDeviceRecord(bloc.feeder), 'calibration', close)
@@ -114,8 +114,8 @@ function progressOf(step: CalibrationEvent, isShort: boolean): string {
 
 function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNotEmpty: boolean) => void }): Screen {
   const { step, isHopperNotEmpty, setIsHopperNotEmpty, leave, track } = context
-  const bloc = useInstance(CalibrationBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(CalibrationBloc)
+  const feedback = useDependency(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
   const isBlocked = useFeederBlockedCheck(feeder)
@@ -287,7 +287,7 @@ function Preparation({ progress, isRecalibration }: { readonly progress: string;
 const sizeOnWheel = (size: number): number => hopperSizes.findLast(pounds => pounds <= size) ?? hopperSizes[0] ?? size
 
 function HopperSize({ progress }: { readonly progress: string }) {
-  const bloc = useInstance(CalibrationBloc)
+  const bloc = useDependency(CalibrationBloc)
   const size = useValue(bloc.hopperSize)
   const { title, text: words, unit } = texts.hopperSize
   const items = useMemo(() => hopperSizes.map(pounds => `${pounds} ${unit}`), [unit])
@@ -331,8 +331,8 @@ const canceledSteps: readonly CalibrationEvent[] = [
 
 /** Closes the page. A first calibration can be continued later; a recalibration is canceled, and the old levels stay. */
 function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => void {
-  const bloc = useInstance(CalibrationBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(CalibrationBloc)
+  const feedback = useDependency(Feedback)
   return () => {
     const event = hideEvents[step]
     if (event) track(event)
@@ -350,11 +350,11 @@ function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => v
 }
 
 function useSupportMail(track: StepContext['track']): () => void {
-  const { feeder } = useInstance(CalibrationBloc)
-  const feedback = useInstance(Feedback)
-  const tokens = useInstance(TokenStorageUseCase)
-  const app = useInstance(PackageInfo)
-  const phone = useInstance(DeviceInfoManager)
+  const { feeder } = useDependency(CalibrationBloc)
+  const feedback = useDependency(Feedback)
+  const tokens = useDependency(TokenStorageUseCase)
+  const app = useDependency(PackageInfo)
+  const phone = useDependency(DeviceInfoManager)
   return () => {
     track('Set_Emptylevel_second error_Customer Support')
     void tokens.getStoredUserId().then(accountId => {

@@ -5,7 +5,7 @@ import { SettingsChanges } from '../../../domain/devices/settings/settings_chang
 import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ChoiceRow } from '../../../widgets/setting_rows/choice_row'
@@ -23,8 +23,8 @@ interface RowProps {
 
 /** Selects the type of feed in the hopper, which is one of the feeder's settings. */
 export function FeedTypeRow({ feeder, onType }: RowProps) {
-  const useCase = useInstance(SettingsUseCase)
-  const changes = useInstance(SettingsChanges)
+  const useCase = useDependency(SettingsUseCase)
+  const changes = useDependency(SettingsChanges)
   const [{ status, data }, load] = useAsyncData(async () => {
     const loaded = await useCase.load(feeder)
     onType?.(loaded.settings.feedingType)

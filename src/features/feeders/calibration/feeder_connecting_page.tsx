@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { FeederConnectingArgs } from '../feeders_routes'
 import { calibrationTexts as texts } from './calibration_texts'
@@ -13,7 +13,7 @@ export default function FeederConnectingPage({
   close,
 }: PageProps<FeederConnectingArgs, boolean>) {
   const feeder = useLatestDeviceRecord(camera)
-  const feeding = useInstance(FeedNowUseCase)
+  const feeding = useDependency(FeedNowUseCase)
   useEffect(() => {
     const stopWatching = feeding.watch()
     feeding.pollNow()

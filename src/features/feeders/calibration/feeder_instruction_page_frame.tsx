@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useInstance, useLeaveGuard } from '../../../kernel/page_context'
+import { useDependency, useLeaveGuard } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { keepAwake } from '../../../platform/wake_lock'
 import text from '../../../theme/text.module.css'
@@ -79,7 +79,7 @@ interface MeasuringProps {
 
 /** Shown while the feeder measures. Without a connection the feeder continues, and a hint says so. */
 export function HopperLevelMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
-  const isConnectionLost = useValue(useInstance(CalibrationUseCase).isConnectionLost)
+  const isConnectionLost = useValue(useDependency(CalibrationUseCase).isConnectionLost)
   return <WaitingForFeederView words={words} hint={isConnectionLost ? texts.connectionLost : texts.keepClosed} />
 }
 

@@ -5,7 +5,7 @@ import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
 import { CalibrationUseCase, isFeederRequestNotDelivered } from '../../../domain/feeders/calibration_use_case'
 import { getHopperRefillAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOnPageOpen } from '../../../kernel/page_context'
+import { useDependency, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -29,10 +29,10 @@ export default function FeederFillHopperPage({
 }: PageProps<CommonFeederPageArgs, boolean>) {
   const feeder = useLatestDeviceRecord(camera)
   const { id, name, cloudId } = feeder
-  const calibration = useInstance(CalibrationUseCase)
-  const feedback = useInstance(Feedback)
-  const cameras = useInstance(CamerasBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const calibration = useDependency(CalibrationUseCase)
+  const feedback = useDependency(Feedback)
+  const cameras = useDependency(CamerasBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const [isStarted, setIsStarted] = useState(false)
   useEnsureFeederConnection(feeder, 'refill', close)
   useOnPageOpen(() => analytics.track('Homepage_FillHopper', getHopperRefillAnalyticsProperties(feeder)))

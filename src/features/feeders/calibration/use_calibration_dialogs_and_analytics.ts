@@ -2,7 +2,7 @@ import { useCallback, useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { getCalibrationAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { CalibrationBloc, type CalibrationEvent } from './calibration_bloc'
 import { calibrationTexts as texts } from './calibration_texts'
@@ -29,9 +29,9 @@ const eventOfStep: Partial<Record<CalibrationEvent, readonly [event: string, rea
 export function useCalibrationDialogsAndAnalytics(
   close: () => void,
 ): (event: string, more?: { size?: number; feedType?: string }) => void {
-  const bloc = useInstance(CalibrationBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(CalibrationBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const { feeder, isRecalibration } = bloc
   const track = useCallback(
     (event: string, more = {}) => analytics.track(event, getCalibrationAnalyticsProperties(feeder, more)),

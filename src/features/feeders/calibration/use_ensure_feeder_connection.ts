@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { EnablePhotoRequestsUseCase } from '../../../domain/devices/enable_photo_requests_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -21,10 +21,10 @@ export function useEnsureFeederConnection(
   purpose: FeederConnectionPurpose,
   close: () => void,
 ): void {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const router = useRouter()
-  const quickConnect = useInstance(EnablePhotoRequestsUseCase)
-  const analytics = useInstance(AnalyticsUseCase)
+  const quickConnect = useDependency(EnablePhotoRequestsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const hasAsked = useRef(false)
   useEffect(() => {
     const { name, onDemandState } = feeder

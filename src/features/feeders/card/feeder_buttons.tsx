@@ -12,7 +12,7 @@ import {
   getFirmwareUpdateAnalyticsProperties,
 } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -37,7 +37,7 @@ export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
   const isBlocked = useFeederBlockedCheck(camera)
-  const isFeeding = useValue(useInstance(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
+  const isFeeding = useValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
   }
@@ -73,7 +73,7 @@ export function RefillButton({ camera }: ButtonProps) {
 
 export function FeedUsageButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const open = () => {
     analytics.track('Homepage_FeedUsage', getFeedUsageAnalyticsProperties(camera))
     void router.push(feedUsageRoute, { camera })
@@ -95,9 +95,9 @@ export function FeedUsageButton({ camera }: ButtonProps) {
 export function CalibrateButton({ camera }: ButtonProps) {
   const { id, name, cloudId } = camera
   const router = useRouter()
-  const cameras = useInstance(CamerasBloc)
-  const analytics = useInstance(AnalyticsUseCase)
-  const isInProgress = useValue(useInstance(CalibrationUseCase).states, states => {
+  const cameras = useDependency(CamerasBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const isInProgress = useValue(useDependency(CalibrationUseCase).states, states => {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
@@ -124,10 +124,10 @@ export function CalibrateButton({ camera }: ButtonProps) {
 /** Starts a firmware update. Offered before the first calibration, since newer firmware may measure differently. */
 export function UpdateFirmwareButton({ camera }: ButtonProps) {
   const { name } = camera
-  const settings = useInstance(SettingsChanges)
-  const crumbs = useInstance(BreadCrumbProvider)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const settings = useDependency(SettingsChanges)
+  const crumbs = useDependency(BreadCrumbProvider)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const [isWorking, setIsWorking] = useState(false)
   const track = (step = '') =>
     analytics.track(`Device Card_Update Firmware${step}`, getFirmwareUpdateAnalyticsProperties(camera))

@@ -2,7 +2,7 @@ import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason'
 
@@ -11,10 +11,10 @@ import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason
  * function shows the reason and returns true.
  */
 export function useFeederBlockedCheck({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
-  const local = useInstance(LocalCamerasUseCase)
-  const crumbs = useInstance(BreadCrumbProvider)
-  const cameras = useInstance(CamerasBloc)
-  const feedback = useInstance(Feedback)
+  const local = useDependency(LocalCamerasUseCase)
+  const crumbs = useDependency(BreadCrumbProvider)
+  const cameras = useDependency(CamerasBloc)
+  const feedback = useDependency(Feedback)
   return work => {
     const feeder = local.cameras.find(id)
     const reason = feeder && getFeederBlockedReason(feeder, crumbs.eventsByDevice.value.get(id) ?? [], work)

@@ -4,7 +4,7 @@ import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { FeedingCalendarUseCase } from '../../../domain/feeders/feeding_calendar_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
@@ -79,8 +79,8 @@ interface MonthsProps {
 }
 
 function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
-  const days = useInstance(FeedingCalendarUseCase)
-  const feedback = useInstance(Feedback)
+  const days = useDependency(FeedingCalendarUseCase)
+  const feedback = useDependency(Feedback)
   const first = useFirstMonth(feeder, today)
   // Pages are numbered from the first month. When that month has been loaded, the numbers change, so a new controller
   // keeps the current month in view.
@@ -88,7 +88,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const page = useValue(controller.position, nearestPageIndex)
   const count = monthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
-  const programs = useInstance(FeederProgramUseCase)
+  const programs = useDependency(FeederProgramUseCase)
   // biome-ignore lint/correctness/useExhaustiveDependencies: loads again for another month, not for each new date object
   useEffect(() => {
     const load = () => void days.loadMonth(feeder, month)
@@ -151,7 +151,7 @@ function Month({
 
 /** The month in which the feeder was set up. The current month until that is known. */
 function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Temporal.PlainDate {
-  const cameras = useInstance(CamerasUseCase)
+  const cameras = useDependency(CamerasUseCase)
   const [since, setSince] = useState(feeder.onboardingDate)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the date only depends on the feeder's ID
   useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
@@ -25,8 +25,8 @@ interface CardProps {
 
 /** One feeding time of a program. Opens the editor when tapped. */
 export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDeleted }: CardProps) {
-  const bloc = useInstance(FeederProgramBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(FeederProgramBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [isWorking, setIsWorking] = useState(false)
   const start = feedingStartText(slot)

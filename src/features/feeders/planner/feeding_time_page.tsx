@@ -9,7 +9,7 @@ import {
 import { feedingSecondsRange } from '../../../domain/feeders/feeder_choices'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useIsOnTop, useLeaveGuard, useOnPageOpen, useRouter } from '../../../kernel/page_context'
+import { useDependency, useIsOnTop, useLeaveGuard, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -51,9 +51,9 @@ import { useHoldToRepeat } from './use_hold_to_repeat'
 /** Editor of a feeding time. All choices are on one page, with controls that are large enough for gloves. */
 export default function FeedingTimePage({ argument: { camera, target }, close }: PageProps<FeedingTimeArgs>) {
   const feeder = useLatestDeviceRecord(camera)
-  const bloc = useInstance(FeederProgramBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(FeederProgramBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const isOnTop = useIsOnTop()
   const isNewProgram = 'newProgram' in target
@@ -64,7 +64,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const [time, setTime] = useState<FeedingTime>(initial)
   const [isSaving, setIsSaving] = useState(false)
   const isChanged = !sameValue(time, initial)
-  const programs = useInstance(FeederProgramUseCase)
+  const programs = useDependency(FeederProgramUseCase)
   const [existingPrograms] = useState(() => programs.programs.value.data ?? [])
   useCloseIfDeleted(isNewProgram ? undefined : target.program, slot, close)
   /**
@@ -176,8 +176,8 @@ function useCloseIfDeleted(
   slot: FeederProgramTimeSlot | undefined,
   close: () => void,
 ): void {
-  const feedback = useInstance(Feedback)
-  const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
+  const feedback = useDependency(Feedback)
+  const { data, status } = useValue(useDependency(FeederProgramUseCase).programs)
   const current = data?.find(({ id }) => id === program?.id)
   const isKnown = program !== undefined && data !== undefined && status === 'ready'
   const isProgramGone = isKnown && !current
@@ -228,8 +228,8 @@ interface StartProps {
 }
 
 function Start({ feeder, time, onChange, onClockClosed }: StartProps) {
-  const feedback = useInstance(Feedback)
-  const bloc = useInstance(FeederProgramBloc)
+  const feedback = useDependency(Feedback)
+  const bloc = useDependency(FeederProgramBloc)
   const hasLocation = hasValidLocation(feeder)
   const pickTime = async () => {
     const initialTime = Temporal.PlainTime.from(time.time)

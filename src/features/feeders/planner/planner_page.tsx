@@ -7,7 +7,7 @@ import {
   getFeedingTimeAnalyticsProperties,
 } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
+import { useDependency, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -31,9 +31,9 @@ import { ProgramCard } from './program_card'
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
 export default function FeederPlannerPage({ argument }: PageProps<CommonFeederPageArgs>) {
   const feeder = useLatestDeviceRecord(argument.camera)
-  const useCase = useInstance(FeederProgramUseCase)
-  const bloc = useInstance(FeederProgramBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const useCase = useDependency(FeederProgramUseCase)
+  const bloc = useDependency(FeederProgramBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const programs = useValue(useCase.programs)
   useOnPageOpen(() => analytics.track('Program Planner', getFeedingTimeAnalyticsProperties(feeder)))

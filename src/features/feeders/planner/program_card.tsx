@@ -4,7 +4,7 @@ import {
   getFeedingProgramAnalyticsProperties,
 } from '../../../domain/feeders/feeder_analytics'
 import { convertServerColorToCss } from '../../../domain/feeders/feeding_dots'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
@@ -37,8 +37,8 @@ interface CardProps {
 /** A program in a feeder's planner, with a switch that turns it on for this feeder. Opens the program when tapped. */
 export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
   const router = useRouter()
-  const bloc = useInstance(FeederProgramBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(FeederProgramBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const remove = useProgramDeletion(feeder)
   const userId = useUserId()
   const isWorking = useValue(bloc.busyPrograms, programs => programs.some(({ id }) => id === program.id))

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { getFeedingTimeAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
@@ -15,7 +15,7 @@ import styles from './program_name_page.module.css'
 /** Asks for the name of a new program. The next page asks for its first feeding time. */
 export default function ProgramNamePage({ argument: { camera } }: PageProps<CommonFeederPageArgs>) {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
   useBackEvent(() => analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera)))

@@ -5,7 +5,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
 import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -29,10 +29,10 @@ import styles from './program_page.module.css'
 /** One program: its name, its feeding times, and the feeders that it's assigned to. */
 export default function ProgramPage({ argument, close }: PageProps<FeedingProgramArgs>) {
   const { camera, program: opened } = argument
-  const bloc = useInstance(FeederProgramBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(FeederProgramBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const { data, status } = useValue(useInstance(FeederProgramUseCase).programs)
+  const { data, status } = useValue(useDependency(FeederProgramUseCase).programs)
   const program = data?.find(({ id }) => id === opened.id)
   const isGone = data !== undefined && !program && status === 'ready'
   const mayChange = hasPermission(useLatestDeviceRecord(camera), 'changeSettings')
@@ -100,8 +100,8 @@ interface NameProps {
  * Until the user types, the field shows the program's current name, which may also change on another phone.
  */
 function Name({ program, feeder }: NameProps) {
-  const bloc = useInstance(FeederProgramBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(FeederProgramBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const [typed, setTyped] = useState<string>()
   const name = typed ?? program.name
   const newName = name.trim()
@@ -147,8 +147,8 @@ function Name({ program, feeder }: NameProps) {
 
 /** Assigns the program to feeders. An assigned program can still be turned off in the feeder's planner. */
 function Feeders({ program }: { readonly program: FeederProgramModel }) {
-  const bloc = useInstance(FeederProgramBloc)
-  const cameras = useValue(useInstance(LocalCamerasUseCase).cameras.records) ?? []
+  const bloc = useDependency(FeederProgramBloc)
+  const cameras = useValue(useDependency(LocalCamerasUseCase).cameras.records) ?? []
   const feeders = cameras.filter(
     camera => deviceTypeOf(camera.model) === 'feeder' && hasPermission(camera, 'changeSettings'),
   )

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { getFeedingProgramAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
@@ -17,10 +17,10 @@ const confirmsDeletion = defineUserPreference('needShowDeleteDialogKey', z.boole
 
 /** Returns a function that deletes a program. It asks for confirmation, unless the user has turned that off. */
 export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
-  const feedback = useInstance(Feedback)
-  const choices = useInstance(PreferenceStore)
-  const analytics = useInstance(AnalyticsUseCase)
-  const bloc = useInstance(FeederProgramBloc)
+  const feedback = useDependency(Feedback)
+  const choices = useDependency(PreferenceStore)
+  const analytics = useDependency(AnalyticsUseCase)
+  const bloc = useDependency(FeederProgramBloc)
   return async program => {
     const track = (event: string) => analytics.track(event, getFeedingProgramAnalyticsProperties(feeder))
     track('Delete Program')

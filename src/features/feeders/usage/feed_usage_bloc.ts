@@ -4,7 +4,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { deviceTimeNow, deviceTimeZone } from '../../../domain/devices/device_clock'
 import { feederErrorCodeOf } from '../../../domain/feeders/feeder_errors'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import {
@@ -22,7 +22,7 @@ import { type FeedUsage, feedUsageRangeByPeriodType, usageOfPeriod } from './fee
 
 /** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
-  static readonly make = (feeder: AppCameraModel) => (get: GetInstance) =>
+  static readonly make = (feeder: AppCameraModel) => (get: GetDependency) =>
     new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))
 
   readonly usage: CalendarBloc<FeedUsage>

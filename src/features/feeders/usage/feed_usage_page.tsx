@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { getFeedingPlannerAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import type { DependencyScope } from '../../../kernel/dependency_injection'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
@@ -25,7 +25,7 @@ import styles from './feed_usage_page.module.css'
 
 const texts = feedersTexts.usage
 
-export const bindPageInstances = (scope: DependencyScope, { camera }: CommonFeederPageArgs) =>
+export const bindPageDependencies = (scope: DependencyScope, { camera }: CommonFeederPageArgs) =>
   scope.bind(FeedUsageBloc, FeedUsageBloc.make(camera))
 
 const ranges: Readonly<Record<TrackerType, string>> = {
@@ -38,8 +38,8 @@ const ranges: Readonly<Record<TrackerType, string>> = {
 
 /** The days until the hopper is empty, and a chart of the dispensed feed. */
 export default function FeedUsagePage({ argument: { camera } }: PageProps<CommonFeederPageArgs>) {
-  const bloc = useInstance(FeedUsageBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(FeedUsageBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const [controller] = useState(() => new PageController())
   useEffect(() => void bloc.load(), [bloc])
   const track = (event: string, action?: 'Ok' | 'Cancel') => {
@@ -69,7 +69,7 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Common
 }
 
 function DaysLeft() {
-  const bloc = useInstance(FeedUsageBloc)
+  const bloc = useDependency(FeedUsageBloc)
   const { status, data } = useValue(bloc.daysLeft)
   const { name } = bloc.feeder
   if (status === 'failed' && data === undefined) {

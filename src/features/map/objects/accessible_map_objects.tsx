@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { debounceTime } from 'rxjs'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
@@ -19,11 +19,11 @@ const debounceMs = 500
 
 /** Lists the objects nearest to the middle of the map, for screen readers and keyboards. */
 export function ScreenReaderMapObjectList({ map }: { readonly map: MapController }) {
-  const work = useInstance(MapObjectEditorBloc)
-  const isShown = useValue(useInstance(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
-  const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ data }) => data !== undefined)
+  const work = useDependency(MapObjectEditorBloc)
+  const isShown = useValue(useDependency(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
+  const hasHeatMap = useValue(useDependency(HeatMapBloc).state, ({ data }) => data !== undefined)
   const isBusy = useValue(work.work, () => work.isBusy)
-  const { markers, tools } = useInstance(MapObjectsUseCase)
+  const { markers, tools } = useDependency(MapObjectsUseCase)
   const markerList = useValue(markers.list.records)
   const toolList = useValue(tools.list.records)
   const center = useRestingCenter(map)

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
@@ -28,7 +28,7 @@ const placeOf = ({ marker, tool }: SharedMapObject): LocationCoordinates =>
  * screen while the user moves the map.
  */
 export function CopiedMapObjectPlacingControls({ map, of }: CopyPlacingProps) {
-  const work = useInstance(MapObjectEditorBloc)
+  const work = useDependency(MapObjectEditorBloc)
   const { center } = useValue(map.view.cameraState)
   const originalPlace = placeOf(of)
   const hasMoved = !isSameAs(center, originalPlace, 5)

@@ -1,5 +1,5 @@
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { dayMonthYear, formatDate, formatTimeOfDay } from '../../../utils/date_formats'
 import { phoneToday } from '../../../utils/periods'
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
@@ -25,7 +25,7 @@ interface DateTimeProps {
 
 /** Rows for the date and time of an observation. Each opens a picker. */
 export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const dateTime = Temporal.PlainDateTime.from(value)
   const change = (changed: Temporal.PlainDateTime) => {
     const text = changed.toString({ smallestUnit: 'minute' })
@@ -70,7 +70,7 @@ interface DayProps {
 
 /** Row for a date. By default, it can be any day with weather data, including the forecast. */
 export function DatePickerRow({ label, day, first = firstDay, last = lastForecastDay(), onChange }: DayProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const date = Temporal.PlainDate.from(day)
   const pickDay = async () => {
     const chosen = await showCustomDatePicker(feedback, { bounds: { first, last }, initialDate: date })

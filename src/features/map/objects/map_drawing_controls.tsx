@@ -1,7 +1,7 @@
 import { ChevronDown, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { DrawingFactory } from '../../../map_sdk/factories/drawing_factory'
@@ -72,7 +72,7 @@ const isMeasuring = (drawing: MapDrawingMode): boolean => drawing === 'distance'
  * hides the place. A tap on the map also adds a point.
  */
 export function MapDrawingControls({ map, drawing }: DrawingProps) {
-  const work = useInstance(MapObjectEditorBloc)
+  const work = useDependency(MapObjectEditorBloc)
   const [manager, setManager] = useState<DrawingManager>()
   useEffect(() => {
     const factory = map.getFeature(DrawingFactory)
@@ -97,8 +97,8 @@ export function MapDrawingControls({ map, drawing }: DrawingProps) {
 }
 
 function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly manager: DrawingManager }) {
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const state = useValue(manager.state)
   const kind = isArea(drawing) ? 'area' : 'line'

@@ -5,7 +5,7 @@ import { useFlag } from '../../../diagnostics/use_flag'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
@@ -30,21 +30,21 @@ const belowRuler = { top: 76 }
 
 /** Buttons to add a marker, to draw or measure, and to filter. */
 export function MapObjectToolbar({ map }: { readonly map: MapController }) {
-  const bloc = useInstance(CameraMapBloc)
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const cloud = useInstance(CloudProvider)
+  const bloc = useDependency(CameraMapBloc)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const cloud = useDependency(CloudProvider)
   const trackTool = useMapShapeAnalytics()
   const router = useRouter()
   const isFiltered = useValue(
-    useInstance(MapObjectsUseCase).filter,
+    useDependency(MapObjectsUseCase).filter,
     filter => !sameValue(filter, mapObjectsFilterShowingAll),
   )
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const state = useValue(bloc.state)
   const { mode, compass } = state
-  const hasHeatMap = useValue(useInstance(HeatMapBloc).state, ({ isOn }) => isOn)
+  const hasHeatMap = useValue(useDependency(HeatMapBloc).state, ({ isOn }) => isOn)
   if (hasHeatMap || mode?.hidesControls || !hasRoomForObjectButtons(state, map.view.size)) return null
   const isTurning = compass === 'compass'
   if (!hasMarkers && (!hasTools || isTurning)) return null

@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { useOnVisible } from '../../../kernel/use_on_visible'
 import type { MapController } from '../../../map_sdk/map_controller'
@@ -36,12 +36,12 @@ interface MapProps {
 
 /** The user's markers, lines and areas on the map, with the controls and sheets to view, create and edit them. */
 export function MapObjectsView({ map }: MapProps) {
-  const work = useInstance(MapObjectEditorBloc)
-  const objects = useInstance(MapObjectsUseCase)
-  const bloc = useInstance(CameraMapBloc)
-  const heatMap = useInstance(HeatMapBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const objects = useDependency(MapObjectsUseCase)
+  const bloc = useDependency(CameraMapBloc)
+  const heatMap = useDependency(HeatMapBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const trackTool = useMapShapeAnalytics()
   useEffect(() => {
     const disposables = drawObjects(map, {
@@ -79,7 +79,7 @@ export function MapObjectsView({ map }: MapProps) {
 }
 
 function CurrentWork({ map }: MapProps) {
-  const work: MapObjectEditorState = useValue(useInstance(MapObjectEditorBloc).work)
+  const work: MapObjectEditorState = useValue(useDependency(MapObjectEditorBloc).work)
   const { kind } = work
   useEffect(() => {
     // Preloads the code of the form that will open next. If that fails, the code is loaded when the form opens.

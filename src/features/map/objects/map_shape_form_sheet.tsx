@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { recordedPathPalette } from '../../../models/map_objects/argb_color'
@@ -41,8 +41,8 @@ interface FormProps {
 export default function MapShapeFormSheet({ form }: FormProps) {
   const { savedTool, isWalk, kind, category, shape } = form
   const draft = useValue(form.draft)
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const tellUnsaved = useReportSaveFailure()
   const [system] = useStoredPreference(measurementUnit)
@@ -185,7 +185,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
  */
 function KindOrColor({ form }: FormProps) {
   const draft = useValue(form.draft)
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const { kind, category } = form
   if (category === 'trackPath') {
     return (

@@ -1,6 +1,6 @@
 import { Share2 } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { getMapShapeKind, getMapShapeSubtype, type MapShape } from '../../../models/map_objects/map_shape'
 import { openExternalUrl } from '../../../platform/external_links'
@@ -31,7 +31,7 @@ const maxSoilAcres = 64_000
 export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   const { object, details, shared, soils } = opened
   const tool = details.data ?? object
-  const work = useInstance(MapObjectEditorBloc)
+  const work = useDependency(MapObjectEditorBloc)
   const trackTool = useMapShapeAnalytics()
   const takeOver = useCopySharedMapObject()
   const [first] = tool.shape[0] ?? []
@@ -92,8 +92,8 @@ interface DetailsProps {
 }
 
 function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const share = useShareMapObject()
   const [system] = useStoredPreference(measurementUnit)

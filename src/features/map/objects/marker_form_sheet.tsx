@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { MarkerWeapon } from '../../../models/map_objects/marker_model'
@@ -51,10 +51,10 @@ interface FormProps {
 /** Form for a new or saved marker. Only its kind is required; details can be added later. */
 export default function MarkerFormSheet({ form }: FormProps) {
   const { savedMarker, sending } = useValue(form.state)
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const choices = useInstance(PreferenceStore)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const choices = useDependency(PreferenceStore)
   const tellUnsaved = useReportSaveFailure()
   const saving = useValue(form.saving)
   const isSaving = saving !== undefined
@@ -170,8 +170,8 @@ function NameField({ form }: FormProps) {
 function Place({ form }: FormProps) {
   const { draft, savedMarker } = useValue(form.state)
   const [touched, setTouched] = useState<readonly string[]>([])
-  const work = useInstance(MapObjectEditorBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const copy = useCopyCoordinates()
   const place = parseMarkerDraftCoordinates(draft)
   const copyPlace = () => {
@@ -223,8 +223,8 @@ function Place({ form }: FormProps) {
 
 function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: boolean }) {
   const { draft, savedMarker, weather } = useValue(form.state)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const fields = getVisibleMarkerFormFields(draft)
   if (draft.subtype === '' || !fields.hasAny) return null
 

@@ -2,7 +2,7 @@ import { Ellipsis } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { useStoredPreference } from '../../../storage/preference_store'
@@ -29,8 +29,8 @@ const allowedTypes = (currentType: MarkerType | undefined): readonly MarkerType[
 
 /** Lets the user choose the kind of a marker: one of three suggestions, or any other kind from a sheet. */
 export function MarkerKindPicker({ form }: { readonly form: MarkerFormBloc }) {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const { draft, savedMarker } = useValue(form.state)
   const [recent] = useStoredPreference(recentMarkerKinds)
   const { type, subtype } = draft

@@ -2,7 +2,7 @@ import { ImagePlus, X } from 'lucide-react'
 import { useRef } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
 import { makeShareablePhoto } from '../../../media/shareable_photo'
@@ -43,7 +43,7 @@ async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
 /** The photos of a marker, with a button to add more. */
 export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: MarkerPhotosProps) {
   const picker = useRef<HTMLInputElement>(null)
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const add = async (files: readonly File[]) => {
     if (files.length === 0) return
     const freeSlots = maxMarkerPhotos - photos.length

@@ -1,7 +1,7 @@
 import { LocateFixed } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
@@ -14,8 +14,8 @@ import { mapObjectTexts as texts } from './objects_texts'
 
 /** Asks for the location of a new marker. */
 export function MarkerPlacingControls() {
-  const work = useInstance(MapObjectEditorBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const stop = () => {
     analytics.track('Map Marker_Create_Cancel')
     work.close()
@@ -29,8 +29,8 @@ export function MarkerPlacingControls() {
 
 /** Asks for the new location of a saved marker. */
 export function MarkerMovingControls() {
-  const work = useInstance(MapObjectEditorBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const stop = () => {
     analytics.track('Map Marker_Edit_Location_Map_Cancel')
     work.toggleMoving()
@@ -46,8 +46,8 @@ export function MarkerMovingControls() {
  * Buttons for the two ways to place a marker without tapping the map: at the user's location, or by typing coordinates.
  */
 function PlaceButtons() {
-  const work = useInstance(MapObjectEditorBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const findUser = useUserLocation()
   const [isLocating, setLocating] = useState(false)
   const place = (source: MarkerPlacementMethod, at?: LocationCoordinates) => {

@@ -1,6 +1,6 @@
 import { Copy, Share2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { cssColor } from '../../../models/map_objects/argb_color'
 import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
 import { markerTypeColors, parseMarkerKind } from '../../../models/map_objects/marker_types'
@@ -32,8 +32,8 @@ export const directionsUrl = ({ lat, lon }: { readonly lat: number; readonly lon
 export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { object, details, shared } = opened
   const marker = details.data ?? object
-  const work = useInstance(MapObjectEditorBloc)
-  const analytics = useInstance(AnalyticsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const copy = useCopyCoordinates()
   const share = useShareMapObject()

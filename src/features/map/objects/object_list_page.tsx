@@ -2,7 +2,7 @@ import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { MapObjects } from '../../../cloud/api_calls/map_objects'
 import { useFlag } from '../../../diagnostics/use_flag'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
@@ -44,7 +44,7 @@ export default function MapObjectListPage({
   argument: { filter },
   close,
 }: PageProps<MapObjectListArgs, ChosenMapObject>) {
-  const objects = useInstance(MapObjectsUseCase)
+  const objects = useDependency(MapObjectsUseCase)
   const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
   const track = useMapObjectsFilterAnalytics()
   const [stored] = useState(() => objects.storedMatching(filter))

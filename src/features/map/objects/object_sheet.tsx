@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from 'react'
-import { useBackHandler, useInstance } from '../../../kernel/page_context'
+import { useBackHandler, useDependency } from '../../../kernel/page_context'
 import type { Loadable } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
@@ -91,7 +91,7 @@ export function LabeledValue({ label, value, children }: LabeledValueProps) {
 
 /** Says that an object's details couldn't be loaded. Offers a retry, unless another phone has deleted the object. */
 export function MapObjectLoadErrorMessage({ details }: { readonly details: Loadable<unknown> }) {
-  const work = useInstance(MapObjectEditorBloc)
+  const work = useDependency(MapObjectEditorBloc)
   if (details.status !== 'failed') return null
   if (details.error.code !== 'MarkerNotFound') {
     return (

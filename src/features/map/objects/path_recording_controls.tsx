@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { lineLength } from '../../../map_sdk/geometry/measurer'
@@ -17,8 +17,8 @@ import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
 /** Records a path while the user walks it. */
 export function PathRecordingControls() {
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
   const findUser = useUserLocation()
   const [isLooking, setLooking] = useState(false)

@@ -1,7 +1,7 @@
 import { ArrowLeft, Info } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { cssColor } from '../../../models/map_objects/argb_color'
 import type { SoilDataModel } from '../../../models/map_objects/map_shape'
@@ -30,7 +30,7 @@ interface ViewProps {
  * Lists the types of soil within an area, or shows the details of the selected one. The map shows where each soil is.
  */
 export function SoilsView({ bloc, onClose }: ViewProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const { soils, chosen } = useValue(bloc.state)
   const showDisclaimer = () =>
     feedback.dialog(NoticeDialog, { title: texts.disclaimerTitle, message: texts.disclaimerText })
@@ -84,7 +84,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
 
 /** Button that saves the selected soil as a new area on the map. */
 export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const chosen = useValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
   const rememberPlace = useCheckUserStillOnMap()

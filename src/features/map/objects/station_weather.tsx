@@ -1,6 +1,6 @@
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
 import { parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { PlaceWeather } from '../weather/place_weather'
@@ -57,9 +57,9 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
  * function saves the marker immediately.
  */
 function useChangeRange(marker: MarkerModel): (range: DayRange) => Promise<void> {
-  const { markers } = useInstance(MapObjectsUseCase)
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
+  const { markers } = useDependency(MapObjectsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
   return async ({ start, end }) => {
     const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
     const save = async () => {

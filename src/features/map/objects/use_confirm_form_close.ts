@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { mapObjectTexts as texts } from './objects_texts'
 
@@ -37,7 +37,7 @@ export function useConfirmFormClose({
   report,
   close,
 }: FormClosingOptions) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const [sheetKey, setSheetKey] = useState(0)
   const leave = async (how: 'pulled' | 'back') => {
     const reopenSheet = () => {

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { formatWithDecimalPoint } from '../../../utils/wkt'
 import { mapObjectTexts as texts } from './objects_texts'
@@ -10,7 +10,7 @@ export const coordinatesText = ({ lat, lon }: LocationCoordinates): string => `$
 
 /** Returns a function that copies coordinates in the format that other apps expect: "45.5, -93.0". */
 export function useCopyCoordinates(): (place: LocationCoordinates) => Promise<void> {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   return useCallback(
     async ({ lat, lon }) => {
       try {

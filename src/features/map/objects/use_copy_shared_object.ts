@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { CopySharedMapObjectUseCase } from './copy_shared_map_object_use_case'
 import { MapObjectEditorBloc, type SharedMapObject } from './map_object_editor_bloc'
@@ -11,9 +11,9 @@ import { sharedMapObjectTexts as texts } from './shared_object_texts'
  * another location for the copy.
  */
 export function useCopySharedMapObject(): (shared: SharedMapObject, isDuplicate: boolean) => Promise<void> {
-  const copies = useInstance(CopySharedMapObjectUseCase)
-  const work = useInstance(MapObjectEditorBloc)
-  const feedback = useInstance(Feedback)
+  const copies = useDependency(CopySharedMapObjectUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
   return useCallback(
     async (shared, isDuplicate) => {
       if (isDuplicate) {

@@ -1,13 +1,13 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { totalMapObjectCount } from './data/map_object_choices'
 
 /** Returns a function that tracks analytics events of the map objects' filter, with the number of all objects. */
 export function useMapObjectsFilterAnalytics(): (step?: string, details?: Readonly<Record<string, string>>) => void {
-  const analytics = useInstance(AnalyticsUseCase)
-  const choices = useInstance(PreferenceStore)
+  const analytics = useDependency(AnalyticsUseCase)
+  const choices = useDependency(PreferenceStore)
   return useCallback(
     (step = '', details = {}) => {
       const count = String(choices.of(totalMapObjectCount).value)

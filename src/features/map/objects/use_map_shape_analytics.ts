@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { MapShape } from '../../../models/map_objects/map_shape'
 import { getMapShapeSubtype } from '../../../models/map_objects/map_shape'
 import { measurementUnit } from '../../../storage/display_preferences'
@@ -16,9 +16,9 @@ const noSize: MapShapeSize = { length: 0 }
  * or area, and the number of all objects on the user's map.
  */
 export function useMapShapeAnalytics(): (event: string, about?: MapShape | MapShapeSize) => void {
-  const analytics = useInstance(AnalyticsUseCase)
-  const choices = useInstance(PreferenceStore)
-  const { markers, tools } = useInstance(MapObjectsUseCase)
+  const analytics = useDependency(AnalyticsUseCase)
+  const choices = useDependency(PreferenceStore)
+  const { markers, tools } = useDependency(MapObjectsUseCase)
   return useCallback(
     (event, about = noSize) => {
       const tool = 'shape' in about ? about : undefined

@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useIsOnTop } from '../../../kernel/page_context'
+import { useDependency, useIsOnTop } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { DeletedOnOtherPhoneError, PhotoUploadError } from './marker_form_bloc'
 import { mapObjectTexts as texts } from './objects_texts'
@@ -13,7 +13,7 @@ import { mapObjectTexts as texts } from './objects_texts'
  * gets the offer when the next save fails.
  */
 export function useReportSaveFailure(): (error: unknown, words: string) => Promise<boolean> {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const isOnTop = useIsOnTop()
   return useCallback(
     async (error, message) => {

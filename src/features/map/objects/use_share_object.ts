@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { ShareSheet } from '../../../platform/share_sheet'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ShareMapObjectUseCase } from './data/share_object_use_case'
@@ -12,9 +12,9 @@ import { mapObjectTexts as texts } from './objects_texts'
  * instead.
  */
 export function useShareMapObject(): (markerId: string, name: string) => Promise<void> {
-  const sharing = useInstance(ShareMapObjectUseCase)
-  const sheet = useInstance(ShareSheet)
-  const feedback = useInstance(Feedback)
+  const sharing = useDependency(ShareMapObjectUseCase)
+  const sheet = useDependency(ShareSheet)
+  const feedback = useDependency(Feedback)
   return useCallback(
     async (markerId, name) => {
       try {

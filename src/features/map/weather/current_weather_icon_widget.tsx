@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
@@ -23,10 +23,10 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 
 /** The weather in a corner of the map. A tap opens a sheet with all weather data. */
 export function CurrentWeatherIconWidget({ map }: { readonly map: MapController }) {
-  const weather = useInstance(WeatherUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const bloc = useInstance(CurrentWeatherIconBloc)
+  const weather = useDependency(WeatherUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const bloc = useDependency(CurrentWeatherIconBloc)
   const isVisible = useValue(bloc.isVisible)
   useEffect(() => {
     const subscription = bloc.follow(map.view.cameraState)

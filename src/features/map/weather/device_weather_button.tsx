@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { ageMs } from '../../../kernel/clock'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -35,9 +35,9 @@ const maxReadingAgeMs = 2 * 3_600_000
 export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraModel }) {
   const { id, name } = camera
   const { lat, lon } = getDeviceLocationOrDefault(camera)
-  const weather = useInstance(WeatherUseCase)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const weather = useDependency(WeatherUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const cached = useValue(weather.weatherByKey, byKey => byKey.get(id))
   const [unit] = useStoredPreference(measurementUnit)
   useEffect(() => {

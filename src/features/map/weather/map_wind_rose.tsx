@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { windDirectionFromDegrees } from '../../../models/gallery/wind_direction'
@@ -31,7 +31,7 @@ const arrowGap = 18
  * carries scent.
  */
 export function MapWindRose({ map }: { readonly map: MapController }) {
-  const { hours, selectedIndex } = useValue(useInstance(MapWindBloc).state)
+  const { hours, selectedIndex } = useValue(useDependency(MapWindBloc).state)
   const [unit] = useStoredPreference(measurementUnit)
   const bearing = useValue(map.view.cameraState, ({ bearing }) => bearing)
   const { x, y } = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))

@@ -1,6 +1,6 @@
 import { CalendarDays, CloudOff, Info } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { MonthlySatelliteOverlayFactory } from '../../../map_sdk/factories/monthly_satellite_overlay_factory'
@@ -16,8 +16,8 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 
 /** Shows the month of the satellite images. A tap lets the user choose another one. */
 export function MonthlySatelliteChipWidget({ map }: { readonly map: MapController }) {
-  const bloc = useInstance(MapStyleBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(MapStyleBloc)
+  const feedback = useDependency(Feedback)
   const { style, month } = useValue(bloc.layers)
   const choose = useChooseSatelliteMonth(bloc)
   const overlay = map.getFeature(MonthlySatelliteOverlayFactory)

@@ -1,4 +1,4 @@
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { createLoadingState, useValue } from '../../../kernel/state'
 import { useOnVisible } from '../../../kernel/use_on_visible'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
@@ -17,7 +17,7 @@ interface PlaceWeatherProps {
 
 /** All weather data of a place. Loads it unless recent data is cached. */
 export function PlaceWeather({ id, point: { lat, lon }, onReload }: PlaceWeatherProps) {
-  const weather = useInstance(WeatherUseCase)
+  const weather = useDependency(WeatherUseCase)
   const cached = useValue(weather.weatherByKey, byKey => byKey.get(id)) ?? createLoadingState()
   useOnVisible(() => void weather.ensureWeatherFor(id, { lat, lon }), `${id} ${lat} ${lon}`)
   const reload = () => {

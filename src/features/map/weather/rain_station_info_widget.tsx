@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react'
 import type { RainQuery, RainStationResponseModel } from '../../../cloud/api_calls/rain_station'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { createLoadingState, useValue } from '../../../kernel/state'
 import type { MeasurementUnit } from '../../../models/display_options'
 import { measurementUnit } from '../../../storage/display_preferences'
@@ -43,7 +43,7 @@ const rainText = (inches: number, unit: MeasurementUnit): string =>
 
 /** The rainfall at a place: past, forecast, and the average for the chosen days. */
 export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQuery) {
-  const rain = useInstance(RainfallUseCase)
+  const rain = useDependency(RainfallUseCase)
   const [unit] = useStoredPreference(measurementUnit)
   // `start` and `end` are new objects in each render, so this compares them as text.
   const days = `${start}/${end}`

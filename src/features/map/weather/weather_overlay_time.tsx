@@ -1,7 +1,7 @@
 import { Clock, CloudOff } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { getMinutesSince1970 } from '../../../kernel/clock'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
@@ -15,7 +15,7 @@ import { Spinner } from '../../../widgets/touch/spinner'
 import { HourStrip, type HourStripItem } from '../../../widgets/weather/hour_strip'
 import { dayText, hourText } from '../../../widgets/weather/weather_formats'
 import { CameraMapBloc } from '../camera_map_bloc'
-import type { MapToolMode } from '../map_page_part'
+import type { MapToolMode } from '../map_page_element'
 import { MapStyleBloc } from '../map_style_bloc'
 import { HourPickerSheet } from './hour_picker_sheet'
 import styles from './map_weather.module.css'
@@ -29,8 +29,8 @@ const localTimeOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at)
 
 /** Shows the hour of the weather overlay on the map. A tap lets the user choose another one. */
 export function MapPickerWidget({ map }: { readonly map: MapController }) {
-  const bloc = useInstance(CameraMapBloc)
-  const styleBloc = useInstance(MapStyleBloc)
+  const bloc = useDependency(CameraMapBloc)
+  const styleBloc = useDependency(MapStyleBloc)
   const { weather, weatherTime } = useValue(styleBloc.layers)
   const minute = useTimeDependentValue(getMinutesSince1970)
   // When the chosen hour is over, the overlay returns to the current weather.
@@ -84,7 +84,7 @@ function OverlayProgress({ overlay }: { readonly overlay: WeatherOverlayFactory 
 /** Sheet to choose the hour of the weather overlay, starting with the current one. */
 function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const overlay = map.getFeature(WeatherOverlayFactory)
-  const styleBloc = useInstance(MapStyleBloc)
+  const styleBloc = useDependency(MapStyleBloc)
   const [hours] = useState(() => selectableHours())
   const shown = useMemo(() => hours.map(toStripHour), [hours])
   const time = useValue(styleBloc.layers, ({ weatherTime }) => weatherTime)

@@ -1,5 +1,5 @@
 import type { DialogProps } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
@@ -23,7 +23,7 @@ interface WeatherOf {
 
 /** Sheet with all weather data of a place. */
 export default function WeatherSheet({ argument: { key, point, name, onReload }, close }: DialogProps<WeatherOf>) {
-  const weather = useInstance(WeatherUseCase)
+  const weather = useDependency(WeatherUseCase)
   const place = useValue(weather.weatherByKey, byKey => byKey.get(key)?.data?.current.location)
   return (
     <FlexibleBottomSheet

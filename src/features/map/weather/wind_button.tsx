@@ -2,13 +2,13 @@ import { Wind } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
-import type { MapToolMode } from '../map_page_part'
+import type { MapToolMode } from '../map_page_element'
 import { showPlanOrCameraNeededDialog } from '../objects/show_plan_or_camera_needed_dialog'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
@@ -22,7 +22,7 @@ interface WindOverMapProps {
 
 /** The wind rose over the middle of the map, and a sheet with the hours. The user can move the map below the rose. */
 function WindOverMap({ map, onClose }: WindOverMapProps) {
-  const bloc = useInstance(MapWindBloc)
+  const bloc = useDependency(MapWindBloc)
   useEffect(() => {
     const subscription = bloc.follow(map.view.cameraState)
     return () => subscription.dispose()
@@ -42,9 +42,9 @@ const windMode: MapToolMode = {
 
 /** Button that shows and hides the wind on the map. */
 export function WindButton() {
-  const bloc = useInstance(CameraMapBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(CameraMapBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   const isOn = useValue(bloc.state, ({ mode }) => mode === windMode)
   const toggle = () => {
     const { cameras, compass } = bloc.state.value

@@ -1,5 +1,5 @@
 import { type CSSProperties, useMemo } from 'react'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
@@ -22,7 +22,7 @@ import { WindArrow } from './wind_arrow'
 
 /** Sheet with the wind by the hour. The wind rose on the map shows the selected one. */
 export function WindSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
-  const bloc = useInstance(MapWindBloc)
+  const bloc = useDependency(MapWindBloc)
   const { hours, selectedIndex } = useValue(bloc.state)
   const [unit] = useStoredPreference(measurementUnit)
   const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])

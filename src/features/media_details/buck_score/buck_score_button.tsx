@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
@@ -26,8 +26,8 @@ const isDisclaimerDismissed = definePhonePreference('buck_scoring_disclaimer_dis
 
 /** A button for photos of a buck. Requests a score of its antlers, or shows the score if there is one. */
 export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
-  const bloc = useInstance(BuckScoringBloc)
-  const feedback = useInstance(Feedback)
+  const bloc = useDependency(BuckScoringBloc)
+  const feedback = useDependency(Feedback)
   const [isDismissed, setDismissed] = useStoredPreference(isDisclaimerDismissed)
   const state = useValue(bloc.states).get(item.imageGuid)
   useEffect(() => void bloc.syncWithItem(item), [bloc, item])
@@ -78,9 +78,9 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
 
 /** Shows the result of a scoring when it arrives, if the photo is still on the screen. */
 function useResultMessages(item: GalleryItemModel): void {
-  const bloc = useInstance(BuckScoringBloc)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
+  const bloc = useDependency(BuckScoringBloc)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
   useEffect(() => {
     const showResult = async ({ about, response }: BuckScoringEvent) => {
       if (about === 'failed') feedback.showMessage(commonTexts.somethingWentWrongError, { type: 'error' })

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from 'react'
 import type { BuckScoreResultModel } from '../../../cloud/api_calls/buck_scoring'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
@@ -38,7 +38,7 @@ export function BuckScoreSheet({ argument, close }: DialogProps<Scored>) {
 }
 
 function Score({ item, bloc }: Scored) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const state = useValue(bloc.states).get(item.imageGuid)
   const [isBannerClosed, setIsBannerClosed] = useState(false)
   const result = state?.response?.result

@@ -1,7 +1,7 @@
 import { BatteryFull, Info, Lightbulb, Plug, RadioTower, SolarPanel, ToggleRight, Wheat, Wrench } from 'lucide-react'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
@@ -37,8 +37,8 @@ interface PreparationsProps {
 
 /** What the user has to do before switching the device on. A tap on an item explains it. */
 export function ActivationChecklist({ model, isAgain = false }: PreparationsProps) {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const explain = (key: Explained) => {
     if (isAgain) analytics.track('hintShown', { Info: analyticsNames[key] })
     void feedback.dialog(PreparationDialog, key)

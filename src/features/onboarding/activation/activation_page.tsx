@@ -8,7 +8,7 @@ import { SettingsChanges } from '../../../domain/devices/settings/settings_chang
 import { failedCalibrationMeasurementCount } from '../../../domain/feeders/feeder_choices'
 import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
-import { useDisposable, useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
@@ -51,12 +51,12 @@ export default function ActivationPage({
 }: PageProps<ActivationArgs, ActivationPageResult>) {
   const { physicalDeviceIdentifier: cameraId, deviceName, model, activationMode } = activation
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const inSight = useInstance(DeviceScrollTarget)
-  const { cameras } = useInstance(LocalCamerasUseCase)
-  const choices = useInstance(PreferenceStore)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const isNewFlow = useInstance(OnboardingRouter).usesNewFlow(activation)
+  const feedback = useDependency(Feedback)
+  const inSight = useDependency(DeviceScrollTarget)
+  const { cameras } = useDependency(LocalCamerasUseCase)
+  const choices = useDependency(PreferenceStore)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const isNewFlow = useDependency(OnboardingRouter).usesNewFlow(activation)
   const bloc = useDisposable(
     get =>
       new ActivationUseCase(
@@ -71,7 +71,7 @@ export default function ActivationPage({
   const state = useValue(bloc.state)
   const { event } = state
   // Show immediately that the phone is offline, because a request may take a while to fail.
-  const isOnline = useValue(useInstance(ConnectivityUseCase).online)
+  const isOnline = useValue(useDependency(ConnectivityUseCase).online)
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
@@ -153,8 +153,8 @@ export default function ActivationPage({
 
 /** Tracks each step of the activation once. */
 function useActivationTracking(activation: ActivationModel, event: ActivationEvent): void {
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const generalAnalytics = useInstance(AnalyticsUseCase)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const generalAnalytics = useDependency(AnalyticsUseCase)
   const lastTracked = useRef<ActivationEvent>(undefined)
   useEffect(() => {
     const previous = lastTracked.current

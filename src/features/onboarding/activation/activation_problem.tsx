@@ -1,6 +1,6 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -36,7 +36,7 @@ interface ProblemProps {
 /** Explains why the activation has stopped, and offers what the user can do. */
 export function ActivationProblemView({ problem, device, onStep, onRetry, onClose }: ProblemProps) {
   const router = useRouter()
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   const askSupport = useSupportDialog()
   const { title, message } = onboardingTexts.problems[problem]
   const hasOtherSim = device.activationType === 'dual' && simProblems.includes(problem)

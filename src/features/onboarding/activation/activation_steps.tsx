@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { settingValueNames } from '../../../domain/devices/settings/setting_names'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
@@ -47,8 +47,8 @@ const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Vo
 export function ActivationSteps(props: ActivationStepsProps) {
   const { title, name, model, isSimOnly, onPrepared, onBattery } = props
   const { event, isConnectionLost, erasesStorage, isPrepared, hasBattery, hasTimedOut } = props.state
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const [battery, setBattery] = useState<(typeof feederBatteries)[number]>()
   const type = deviceTypeOf(model)
   const storage = hasInternalStorage(model) ? 'internal' : 'card'

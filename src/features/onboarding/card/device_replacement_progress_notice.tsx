@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
@@ -13,7 +13,7 @@ import { ReplacementProgress } from './replacement_progress'
 /** Shown above the card of a device that replaces another, while data is being moved or if that has failed. */
 export default function DeviceReplacementProgressNotice({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const watch = useInstance(ReplacementProgress)
+  const watch = useDependency(ReplacementProgress)
   useValue(watch.records)
   const hasFailed = watch.noticeOf(camera) === 'failed'
   return (

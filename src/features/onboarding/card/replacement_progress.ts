@@ -1,7 +1,7 @@
 import { BehaviorSubject, map, merge, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
 import { reportError } from '../../../kernel/error_reporting'
 import type { ReadonlyValue } from '../../../kernel/state'
@@ -35,7 +35,7 @@ export class ReplacementProgress {
   readonly #disposables = new Disposables()
   #isLoaded = false
 
-  constructor(private readonly get: GetInstance) {
+  constructor(private readonly get: GetDependency) {
     const { records } = get(LocalCamerasUseCase).cameras
     this.#disposables.add(records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
   }

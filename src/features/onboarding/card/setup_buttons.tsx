@@ -1,8 +1,8 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import type { GetInstance } from '../../../kernel/dependency_injection'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import type { GetDependency } from '../../../kernel/dependency_injection'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
 import { testAttributes } from '../../../kernel/test_attributes'
 import { type DeviceSetupResumeMode, getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
@@ -24,12 +24,12 @@ const labels = {
 } as const satisfies Readonly<Record<DeviceSetupResumeMode, string>>
 
 /** Whether the device's photos are being moved to the new device that replaces it. */
-const isBeingReplaced = (get: GetInstance, { id }: AppCameraModel): boolean =>
+const isBeingReplaced = (get: GetDependency, { id }: AppCameraModel): boolean =>
   get(LocalCamerasUseCase).cameras.records.value?.some(
     ({ activeDeviceReplacement: each }) => each?.oldDevicePhysicalId === id && isMediaTransferPending(each),
   ) ?? false
 
-export const canResumeDeviceSetup = (camera: AppCameraModel, get: GetInstance): boolean =>
+export const canResumeDeviceSetup = (camera: AppCameraModel, get: GetDependency): boolean =>
   getDeviceSetupResumeMode(camera) !== undefined && !isBeingReplaced(get, camera)
 
 interface ResumeDependencies {
@@ -63,8 +63,8 @@ interface CardButtonProps {
 export function ResumeDeviceSetupButton({ camera }: CardButtonProps) {
   const mode = getDeviceSetupResumeMode(camera)
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
-  const gatekeeper = useInstance(Gatekeeper)
+  const analytics = useDependency(AnalyticsUseCase)
+  const gatekeeper = useDependency(Gatekeeper)
   if (!mode) return null
   const label = labels[mode]
   return (

@@ -11,7 +11,7 @@ import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { type GetInstance, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Disposables } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
@@ -55,7 +55,7 @@ export class DeviceReplacementDataCopier {
   readonly #copying = new Set<string>()
   readonly #sendingDismissals = new Set<number>()
 
-  constructor(private readonly get: GetInstance) {}
+  constructor(private readonly get: GetDependency) {}
 
   begin(): void {
     const { records } = this.get(LocalCamerasUseCase).cameras

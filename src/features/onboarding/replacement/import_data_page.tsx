@@ -5,7 +5,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -38,7 +38,7 @@ const recordOf = (records: ReadonlyMap<number, DeviceReplacementRecord>, newDevi
 
 /** Shows how settings, location and photos are moved from the old device to the new one. */
 export default function ImportDataPage({ argument: { cameraId } }: PageProps<SetupPageArgs>) {
-  const { records } = useInstance(ReplacementProgress)
+  const { records } = useDependency(ReplacementProgress)
   // Once the replacement is complete, the device's own data may no longer contain it. So also check the separate list
   // of replacements.
   const hasRecord = useValue(records, all => recordOf(all, cameraId) !== undefined)
@@ -55,17 +55,17 @@ export default function ImportDataPage({ argument: { cameraId } }: PageProps<Set
 
 function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const transfers = useInstance(DeviceReplacementDataCopier)
-  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
-  const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const { cameras } = useInstance(LocalCamerasUseCase)
+  const feedback = useDependency(Feedback)
+  const transfers = useDependency(DeviceReplacementDataCopier)
+  const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
+  const onboarding = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const { cameras } = useDependency(LocalCamerasUseCase)
   const setupBloc = useDisposable(get => new SetupBloc(get, { cameraId: camera.id }))
-  const plans = useInstance(DevicePlansStore)
+  const plans = useDependency(DevicePlansStore)
   // Load the device's plan, because `finish` needs to know whether there is one.
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   const replacement = camera.activeDeviceReplacement
-  const records = useValue(useInstance(ReplacementProgress).records)
+  const records = useValue(useDependency(ReplacementProgress).records)
   const serverRecord = records.get(replacement?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
   const record = serverRecord ?? replacement
   const count = serverRecord?.imageCount

@@ -12,7 +12,7 @@ import { getUpcomingPlanStatus, periodPrice } from '../../../domain/plans/plan_p
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReporterRegistry } from '../../../domain/plans/purchase_reporters'
 import { Feedback } from '../../../kernel/feedback'
-import { useDisposable, useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -61,13 +61,13 @@ export default function ImportPlanPage({ argument: { activation } }: PageProps<A
   const { physicalDeviceIdentifier: newDevice, deviceName, model, replaced } = activation
   const oldDevice = replaced?.physicalDeviceIdentifier ?? ''
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const cloud = useInstance(CloudProvider)
-  const cameras = useInstance(CamerasBloc)
-  const local = useInstance(LocalCamerasUseCase)
-  const plans = useInstance(DevicePlansStore)
+  const feedback = useDependency(Feedback)
+  const cloud = useDependency(CloudProvider)
+  const cameras = useDependency(CamerasBloc)
+  const local = useDependency(LocalCamerasUseCase)
+  const plans = useDependency(DevicePlansStore)
   const oldPlan = useValue(plans.byDevice, all => all.get(oldDevice) ?? { status: 'loading' as const })
-  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   useDisposable(get => get(PurchaseReporterRegistry).register(analytics))
   useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
   useOnPageOpen(() => {

@@ -1,7 +1,7 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOnPageOpen } from '../../../kernel/page_context'
+import { useDependency, useOnPageOpen } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { ReplacedDevice } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
@@ -26,9 +26,9 @@ export default function ReplaceDevicePage({
   argument: { activation, replaceableDevices },
   close,
 }: PageProps<ReplaceableDevicesArgs, ReplacedDevice>) {
-  const feedback = useInstance(Feedback)
-  const onboardingRouter = useInstance(OnboardingRouter)
-  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const onboardingRouter = useDependency(OnboardingRouter)
+  const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   const [devices, setDevices] = useState(replaceableDevices)
   const [idFilter, setIdFilter] = useState('')
   const shown = devices.filter(device => device.physicalDeviceIdentifier.includes(idFilter.trim()))

@@ -1,7 +1,7 @@
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { onboardingTexts } from '../onboarding_texts'
@@ -18,9 +18,9 @@ interface ImportedSettingsProps {
 
 /** Shows the current settings of the new device that can be copied from the old one. */
 export function ViewImportedSettingsButton({ camera, old }: ImportedSettingsProps) {
-  const feedback = useInstance(Feedback)
-  const settings = useInstance(SettingsUseCase)
-  const analytics = useInstance(DeviceReplacementAnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const settings = useDependency(SettingsUseCase)
+  const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   const show = async () => {
     analytics.track('Import All_View Imported Settings')
     try {

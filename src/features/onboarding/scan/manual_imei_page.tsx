@@ -1,5 +1,5 @@
 import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { ActivationModel } from '../../../models/camera/activation_model'
@@ -26,8 +26,8 @@ const maxLength = 20
 
 /** Lets the user type the IMEI if the code can't be scanned. */
 export default function ManualImeiPage({ close }: PageProps<void, ActivationModel>) {
-  const codes = useInstance(CheckImeiUseCase)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const codes = useDependency(CheckImeiUseCase)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const askSupport = useSupportDialog()
   const [digits, setDigits] = useState('')
   const [problem, setProblem] = useState<DeviceCodeProblem>()

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { Feedback } from '../../../kernel/feedback'
-import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
@@ -30,10 +30,10 @@ const lateMs = 4000
 /** Scans the QR code of a device. Users can also type the IMEI instead. */
 export default function ScanPage(_: PageProps) {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const generalAnalytics = useInstance(AnalyticsUseCase)
-  const onboardingRouter = useInstance(OnboardingRouter)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const generalAnalytics = useDependency(AnalyticsUseCase)
+  const onboardingRouter = useDependency(OnboardingRouter)
   const askSupport = useSupportDialog()
   const reader = useDisposable(() => new QrReader())
   const bloc = useDisposable(
@@ -57,7 +57,7 @@ export default function ScanPage(_: PageProps) {
   const [isLate, setIsLate] = useState(false)
   const video = useRef<HTMLVideoElement>(null)
   const lightButton = useRef<HTMLButtonElement>(null)
-  const tour = useInstance(OnboardingCoachmarkTour)
+  const tour = useDependency(OnboardingCoachmarkTour)
   useEffect(() => (video.current ? bloc.startScanning(video.current) : undefined), [bloc])
   useEffect(() => {
     const timer = setTimeout(() => setIsLate(true), lateMs)

@@ -1,7 +1,7 @@
 import { SlidersHorizontal } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
+import { useDependency, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
@@ -13,9 +13,9 @@ import { SettingsImport } from './settings_import'
 /** Offers to copy the settings of another camera, if there is one. */
 export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const settingsImport = useInstance(SettingsImport)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const settingsImport = useDependency(SettingsImport)
   const [state, setState] = useState<'first' | 'imported' | 'resetting'>('first')
   const isOffered = settingsImport.isOfferedTo(camera)
   useOnPageOpen(() => {

@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -32,10 +32,10 @@ export default function ImportSettingsPage({ argument, close }: PageProps<SetupP
 }
 
 function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly onDone: () => void }) {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(AnalyticsUseCase)
-  const onboarding = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const settingsImport = useInstance(SettingsImport)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(AnalyticsUseCase)
+  const onboarding = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const settingsImport = useDependency(SettingsImport)
   const [choice, load] = useAsyncData(async signal => {
     try {
       return await settingsImport.load(camera, signal)

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
-import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
@@ -31,7 +31,7 @@ export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArg
   const { cameraId } = argument
   const router = useRouter()
   const bloc = useDisposable(get => new SetupBloc(get, argument))
-  const inSight = useInstance(DeviceScrollTarget)
+  const inSight = useDependency(DeviceScrollTarget)
   useEffect(() => inSight.scrollTo(cameraId), [inSight, cameraId])
   return (
     <DeviceLoadingBoundary title={texts.title} cameraId={cameraId}>
@@ -47,16 +47,16 @@ interface SetupProps {
 }
 
 function Setup({ camera, bloc, onFinish }: SetupProps) {
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const settingsImport = useInstance(SettingsImport)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const settingsImport = useDependency(SettingsImport)
   const isPlacing = useValue(bloc.isLocating)
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
-  const plans = useInstance(DevicePlansStore)
+  const plans = useDependency(DevicePlansStore)
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   // The user may have ordered a plan whose payment the bank hasn't confirmed yet.
-  const purchases = useInstance(PurchaseProcessor)
+  const purchases = useDependency(PurchaseProcessor)
   const isPlanOrdered = useValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
   const plan = useValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)
   const planText = camera.hasSubscription

@@ -5,7 +5,7 @@ import { SettingsChanges } from '../../../domain/devices/settings/settings_chang
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { ReadonlyValue } from '../../../kernel/state'
@@ -37,7 +37,7 @@ export class SetupBloc {
   #isClosed = false
 
   constructor(
-    private readonly get: GetInstance,
+    private readonly get: GetDependency,
     private readonly args: SetupPageArgs,
   ) {}
 

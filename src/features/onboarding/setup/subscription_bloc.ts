@@ -7,7 +7,7 @@ import { automaticCodesFor } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { offeredPlans } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import {
   createFailedState,
@@ -36,7 +36,7 @@ export class SubscriptionBloc {
   readonly #state = new BehaviorSubject<Loadable<PlanProposal>>({ status: 'loading' })
 
   constructor(
-    private readonly get: GetInstance,
+    private readonly get: GetDependency,
     private readonly camera: AppCameraModel,
   ) {
     void this.load()

@@ -4,7 +4,7 @@ import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { planCardPriceText } from '../../../domain/plans/price_texts'
 import { PurchaseReporterRegistry } from '../../../domain/plans/purchase_reporters'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
-import { useDisposable, useInstance, useOnPageOpen, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { testAttributes } from '../../../kernel/test_attributes'
@@ -50,8 +50,8 @@ interface ProposalProps {
 
 function Proposal({ camera, onDone, onLeft }: ProposalProps) {
   const router = useRouter()
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
-  const purchases = useInstance(PurchaseProcessor)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
+  const purchases = useDependency(PurchaseProcessor)
   const bloc = useDisposable(get => new SubscriptionBloc(get, camera))
   const isStepByStep = useFlag('newSubscriptionOnboardingFlow')
   useDisposable(get => get(PurchaseReporterRegistry).register(analytics))

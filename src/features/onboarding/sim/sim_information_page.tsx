@@ -2,7 +2,7 @@ import { Plus, RefreshCw } from 'lucide-react'
 import { useRef } from 'react'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -21,9 +21,9 @@ const texts = onboardingTexts.information
 export default function SimInformationPage({ argument }: PageProps<ReplaceableDevicesArgs>) {
   const { activation, replaceableDevices } = argument
   const router = useRouter()
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const canReplace = useFlag('replaceDevice') && replaceableDevices.length > 0
-  const tour = useInstance(OnboardingCoachmarkTour)
+  const tour = useDependency(OnboardingCoachmarkTour)
   const replaceRow = useRef<HTMLDivElement>(null)
   const replace = async () => {
     tour.finish('deviceInfo')

@@ -2,7 +2,7 @@ import { CardSim } from 'lucide-react'
 import { useState } from 'react'
 import { carrierNames } from '../../../domain/devices/settings/setting_names'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { testAttributes } from '../../../kernel/test_attributes'
 import type { Carrier } from '../../../models/camera/sim_card'
@@ -25,9 +25,9 @@ export default function SimPage({
   argument: { activation, currentCarrier },
 }: PageProps<SimPageArgs, ActivationPageResult>) {
   const router = useRouter()
-  const onboardingRouter = useInstance(OnboardingRouter)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(DeviceOnboardingAnalyticsUseCase)
+  const onboardingRouter = useDependency(OnboardingRouter)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const [carrier, setCarrier] = useState<Carrier>(currentCarrier === 'verizon' ? 'att' : 'verizon')
   const [step, setStep] = useState<'which' | 'remove' | 'insert'>('which')
   const [isWorking, setIsWorking] = useState(false)

@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -21,10 +21,10 @@ import styles from './billing_banner_page.module.css'
  */
 export default function BillingBannerPage({ close }: PageProps) {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const auth = useInstance(AuthUseCase)
-  const changes = useInstance(SettingsChanges)
-  const analytics = useInstance(PlanAnalytics)
+  const feedback = useDependency(Feedback)
+  const auth = useDependency(AuthUseCase)
+  const changes = useDependency(SettingsChanges)
+  const analytics = useDependency(PlanAnalytics)
   const pay = useDebtPayment()
   const { data: debt, status } = useUnpaidDebt()
   const isSettled = status === 'ready' && !debt?.stopsAllDevices

@@ -8,7 +8,7 @@ import { SessionUseCase } from '../../../domain/session/session_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import type { ReadonlyValue } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
@@ -43,7 +43,7 @@ export class AddCardBloc {
   #hasEnded = false
 
   constructor(
-    private readonly get: GetInstance,
+    private readonly get: GetDependency,
     private readonly args: AddCardPageArgs,
     private readonly close: (result: AddCardResult) => void,
   ) {

@@ -2,7 +2,7 @@ import { Receipt } from 'lucide-react'
 import { useState } from 'react'
 import { useFlag } from '../../../diagnostics/use_flag'
 import { isCurrentPlan, isPlanAvailable, isUpgrade, savingPercent } from '../../../domain/plans/offered_plans'
-import { useDisposable, useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
@@ -42,7 +42,7 @@ export default function AvailablePlansPage({
   const isSettingUp = isPurchasePartOfOtherFlow(useRouter())
   const bloc = useDisposable(get => new AvailablePlansBloc(get, argument))
   const nextStep = useDisposable(get => new PlanSelectionHandler(get, argument, () => close('done')))
-  const analytics = useInstance(PlanAnalytics)
+  const analytics = useDependency(PlanAnalytics)
   const { cards, shown, chosen } = useValue(bloc.state)
   const hasLiveView = hasLiveViewFeature(present)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
@@ -187,7 +187,7 @@ interface AboutPlanProps {
 
 function AboutPlan({ card, argument: { camera, action } }: AboutPlanProps) {
   const router = useRouter()
-  const analytics = useInstance(PlanAnalytics)
+  const analytics = useDependency(PlanAnalytics)
   const open = async () => {
     const period = card.duration === 'annual' ? 'Yearly' : 'Monthly'
     const endOf = { update: 'Close', profileCameraSubscription: 'Cancel' } as const

@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getUpcomingPlanStatus } from '../../../domain/plans/plan_price_and_status'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useAsyncData } from '../../../kernel/use_async_data'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -35,7 +35,7 @@ export default function BundleConfigPage({
   argument: { plan, camera: own },
 }: PageProps<BundleConfigPageArguments, PurchaseResult>) {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const { candidates, load } = useCandidates(plan.entry.deviceSubscriptionType)
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
 
@@ -147,8 +147,8 @@ function About({ camera, plan }: Candidate) {
 
 /** Loads the devices that can share the bundle: those of the right model, without a plan or with monthly billing. */
 function useCandidates(categories: readonly string[]) {
-  const local = useInstance(LocalCamerasUseCase)
-  const plans = useInstance(DevicePlansStore)
+  const local = useDependency(LocalCamerasUseCase)
+  const plans = useDependency(DevicePlansStore)
   const [candidates, load] = useAsyncData<readonly Candidate[]>(async signal => {
     const cameras = (local.cameras.records.value ?? []).filter(
       camera => hasPermission(camera, 'changeSubscription') && categories.includes(camera.modelName ?? ''),

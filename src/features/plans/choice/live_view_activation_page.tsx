@@ -5,7 +5,7 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { freeLiveViewCode } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { liveViewFeature } from '../../../models/plans/basic_plan_model'
 import text from '../../../theme/text.module.css'
@@ -28,8 +28,8 @@ export default function LiveViewActivationPage({
   close,
 }: PageProps<LiveViewActivationPageArgs, PurchaseResult>) {
   const router = useRouter()
-  const analytics = useInstance(PlanAnalytics)
-  const plans = useInstance(DevicePlansStore)
+  const analytics = useDependency(PlanAnalytics)
+  const plans = useDependency(DevicePlansStore)
   const isWithPlan = receipt.kind === 'plan'
   const camera = isWithPlan ? receipt.cameras[0] : receipt.camera
   const currentPlan = isWithPlan ? undefined : plans.of(receipt.camera.id).data?.plan
@@ -73,7 +73,7 @@ export default function LiveViewActivationPage({
 
 /** Whether the camera has a promo code for free live view. False if that can't be loaded. */
 function useIsFreeAtFirst(device: string | undefined, feature: number | undefined): boolean {
-  const cloud = useInstance(CloudProvider)
+  const cloud = useDependency(CloudProvider)
   const [isFree, setIsFree] = useState(false)
   useEffect(() => {
     if (device === undefined || feature === undefined) return

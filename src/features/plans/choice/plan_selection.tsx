@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import { getPlanCardBadge, isCurrentPlan, isPlanAvailable } from '../../../domain/plans/offered_plans'
 import type { DialogProps } from '../../../kernel/feedback'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -131,8 +131,8 @@ interface OtherOptionsProps {
 
 /** Offers to pause the plan or remove the device instead of changing the plan. */
 export function PauseOrRemoveOptions({ camera, plan, onDone }: OtherOptionsProps) {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(PlanAnalytics)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(PlanAnalytics)
   const actions = usePlanActions(camera, plan)
   const open = async () => {
     analytics.track('Change Plan_Other Options', camera)

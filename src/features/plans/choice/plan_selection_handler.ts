@@ -7,7 +7,7 @@ import { isCurrentPlan, isUpgrade } from '../../../domain/plans/offered_plans'
 import { getUpcomingPlanStatus } from '../../../domain/plans/plan_price_and_status'
 import { planCardPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { hasLiveViewFeature, hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
@@ -43,7 +43,7 @@ export class PlanSelectionHandler {
   readonly #analytics: PlanAnalytics
 
   constructor(
-    private readonly get: GetInstance,
+    private readonly get: GetDependency,
     private readonly args: AvailablePlansPageArguments,
     private readonly onDone: () => void,
   ) {

@@ -1,5 +1,5 @@
 import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { has4KVideo } from '../../../models/camera/device_kind'
 import { withVat } from '../../../models/plans/plan_card'
@@ -19,7 +19,7 @@ export default function UnlimitedPlanPromoPage({
   close,
 }: PageProps<UnlimitedPlanPromoPageArgs, PurchaseResult>) {
   const router = useRouter()
-  const analytics = useInstance(PlanAnalytics)
+  const analytics = useDependency(PlanAnalytics)
   const tiers = card.entry.tiers?.map(({ price }) => price) ?? []
   const lowest =
     tiers.length > 0 ? formatMoney(withVat(Math.min(...tiers), 1, card.entry), card.currencyCode) : undefined

@@ -4,7 +4,7 @@ import { useFlag } from '../../../diagnostics/use_flag'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
 import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
@@ -19,14 +19,14 @@ import { OldDesignDevicePlanView } from './old_design_device_plan_view'
 
 /** A device's plan: name, price, usage, and all actions for it. */
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
-  const plans = useInstance(DevicePlansStore)
+  const plans = useDependency(DevicePlansStore)
   const camera = useLatestDeviceRecord(argument.camera)
   const { id } = camera
   const planState = useValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
   useEffect(() => void plans.load(id), [plans, id])
   // Watch running activations: as soon as the device is activated, the user can choose a plan for it.
-  const activations = useInstance(CameraActivationBloc)
+  const activations = useDependency(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
   const Plan = useFlag('newSubscriptionOnboardingFlow') ? NewDesignDevicePlanView : OldDesignDevicePlanView
   return (

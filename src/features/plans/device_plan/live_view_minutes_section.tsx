@@ -1,6 +1,6 @@
 import { type LiveViewSubscriptionAction, liveViewStatusOf } from '../../../domain/plans/live_view_status'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -73,9 +73,9 @@ export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
 
 function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(PlanAnalytics)
-  const liveView = useInstance(LiveViewSubscriptionUseCase)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(PlanAnalytics)
+  const liveView = useDependency(LiveViewSubscriptionUseCase)
   const feature = liveViewFeature(plan.basicPlan)
   return async (action: LiveViewSubscriptionAction) => {
     switch (action) {

@@ -1,5 +1,5 @@
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -19,8 +19,8 @@ interface PlanCardRowProps {
 
 /** The payment card of a device's plan. */
 export function PlanPaymentCardRow({ camera, plan }: PlanCardRowProps) {
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(PlanAnalytics)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(PlanAnalytics)
   const changeCard = useChangePaymentCard(camera, plan)
   const card = plan.cameraPlan?.cardInfo
   if (!card) return null

@@ -12,7 +12,7 @@ import {
 } from '../../../domain/plans/plan_price_and_status'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
@@ -76,7 +76,7 @@ export function PlanSummarySection({ camera, plan, upcoming }: PlanHeadProps) {
 }
 
 function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
-  const { records } = useInstance(LocalCamerasUseCase).cameras
+  const { records } = useDependency(LocalCamerasUseCase).cameras
   const successor = useValue(records, all => findReplacementDevice(all, camera)?.name)
   const missingPlanText = successor ? texts.planHasMoved(successor) : texts.noPlanAbout
   return (
@@ -92,7 +92,7 @@ function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
 /** The most likely action for the plan in its current state. */
 export function MainPlanActionButton({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
   const router = useRouter()
-  const analytics = useInstance(PlanAnalytics)
+  const analytics = useDependency(PlanAnalytics)
   const showMovingNotice = usePhotoTransferNotice(camera)
   if (!hasPermission(camera, 'changeSubscription')) return null
   const open = async (action: CameraPlanActions, event: string) => {
@@ -224,9 +224,9 @@ function describeOutlook(
 
 /** Cancels the change to a smaller plan. */
 function KeepPlan({ camera, plan }: { readonly camera: AppCameraModel; readonly plan: CameraPlanModel }) {
-  const plans = useInstance(DevicePlansStore)
-  const feedback = useInstance(Feedback)
-  const analytics = useInstance(PlanAnalytics)
+  const plans = useDependency(DevicePlansStore)
+  const feedback = useDependency(Feedback)
+  const analytics = useDependency(PlanAnalytics)
   const [isWorking, setIsWorking] = useState(false)
   const { id } = camera
   const keep = async () => {
@@ -271,7 +271,7 @@ function activationStateOf({
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
   const showMovingNotice = usePhotoTransferNotice(camera)
-  const analytics = useInstance(PlanAnalytics)
+  const analytics = useDependency(PlanAnalytics)
   const hasNewOnboarding = useFlag('newOnboardingFlow')
   const mode = getDeviceSetupResumeMode(camera)
   if (!mode) return null

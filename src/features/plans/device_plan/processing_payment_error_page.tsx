@@ -1,7 +1,7 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useValue } from '../../../kernel/state'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -12,7 +12,7 @@ import { PayUnpaidPlanButtons } from './plan_summary_section'
 
 /** Replaces the choice of plans while the current plan is unpaid, and lets the user pay. */
 export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
-  const plan = useValue(useInstance(DevicePlansStore).byDevice, all => all.get(camera.id))?.data?.plan
+  const plan = useValue(useDependency(DevicePlansStore).byDevice, all => all.get(camera.id))?.data?.plan
   const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'
   useEffect(() => {
     if (isPaid) close()

@@ -2,7 +2,7 @@ import { changePaymentCardForCameraPlan } from '../../../cloud/api_calls/plan_ch
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
@@ -13,10 +13,10 @@ import { plansTexts as texts } from '../plans_texts'
 /** Lets the user replace the payment card of a device's plan. If the plan is unpaid, pays it with the new card. */
 export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: CameraPlanModel) {
   const router = useRouter()
-  const cards = useInstance(CardsUseCase)
+  const cards = useDependency(CardsUseCase)
   const pay = useDebtPayment()
-  const plans = useInstance(DevicePlansStore)
-  const feedback = useInstance(Feedback)
+  const plans = useDependency(DevicePlansStore)
+  const feedback = useDependency(Feedback)
   const isUnpaid = cameraPlan?.status === 'activeNotPaid'
 
   /** Resolves to the plan's new card. */

@@ -1,7 +1,7 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { isTransferringData } from '../../../domain/devices/replaced_devices'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { plansTexts as texts } from '../plans_texts'
@@ -11,8 +11,8 @@ import { plansTexts as texts } from '../plans_texts'
  * the device can't be removed or activated again. The function resolves to whether the notice was shown.
  */
 export function usePhotoTransferNotice({ id }: AppCameraModel): () => Promise<boolean> {
-  const cameras = useInstance(LocalCamerasUseCase)
-  const feedback = useInstance(Feedback)
+  const cameras = useDependency(LocalCamerasUseCase)
+  const feedback = useDependency(Feedback)
   return async () => {
     if (!isTransferringData(cameras, id)) return false
     await feedback.dialog(NoticeDialog, texts.dataIsMoving)

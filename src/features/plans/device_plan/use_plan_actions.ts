@@ -1,5 +1,5 @@
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -19,8 +19,8 @@ const pausableStatuses: readonly unknown[] = [...runningStatuses, 'expiringActiv
 /** Actions for a device's plan besides changing it: pause, remove the device, redeem a promo code. */
 export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | undefined) {
   const router = useRouter()
-  const analytics = useInstance(PlanAnalytics)
-  const feedback = useInstance(Feedback)
+  const analytics = useDependency(PlanAnalytics)
+  const feedback = useDependency(Feedback)
   const showMovingNotice = usePhotoTransferNotice(camera)
   const status = plan?.cameraPlan?.status
   const isRunning = runningStatuses.includes(status)

@@ -16,7 +16,7 @@ import {
 } from '../../../domain/plans/plan_price_and_status'
 import { planPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -43,10 +43,10 @@ import styles from './plans_page.module.css'
 /** Lists all devices with their plans and prices, and the next charge. */
 export default function PlansPage() {
   const router = useRouter()
-  const analytics = useInstance(AnalyticsUseCase)
-  const { records } = useInstance(LocalCamerasUseCase).cameras
-  const bloc = useInstance(CamerasBloc)
-  const plans = useInstance(DevicePlansStore)
+  const analytics = useDependency(AnalyticsUseCase)
+  const { records } = useDependency(LocalCamerasUseCase).cameras
+  const bloc = useDependency(CamerasBloc)
+  const plans = useDependency(DevicePlansStore)
   const all = useValue(records)
   const planStates = useValue(plans.byDevice)
   const hasListFailed = useValue(bloc.container, ({ status }) => status === 'failed')
@@ -54,7 +54,7 @@ export default function PlansPage() {
   const ids = cameras?.map(({ id }) => id).join()
   const [hasFailed, setHasFailed] = useState(false)
   const [refreshCount, setRefreshCount] = useState(0)
-  const isDebugged = useValue(useInstance(DebugMode).isOn)
+  const isDebugged = useValue(useDependency(DebugMode).isOn)
   const [deviceIdFilter, setDeviceIdFilter] = useState('')
   const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
   useOnPageAbandoned(() => analytics.track('Profile_Plan_Back'))
@@ -185,8 +185,8 @@ interface NextChargeProps {
 
 /** Date and amount of the next charge to the default card. Hidden if unknown. */
 function NextCharge({ refreshCount, plans }: NextChargeProps) {
-  const cards = useInstance(CardsUseCase)
-  const subscriptions = useInstance(SubscriptionsUseCase)
+  const cards = useDependency(CardsUseCase)
+  const subscriptions = useDependency(SubscriptionsUseCase)
   const [next, setNext] = useState<{ readonly day: Temporal.PlainDate; readonly cardId: string | undefined }>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: each refresh loads again.
   useEffect(() => {

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/api_calls/plan_changes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useIsOnTop, useRouter } from '../../../kernel/page_context'
+import { useDependency, useIsOnTop, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -47,15 +47,15 @@ const pauseEvents = {
 export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<SuspendPageArgs, 'paused'>) {
   const router = useRouter()
   const isOnTop = useIsOnTop()
-  const feedback = useInstance(Feedback)
-  const plans = useInstance(DevicePlansStore)
+  const feedback = useDependency(Feedback)
+  const plans = useDependency(DevicePlansStore)
   const pause = planPauseOf(plan)
   const currentOption = pause && getPlanPauseMonths(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
     pause?.kind === 'running' ? undefined : (currentOption ?? 6),
   )
   const [isSending, setIsSending] = useState(false)
-  const analytics = useInstance(PlanAnalytics)
+  const analytics = useDependency(PlanAnalytics)
   const sendReason = useSendOffboardingReason()
   const eventPrefix = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
   const visit = useOnPageAbandoned(() => analytics.track(`${eventPrefix}_Cancel`, camera))

@@ -25,7 +25,7 @@ import {
   type ReceiptData,
 } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_plan_model'
@@ -68,7 +68,7 @@ export interface Checkout {
   readonly payment: (choice: SelectedPurchaseOptions, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 
-export function createCheckout(get: GetInstance, args: ReceiptArgumentsModel): Checkout {
+export function createCheckout(get: GetDependency, args: ReceiptArgumentsModel): Checkout {
   switch (args.kind) {
     case 'plan':
       return args.plan.plan.bundleInfo ? bundleCheckout(get, args) : planCheckout(get, args)
@@ -109,10 +109,10 @@ async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined
   }
 }
 
-const participationsOf = async (get: GetInstance, device: string) =>
+const participationsOf = async (get: GetDependency, device: string) =>
   (await undefinedIfRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
-function planCheckout(get: GetInstance, args: SubscriptionReceiptArgumentsModel): Checkout {
+function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): Checkout {
   const { plan, cameras, currentPlan, featureExtensionAction } = args
   const [camera] = cameras
   const device = camera?.id ?? ''
@@ -177,7 +177,7 @@ function planCheckout(get: GetInstance, args: SubscriptionReceiptArgumentsModel)
   }
 }
 
-function bundleCheckout(get: GetInstance, args: SubscriptionReceiptArgumentsModel): Checkout {
+function bundleCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): Checkout {
   const { plan, cameras } = args
   const devices = cameras.map(({ id }) => id)
   return {
@@ -200,7 +200,7 @@ function bundleCheckout(get: GetInstance, args: SubscriptionReceiptArgumentsMode
   }
 }
 
-function liveViewCheckout(get: GetInstance, args: LiveViewReceiptArgumentsModel): Checkout {
+function liveViewCheckout(get: GetDependency, args: LiveViewReceiptArgumentsModel): Checkout {
   const { camera, liveViewAction } = args
   const isRenewal = liveViewAction !== 'activation'
   const planOf = async () => {
@@ -261,7 +261,7 @@ const currentLiveViewSeconds = ({ liveViewDuration }: CameraPlanModel): number =
   return liveViewDuration
 }
 
-function packageCheckout(get: GetInstance, device: string): Checkout {
+function packageCheckout(get: GetDependency, device: string): Checkout {
   return {
     codes: noCodes,
     price: async ({ card, packageCount }) => {

@@ -6,7 +6,7 @@ import { videosPerPackage } from '../../../domain/plans/additional_media'
 import { getPromoCodeErrorCode, getSubscriptionsErrorCode, isRefusedByServer } from '../../../domain/plans/plan_errors'
 import type { FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -40,7 +40,7 @@ export class ReceiptPageActions {
   readonly #analytics: PlanAnalytics
 
   constructor(
-    private readonly get: GetInstance,
+    private readonly get: GetDependency,
     private readonly args: ReceiptArgumentsModel,
     private readonly bloc: SubscriptionReceiptBloc,
   ) {

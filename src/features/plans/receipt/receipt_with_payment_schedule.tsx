@@ -4,7 +4,7 @@ import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/plans/payment_schedule'
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { displayPrice, getPlanFeaturePrice, includedVat, vatFactor } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
@@ -113,7 +113,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
 
 /** The card's next billing date. Undefined while it loads or if that fails. */
 function useBillingDay(cardId: string | undefined): Temporal.PlainDate | undefined {
-  const subscriptions = useInstance(SubscriptionsUseCase)
+  const subscriptions = useDependency(SubscriptionsUseCase)
   const [day, setDay] = useState<Temporal.PlainDate>()
   useEffect(() => {
     let isCurrent = true

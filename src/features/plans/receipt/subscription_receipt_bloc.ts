@@ -9,7 +9,7 @@ import {
   PurchaseProcessor,
 } from '../../../domain/plans/purchases'
 import { hasSameCharges, type ReceiptData } from '../../../domain/plans/receipt'
-import type { GetInstance } from '../../../kernel/dependency_injection'
+import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import {
   createFailedState,
@@ -73,7 +73,7 @@ export class SubscriptionReceiptBloc {
   #hasChosenCode = false
 
   constructor(
-    private readonly get: GetInstance,
+    private readonly get: GetDependency,
     private readonly args: ReceiptArgumentsModel,
   ) {
     this.#checkout = createCheckout(get, args)

@@ -3,7 +3,7 @@ import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_c
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { upcomingCharges } from '../../../domain/plans/receipt'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useDependency, useLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import { formatBillingDate } from '../../../utils/billing_dates'
@@ -25,15 +25,15 @@ export default function SubscriptionResultPage({
   argument: { receipt, price },
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
   const router = useRouter()
-  const feedback = useInstance(Feedback)
-  const settings = useInstance(SettingsChanges)
-  const analytics = useInstance(PlanAnalytics)
+  const feedback = useDependency(Feedback)
+  const settings = useDependency(SettingsChanges)
+  const analytics = useDependency(PlanAnalytics)
   const { plan, cameras, currentPlan } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
   const isNew = currentPlan === undefined && cameras.length === 1 && !isPurchasePartOfOtherFlow(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
-  const multicam = useInstance(MulticamUseCase)
+  const multicam = useDependency(MulticamUseCase)
   const isOffered = useFlag('settingsTransfer')
   // A camera that resumes a paused plan still has its settings, so don't offer to copy them from another camera.
   const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'

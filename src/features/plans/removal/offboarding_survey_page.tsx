@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useFlag } from '../../../diagnostics/use_flag'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -15,8 +15,8 @@ import { offboardingReasonsFor, offboardingReasonText } from './offboarding_reas
 /** Asks why a device is removed or paused. For a pause the question can be skipped, since it has already started. */
 export default function OffboardingSurveyPage({ argument, close }: PageProps<OffboardingSurveyPageArgs, number>) {
   const { camera, action } = argument
-  const analytics = useInstance(AnalyticsUseCase)
-  const deviceAnalytics = useInstance(PlanAnalytics)
+  const analytics = useDependency(AnalyticsUseCase)
+  const deviceAnalytics = useDependency(PlanAnalytics)
   const hasNewDesign = useFlag('newSubscriptionOnboardingFlow')
   const [reason, setReason] = useState<number>()
   const isRemoval = action === 'deviceRemoval'

@@ -8,7 +8,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { deviceBrandName, deviceTypeOf } from '../../../models/camera/device_kind'
@@ -33,9 +33,9 @@ export default function RemoveCameraPage({
   close,
 }: PageProps<CameraPlanInfoPageArgs, 'removed'>) {
   const router = useRouter()
-  const analytics = useInstance(PlanAnalytics)
-  const appAnalytics = useInstance(AnalyticsUseCase)
-  const plan = useInstance(DevicePlansStore).of(camera.id).data?.plan
+  const analytics = useDependency(PlanAnalytics)
+  const appAnalytics = useDependency(AnalyticsUseCase)
+  const plan = useDependency(DevicePlansStore).of(camera.id).data?.plan
   const actions = usePlanActions(camera, plan)
   const removeDevice = useRemoval()
   const [hasAgreed, setHasAgreed] = useState(false)
@@ -146,11 +146,11 @@ export default function RemoveCameraPage({
 
 /** Returns a function that removes a device and resolves to whether it is gone. */
 function useRemoval() {
-  const cloud = useInstance(CloudProvider)
-  const cameras = useInstance(CamerasBloc)
-  const local = useInstance(LocalCamerasUseCase)
+  const cloud = useDependency(CloudProvider)
+  const cameras = useDependency(CamerasBloc)
+  const local = useDependency(LocalCamerasUseCase)
   const sendReason = useSendOffboardingReason()
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
 
   return async ({ id, name }: CameraPlanInfoPageArgs['camera'], reason: number): Promise<boolean> => {
     feedback.clearMessage()

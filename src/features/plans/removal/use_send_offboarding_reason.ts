@@ -2,12 +2,12 @@ import { type OffboardingSurveyModel, sendCustomerMetrics } from '../../../cloud
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
-import { useInstance } from '../../../kernel/page_context'
+import { useDependency } from '../../../kernel/page_context'
 
 /** Returns a function that sends the reason for removing or pausing a device. Never rejects: the answer is optional. */
 export function useSendOffboardingReason() {
-  const cloud = useInstance(CloudProvider)
-  const tokens = useInstance(TokenStorageUseCase)
+  const cloud = useDependency(CloudProvider)
+  const tokens = useDependency(TokenStorageUseCase)
   return async (answer: Omit<OffboardingSurveyModel, 'userId'>): Promise<void> => {
     try {
       const userId = await tokens.getStoredUserId()

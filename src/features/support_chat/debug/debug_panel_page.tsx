@@ -10,7 +10,7 @@ import {
 } from '../../../domain/support_chat/chat_stores'
 import { SupportChatUseCase } from '../../../domain/support_chat/support_chat_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useInstance, useRouter } from '../../../kernel/page_context'
+import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useValue } from '../../../kernel/state'
 import { useAsyncData } from '../../../kernel/use_async_data'
 import { useStoredPreference } from '../../../storage/preference_store'
@@ -55,9 +55,9 @@ function KitTab() {
 }
 
 function DataTab() {
-  const chat = useInstance(SupportChatUseCase)
-  const sessionStore = useInstance(ChatSessionDbProvider)
-  const messageStore = useInstance(SupportChatDbProvider)
+  const chat = useDependency(SupportChatUseCase)
+  const sessionStore = useDependency(ChatSessionDbProvider)
+  const messageStore = useDependency(SupportChatDbProvider)
   const [lifetimeMs] = useStoredPreference(sessionLifetimeMs)
   const [storedData, load] = useAsyncData(async () => {
     const [sessions, messages] = await Promise.all([sessionStore.getAll(), messageStore.getMessages()])
@@ -109,7 +109,7 @@ function DataTab() {
 }
 
 function SocketTab() {
-  const { eventLog } = useInstance(SupportChatUseCase)
+  const { eventLog } = useDependency(SupportChatUseCase)
   const log = useValue(eventLog.entries)
   return (
     <div className={styles.tab}>
@@ -132,9 +132,9 @@ function SocketTab() {
 }
 
 function NetworkTab() {
-  const tokens = useInstance(TokenStorageUseCase)
-  const feedback = useInstance(Feedback)
-  const { currentSession } = useInstance(SupportChatUseCase)
+  const tokens = useDependency(TokenStorageUseCase)
+  const feedback = useDependency(Feedback)
+  const { currentSession } = useDependency(SupportChatUseCase)
   const [token, setToken] = useState<string>()
   const [lifetimeMs, setLifetimeMs] = useStoredPreference(sessionLifetimeMs)
   const [typed, setTyped] = useState(lifetimeMs === dayMs ? '' : String(lifetimeMs))
@@ -181,8 +181,8 @@ function NetworkTab() {
 
 /** The settings of the proxy. Not shown in a plain browser, where a page can't set a proxy. */
 function ProxyFields() {
-  const proxy = useInstance(ChatDebugProxy)
-  const feedback = useInstance(Feedback)
+  const proxy = useDependency(ChatDebugProxy)
+  const feedback = useDependency(Feedback)
   const active = useValue(proxy.address)
   const [typed, setTyped] = useState(active)
   const [isOffered, setIsOffered] = useState(false)
@@ -226,7 +226,7 @@ interface CopyableFieldProps {
 }
 
 function CopyableField({ label, value, isMasked = false }: CopyableFieldProps) {
-  const feedback = useInstance(Feedback)
+  const feedback = useDependency(Feedback)
   const copy = async () => {
     await navigator.clipboard.writeText(value ?? '')
     feedback.showMessage(texts.copied(label), { staticText: true })

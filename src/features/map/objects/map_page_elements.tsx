@@ -1,6 +1,6 @@
-import type { MapPagePart } from '../map_page_part'
+import type { MapPageElement } from '../map_page_element'
 import { MapObjectsView } from './map_objects'
 
-export const mapPageParts: readonly MapPagePart[] = [
+export const mapPageElements: readonly MapPageElement[] = [
   { place: 'always', key: 'markers, lines and areas', Content: MapObjectsView },
 ]

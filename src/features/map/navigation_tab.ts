@@ -2,12 +2,12 @@ import { Map as MapIcon } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
-import type { HomeTab } from '../../widgets/frames/home_tab'
+import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { mapRoute } from './map_routes'
 
 const texts = defineTexts({ map: 'Map' })
 
-export const homeTab: HomeTab = {
+export const navigationTab: NavigationTab = {
   place: 'map',
   path: mapRoute.path,
   testId: 'camera_map_tab',

@@ -1,16 +1,16 @@
 import { type ReactNode, Suspense } from 'react'
-import type { DeviceCardButton, DeviceCardStrip } from '../../../domain/home/device_card_part'
+import type { DeviceCardButton, DeviceCardStrip } from '../../../domain/home/device_card_element'
 import { ErrorBoundary } from '../../../kernel/error_boundary'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { VisibleDeviceCardParts } from './device_card_parts_bloc'
-import styles from './device_card_parts_widget.module.css'
+import type { VisibleDeviceCardElements } from './device_card_elements_bloc'
+import styles from './device_card_elements_widget.module.css'
 
 const buttonPx = 48
 const aroundButtonPx = 20
 
 /** The height that features add to a card, calculated before it's rendered. */
-export function getDeviceCardPartsHeightPx(
-  { above, below, button }: VisibleDeviceCardParts,
+export function getDeviceCardElementsHeightPx(
+  { above, below, button }: VisibleDeviceCardElements,
   textScale: number,
   widthPx: number,
 ): number {
@@ -19,42 +19,42 @@ export function getDeviceCardPartsHeightPx(
 }
 
 interface StripProps {
-  readonly part: DeviceCardStrip
+  readonly element: DeviceCardStrip
   readonly camera: AppCameraModel
   readonly textScale: number
   readonly widthPx: number
 }
 
-export function DeviceCardStripWidget({ part, camera, textScale, widthPx }: StripProps) {
+export function DeviceCardStripWidget({ element, camera, textScale, widthPx }: StripProps) {
   return (
-    <div className={styles.strip} data-place={part.place} style={{ height: part.heightPx(textScale, widthPx) }}>
-      <Guarded name={part.key}>
-        <part.Content camera={camera} />
+    <div className={styles.strip} data-place={element.place} style={{ height: element.heightPx(textScale, widthPx) }}>
+      <Guarded name={element.key}>
+        <element.Content camera={camera} />
       </Guarded>
     </div>
   )
 }
 
 export function DeviceCardButtonWidget({
-  part,
+  element,
   camera,
 }: {
-  readonly part: DeviceCardButton
+  readonly element: DeviceCardButton
   readonly camera: AppCameraModel
 }) {
   return (
     <div className={styles.button}>
-      <Guarded name={part.key}>
-        <part.Content camera={camera} />
+      <Guarded name={element.key}>
+        <element.Content camera={camera} />
       </Guarded>
     </div>
   )
 }
 
-/** Shows nothing if a part fails or is still loading, so that the rest of the card stays visible. */
+/** Shows nothing if an element fails or is still loading, so that the rest of the card stays visible. */
 function Guarded({ name, children }: { readonly name: string; readonly children: ReactNode }) {
   return (
-    <ErrorBoundary where={`part “${name}” of a card`} failed={() => null}>
+    <ErrorBoundary where={`element “${name}” of a card`} failed={() => null}>
       <Suspense>{children}</Suspense>
     </ErrorBoundary>
   )

@@ -1,10 +1,10 @@
 import { DebugMode } from '../../diagnostics/debug_mode'
-import type { DeviceCardPart } from '../../domain/home/device_card_part'
+import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { CameraDebugInfo } from './camera_debug_info'
 
 const linesPx = 72
 
-export const deviceCardParts: readonly DeviceCardPart[] = [
+export const deviceCardElements: readonly DeviceCardElement[] = [
   {
     place: 'below',
     key: 'debug',

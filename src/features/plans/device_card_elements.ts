@@ -1,10 +1,10 @@
 import { distinctUntilChanged, map } from 'rxjs'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../domain/devices/replaced_devices'
-import type { DeviceCardPart } from '../../domain/home/device_card_part'
+import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { needsPlanAction, RequiredPlanActionButton } from './plan_button'
 
-export const deviceCardParts: readonly DeviceCardPart[] = [
+export const deviceCardElements: readonly DeviceCardElement[] = [
   {
     place: 'button',
     key: 'plan',

@@ -1,12 +1,12 @@
 import type { ComponentType } from 'react'
 import type { Observable } from 'rxjs'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 
-/** Data that determines, together with the device's record, which parts its card has. */
+/** Data that determines, together with the device's record, which elements its card has. */
 export interface DeviceCardContext {
-  readonly get: GetInstance
+  readonly get: GetDependency
   /** The device's current events. */
   readonly events: readonly ChangedEvent[]
   /** The view of the list: compact rows, or large photos. */
@@ -15,24 +15,24 @@ export interface DeviceCardContext {
   readonly isOpen: boolean
 }
 
-interface Part {
-  /** Identifies the part. Has to be unique within the feature. */
+interface CardElement {
+  /** Identifies the element. Has to be unique within the feature. */
   readonly key: string
   /**
-   * Whether the device's card has this part. Called for every device in the list, since the heights of the cards depend on
+   * Whether the device's card has this element. Called for every device in the list, since the heights of the cards depend on
    * it. So it has to be fast, and can't load anything.
    */
   readonly isShown: (camera: AppCameraModel, moment: DeviceCardContext) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
-  readonly changes?: (get: GetInstance) => Observable<unknown>
+  readonly changes?: (get: GetDependency) => Observable<unknown>
 }
 
-interface DrawnPart extends Part {
+interface DrawnElement extends CardElement {
   readonly Content: ComponentType<{ readonly camera: AppCameraModel }>
 }
 
-/** A strip above or below the main part of a card, for example a replacement in progress or a feeder's week. */
-export interface DeviceCardStrip extends DrawnPart {
+/** A strip above or below the main area of a card, for example a replacement in progress or a feeder's week. */
+export interface DeviceCardStrip extends DrawnElement {
   readonly place: 'above' | 'below'
   /** The exact height of the strip. `textScale` is 1 for normal text and 1.9 for the largest. */
   readonly heightPx: (textScale: number, widthPx: number) => number
@@ -42,7 +42,7 @@ export interface DeviceCardStrip extends DrawnPart {
  * A `Button` on the card of a device that doesn't work, or only partly. The button leads to the next step, such as
  * finishing the setup. If several features offer a button, the card only shows the first.
  */
-export interface DeviceCardButton extends DrawnPart {
+export interface DeviceCardButton extends DrawnElement {
   readonly place: 'button'
   /**
    * Replaces the card's `DeviceCardTapTarget`, so that a tap on the card does the same as the button. For devices that have nothing else
@@ -54,7 +54,7 @@ export interface DeviceCardButton extends DrawnPart {
 export const deviceCardActionOrder = ['first', 'usual', 'last'] as const
 
 /** A `Button` in an expanded card. */
-export interface DeviceCardAction extends DrawnPart {
+export interface DeviceCardAction extends DrawnElement {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
   readonly rank: (typeof deviceCardActionOrder)[number]
@@ -63,18 +63,18 @@ export interface DeviceCardAction extends DrawnPart {
 }
 
 /** Opens a page when the user taps the card. */
-export interface DeviceCardTapTarget extends Part {
+export interface DeviceCardTapTarget extends CardElement {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
-  readonly open: (get: GetInstance, camera: AppCameraModel) => void
+  readonly open: (get: GetDependency, camera: AppCameraModel) => void
   /** Preloads the page as soon as the user touches the card. */
   readonly load?: () => Promise<unknown>
 }
 
 /**
- * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardParts` from the feature's
- * `device_card_parts.ts`, where the list finds it. That file is loaded together with the list, so large components should be loaded
+ * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardElements` from the feature's
+ * `device_card_elements.ts`, where the list finds it. That file is loaded together with the list, so large components should be loaded
  * on demand.
  */
-export type DeviceCardPart = DeviceCardStrip | DeviceCardButton | DeviceCardAction | DeviceCardTapTarget
+export type DeviceCardElement = DeviceCardStrip | DeviceCardButton | DeviceCardAction | DeviceCardTapTarget

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { DeviceCardPart } from '../../domain/home/device_card_part'
+import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import { deviceCardSetupTexts as texts } from './card/device_card_setup_texts'
@@ -19,7 +19,7 @@ import { activationRoute } from './onboarding_routes'
 const ReplacementStrip = lazyComponent(() => import('./card/device_replacement_progress_notice'))
 const stripPx = 48
 
-export const deviceCardParts: readonly DeviceCardPart[] = [
+export const deviceCardElements: readonly DeviceCardElement[] = [
   {
     place: 'above',
     key: 'replacement',

@@ -1,12 +1,12 @@
 import { expect, it, vi } from 'vitest'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import { homeTab } from './home_tab'
+import { navigationTab } from './navigation_tab'
 
 const shared = { model: 608, isForeign: true, subscription: {}, isPlanKnown: true } as AppCameraModel
 
@@ -22,7 +22,7 @@ it.each([
     [AnalyticsUseCase, { track }],
     [LocalCamerasUseCase, { cameras: { records: { value } } }],
   ])
-  homeTab.open((key => instances.get(key)) as GetInstance)
+  navigationTab.open((key => instances.get(key)) as GetDependency)
   await waitForPendingPromises()
   expect([navigate.mock.calls.length, dialog.mock.calls.length]).toEqual(opens ? [1, 0] : [0, 1])
   expect(track.mock.calls).toEqual(opens ? [] : [['Vovariri_Active Camera Required_Ok']])

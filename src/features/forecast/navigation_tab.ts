@@ -1,11 +1,11 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
-import type { HomeTab } from '../../widgets/frames/home_tab'
+import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { canHaveForecast } from './forecast_cameras'
 import { forecastRoute } from './forecast_routes'
@@ -13,7 +13,7 @@ import { forecastRoute } from './forecast_routes'
 const texts = defineTexts({ forecast: 'Forecast' })
 const CameraRequiredDialog = lazyComponent(() => import('./camera_required_dialog'))
 
-export const homeTab: HomeTab = {
+export const navigationTab: NavigationTab = {
   place: 'forecast',
   path: forecastRoute.path,
   testId: 'deer_cast_tab',
@@ -28,7 +28,7 @@ export const homeTab: HomeTab = {
   },
 }
 
-async function tellWhatIsMissing(get: GetInstance): Promise<void> {
+async function tellWhatIsMissing(get: GetDependency): Promise<void> {
   const answer = await get(Feedback).dialog(CameraRequiredDialog, undefined)
   get(AnalyticsUseCase).track(`Vovariri_Active Camera Required_${answer === 'read' ? 'Ok' : 'Back'}`)
 }

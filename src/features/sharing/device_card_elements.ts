@@ -1,8 +1,8 @@
-import type { DeviceCardPart } from '../../domain/home/device_card_part'
+import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { hasPermission } from '../../models/camera/access_rights'
 import { DeviceSharingButton } from './device_sharing_button'
 
-export const deviceCardParts: readonly DeviceCardPart[] = [
+export const deviceCardElements: readonly DeviceCardElement[] = [
   {
     place: 'action',
     key: 'share',

@@ -1,6 +1,6 @@
-import type { MapPagePart } from '../map_page_part'
+import type { MapPageElement } from '../map_page_element'
 import { PhotoTrackerButton } from './tracker_button'
 
-export const mapPageParts: readonly MapPagePart[] = [
+export const mapPageElements: readonly MapPageElement[] = [
   { place: 'button', key: 'photo tracker', Content: PhotoTrackerButton },
 ]

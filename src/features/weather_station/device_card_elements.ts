@@ -1,10 +1,10 @@
-import type { DeviceCardPart } from '../../domain/home/device_card_part'
+import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { Router } from '../../kernel/router'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { weatherStationReadingTexts } from '../../widgets/weather/weather_station_reading_texts'
 import { weatherStationDetailsRoute } from './weather_station_routes'
 
-export const deviceCardParts: readonly DeviceCardPart[] = [
+export const deviceCardElements: readonly DeviceCardElement[] = [
   {
     place: 'tap',
     key: 'readings',

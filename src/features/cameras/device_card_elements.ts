@@ -1,5 +1,5 @@
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { DeviceCardPart } from '../../domain/home/device_card_part'
+import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -26,7 +26,7 @@ const mayHaveLiveView = (camera: AppCameraModel) =>
 
 const place = 'action'
 
-export const deviceCardParts: readonly DeviceCardPart[] = [
+export const deviceCardElements: readonly DeviceCardElement[] = [
   { place, key: 'liveView', rank: 'first', isShown: mayHaveLiveView, Content: LiveViewButton },
   { place, key: 'onDemand', rank: 'first', isShown: canRequestPhotos, Content: RequestPhotoOrVideoButton },
   {

@@ -1,17 +1,17 @@
 import { Images } from 'lucide-react'
 import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
 import { useValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
-import type { HomeTab } from '../../widgets/frames/home_tab'
+import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { galleryRoute } from './gallery_routes'
 import { hasNewPhotos, NewPhotosHint } from './new_photos_hint'
 
 const texts = defineTexts({ gallery: 'Gallery', newPhotos: 'new photos' })
 
-export const homeTab: HomeTab = {
+export const navigationTab: NavigationTab = {
   place: 'gallery',
   path: galleryRoute.path,
   testId: 'gallery_tab',
@@ -21,7 +21,7 @@ export const homeTab: HomeTab = {
   open: get => get(Router).navigate(galleryRoute),
   onTapWhileOpen: get => get(GalleryBloc).backToTop(),
   useDot: () => {
-    const isNews = useValue(useInstance(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
+    const isNews = useValue(useDependency(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
     return isNews ? texts.newPhotos : undefined
   },
   Hint: NewPhotosHint,

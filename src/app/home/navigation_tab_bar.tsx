@@ -1,22 +1,22 @@
 import { useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useInstance } from '../../kernel/page_context'
+import { useDependency } from '../../kernel/page_context'
 import { testAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
-import type { HomeTab } from '../../widgets/frames/home_tab'
+import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { Icon } from '../../widgets/icons/icon'
 import { DotWidget } from '../../widgets/touch/dot_widget'
 import styles from './home_page.module.css'
 
-interface HomeTabBarProps {
-  readonly tabs: readonly HomeTab[]
+interface NavigationTabBarProps {
+  readonly tabs: readonly NavigationTab[]
   readonly path: string | undefined
-  readonly onChosen: (tab: HomeTab) => void
+  readonly onChosen: (tab: NavigationTab) => void
 }
 
-export function HomeTabBar({ tabs, path, onChosen }: HomeTabBarProps) {
-  const analytics = useInstance(AnalyticsUseCase)
-  const choose = (tab: HomeTab) => {
+export function NavigationTabBar({ tabs, path, onChosen }: NavigationTabBarProps) {
+  const analytics = useDependency(AnalyticsUseCase)
+  const choose = (tab: NavigationTab) => {
     if (tab.event) analytics.track(tab.event)
     onChosen(tab)
   }
@@ -30,7 +30,7 @@ export function HomeTabBar({ tabs, path, onChosen }: HomeTabBarProps) {
 }
 
 interface ChoiceProps {
-  readonly tab: HomeTab
+  readonly tab: NavigationTab
   readonly isOpen: boolean
   readonly onChosen: () => void
 }

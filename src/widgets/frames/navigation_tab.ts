@@ -1,17 +1,17 @@
 import type { ComponentType, RefObject } from 'react'
 import type { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { GetInstance } from '../../kernel/dependency_injection'
+import type { GetDependency } from '../../kernel/dependency_injection'
 import type { IconComponent } from '../icons/icon'
 
 /** Order of the tabs, from left to right. */
-export const homeTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
+export const navigationTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
 
 /**
- * Tab of the home page. Defined as `homeTab` in the feature's `home_tab.ts`, where the home page finds it. The route of
+ * Tab of the home page. Defined as `navigationTab` in the feature's `navigation_tab.ts`, where the home page finds it. The route of
  * the tab's page needs `shellPath: '/home'`, so that it opens within the home page.
  */
-export interface HomeTab {
-  readonly place: (typeof homeTabOrder)[number]
+export interface NavigationTab {
+  readonly place: (typeof navigationTabOrder)[number]
   readonly path: string
   readonly testId: string
   readonly label: string
@@ -21,9 +21,9 @@ export interface HomeTab {
   /** Whether the tab is shown, checked again whenever feature flags arrive. Without it, the tab is always shown. */
   readonly isOffered?: (flags: Gatekeeper) => boolean
   /** Opens the page. It may show a dialog first. */
-  readonly open: (get: GetInstance) => void
+  readonly open: (get: GetDependency) => void
   /** Called when the user taps the tab that is already open. Without it, the page scrolls to the top. */
-  readonly onTapWhileOpen?: (get: GetInstance) => void
+  readonly onTapWhileOpen?: (get: GetDependency) => void
   /** Hook that returns what the dot on the icon means, or undefined for no dot. */
   readonly useDot?: (isOpen: boolean) => string | undefined
   /** Explanation that is shown while the tab is open. */

@@ -1,12 +1,12 @@
 import { LayoutGrid } from 'lucide-react'
 import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
-import type { HomeTab } from '../../widgets/frames/home_tab'
+import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { camerasRoute } from './cameras_routes'
 
 const texts = defineTexts({ cameras: 'Cameras' })
 
-export const homeTab: HomeTab = {
+export const navigationTab: NavigationTab = {
   place: 'cameras',
   path: camerasRoute.path,
   testId: 'home_tab',

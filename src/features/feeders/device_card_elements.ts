@@ -1,4 +1,4 @@
-import type { DeviceCardContext, DeviceCardPart } from '../../domain/home/device_card_part'
+import type { DeviceCardContext, DeviceCardElement } from '../../domain/home/device_card_element'
 import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -43,7 +43,7 @@ const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardContext): boo
 const weekPx = 68
 const gapPx = 8
 
-export const deviceCardParts: readonly DeviceCardPart[] = [
+export const deviceCardElements: readonly DeviceCardElement[] = [
   {
     place: 'below',
     key: 'week',

@@ -1,0 +1,75 @@
+import { BehaviorSubject, merge } from 'rxjs'
+import {
+  type DeviceCardAction,
+  type DeviceCardButton,
+  type DeviceCardContext,
+  type DeviceCardElement,
+  type DeviceCardStrip,
+  type DeviceCardTapTarget,
+  deviceCardActionOrder,
+} from '../../../domain/home/device_card_element'
+import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { Disposables } from '../../../kernel/disposables'
+import type { ReadonlyValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+
+const files = import.meta.glob<readonly DeviceCardElement[]>('../../*/device_card_elements.{ts,tsx}', {
+  eager: true,
+  import: 'deviceCardElements',
+})
+
+const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionOrder.indexOf(rank)
+
+/** The elements that are shown on a device's card. */
+export interface VisibleDeviceCardElements {
+  readonly above: readonly DeviceCardStrip[]
+  readonly below: readonly DeviceCardStrip[]
+  readonly button: DeviceCardButton | undefined
+  readonly actions: readonly DeviceCardAction[]
+  readonly tap: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'> | undefined
+}
+
+/**
+ * Collects the elements that the app's features add to the device cards, such as buttons. Used by the cards, and by the
+ * list to calculate the heights of the cards.
+ */
+export class DeviceCardElementsBloc {
+  static readonly provided = provideInHomeScope(get => new DeviceCardElementsBloc(get, Object.values(files).flat()))
+
+  readonly #version = new BehaviorSubject(0)
+  readonly #opened = new Disposables()
+
+  constructor(
+    private readonly get: GetDependency,
+    private readonly elements: readonly DeviceCardElement[],
+  ) {
+    const changes = merge(...elements.flatMap(element => element.changes?.(get) ?? []))
+    this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
+  }
+
+  /** A number that changes whenever `of` may return other elements, so that the cards have to be updated. */
+  get version(): ReadonlyValue<number> {
+    return this.#version
+  }
+
+  of(camera: AppCameraModel, context: Omit<DeviceCardContext, 'get'>): VisibleDeviceCardElements {
+    const moment = { get: this.get, ...context }
+    const shown = this.elements.filter(element => element.isShown(camera, moment))
+    const button = shown.find(element => element.place === 'button')
+    return {
+      above: shown.filter((element): element is DeviceCardStrip => element.place === 'above'),
+      below: shown.filter((element): element is DeviceCardStrip => element.place === 'below'),
+      button,
+      actions: shown.filter(element => element.place === 'action').sort((a, b) => rankOf(a) - rankOf(b)),
+      tap: button?.tap ?? shown.find(element => element.place === 'tap'),
+    }
+  }
+
+  open(camera: AppCameraModel, { open }: Pick<DeviceCardTapTarget, 'open'>): void {
+    open(this.get, camera)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+}
