@@ -5,11 +5,11 @@ import { DependencyScope } from '../src/kernel/dependency_injection'
 import { Feedback } from '../src/kernel/feedback'
 import { DependencyScopeContext } from '../src/kernel/page_context'
 import { Router } from '../src/kernel/router'
-import { BrowserLifeCycle, LifeCycle } from '../src/platform/life_cycle'
-import { NetworkStatus } from '../src/platform/network'
+import { AppLifeCycle, BrowserAppLifeCycle } from '../src/platform/life_cycle'
+import { PhoneNetworkStatus } from '../src/platform/network'
 import { DialogAndMessageLayer } from '../src/widgets/feedback/dialog_and_message_layer'
 
-class KitNetwork extends NetworkStatus {
+class KitNetwork extends PhoneNetworkStatus {
   readonly isUp = new BehaviorSubject(true)
   ping(): Promise<boolean> {
     return Promise.resolve(this.isUp.value)
@@ -22,8 +22,8 @@ function createKitScope(): DependencyScope {
   backButton.connect(window)
   return scope
     .bind(BackButtonHandler, () => backButton)
-    .bind(LifeCycle, () => new BrowserLifeCycle())
-    .bind(NetworkStatus, () => new KitNetwork())
+    .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
+    .bind(PhoneNetworkStatus, () => new KitNetwork())
     .bind(Router, get => new Router(scope, get(BackButtonHandler)))
     .bind(Feedback, get => new Feedback(get(BackButtonHandler), get(Router), () => 'usual'))
 }
@@ -32,7 +32,7 @@ function createKitScope(): DependencyScope {
 export function KitScope({ isOnline = true, children }: { readonly isOnline?: boolean; readonly children: ReactNode }) {
   const [scope] = useState(createKitScope)
   useEffect(() => {
-    const network = scope.get(NetworkStatus)
+    const network = scope.get(PhoneNetworkStatus)
     if (network instanceof KitNetwork) network.isUp.next(isOnline)
   }, [scope, isOnline])
   return (

@@ -1,9 +1,9 @@
 import { createRoot } from 'react-dom/client'
 import '../src/theme/fonts.css'
 import '../src/theme/base.css'
-import { applyColors } from '../src/theme/colors'
+import { applyThemeColors } from '../src/theme/colors'
 import { KitPage } from './kit_page'
 
-applyColors(document.documentElement)
+applyThemeColors(document.documentElement)
 const place = document.getElementById('app')
 if (place) createRoot(place).render(<KitPage />)

@@ -1,5 +1,5 @@
 import { buildTimeSettings } from '../src/kernel/build_time_settings'
-import { CameraFactory, type MapDeviceModel } from '../src/map_sdk/factories/camera_factory'
+import { CameraFactory, type MapDevicePin } from '../src/map_sdk/factories/camera_factory'
 import { HeatMapFactory, type HeatMapModel } from '../src/map_sdk/factories/heat_map_factory'
 import { LocationFactory } from '../src/map_sdk/factories/location_factory'
 import { createCircleMarkerIcon, type MapMarkerModel, MarkersFactory } from '../src/map_sdk/factories/markers_factory'
@@ -69,7 +69,7 @@ const at = (east: number, north: number): LocationCoordinates => ({
   lon: camp.lon + east / 91_500,
 })
 
-const cameras: readonly MapDeviceModel[] = [
+const cameras: readonly MapDevicePin[] = [
   { id: 'camera 1', ...at(-300, 500), deviceType: 'camera', angle: 120 },
   { id: 'camera 2', ...at(100, 620), deviceType: 'camera', angle: 200 },
   { id: 'feeder', ...at(250, 380), deviceType: 'feeder' },

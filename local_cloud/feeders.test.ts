@@ -7,7 +7,7 @@ import { login } from '../src/cloud/api_calls/session'
 import { HttpClient } from '../src/cloud/http_client'
 import { type ReportedError, reportedErrorStream } from '../src/kernel/error_reporting'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../src/models/feeders/feeder_program'
-import { startOfDayIn } from '../src/utils/camera_time'
+import { getStartOfDayInTimeZone } from '../src/utils/camera_time'
 import { accounts, password } from './accounts'
 import type { FeederSwitches } from './families/feeders'
 import { startCloud } from './start_cloud'
@@ -106,7 +106,7 @@ it('feeds on request and reports the result', async () => {
 
 it('reports how much it has dispensed and how many days the feed will last', async () => {
   await pass(10)
-  const start = startOfDayIn(zone, today().subtract({ days: 6 }))
+  const start = getStartOfDayInTimeZone(zone, today().subtract({ days: 6 }))
   const { feedUsages } = await client.send(feeding.getFeedUsage(id, 'Week', start))
   expect(feedUsages.length).toBeGreaterThanOrEqual(6)
   expect(feedUsages[0]?.consumpion).toBeGreaterThan(0.5)

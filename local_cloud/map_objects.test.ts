@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import * as calls from '../src/cloud/api_calls/map_objects'
 import { login } from '../src/cloud/api_calls/session'
 import { HttpClient } from '../src/cloud/http_client'
-import { mapObjectsFilterShowingAll } from '../src/models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
 
@@ -17,7 +17,7 @@ beforeAll(async () => {
 afterAll(() => local.stop())
 
 it('gives a changed marker a new id, and serves its photo by a signed link', async () => {
-  const { markers, mapTools } = await cloud.send(calls.filterMapObjects(mapObjectsFilterShowingAll))
+  const { markers, mapTools } = await cloud.send(calls.filterMapObjects(allMapObjectsFilter))
   const [marker] = markers
   if (!marker) throw new Error('no markers')
   expect(mapTools.map(({ shape }) => shape[0]?.length)).toEqual([3, 5, 4])
@@ -38,9 +38,9 @@ it('returns the soils of an area', async () => {
 })
 
 it('finds objects created in the last minute of a filter’s period', async () => {
-  const { markers } = await cloud.send(calls.filterMapObjects(mapObjectsFilterShowingAll))
+  const { markers } = await cloud.send(calls.filterMapObjects(allMapObjectsFilter))
   const created = markers[0] && (await cloud.send(calls.createMarker({ ...markers[0], name: 'New' }, () => false)))
   const to = Temporal.Now.plainDateTimeISO().toString({ smallestUnit: 'minute' })
-  const found = await cloud.send(calls.filterMapObjects({ ...mapObjectsFilterShowingAll, to }))
+  const found = await cloud.send(calls.filterMapObjects({ ...allMapObjectsFilter, to }))
   expect(found.markers.map(({ markerId }) => markerId)).toContain(created?.markerId)
 })

@@ -3,10 +3,10 @@ import { getMediaCount } from '../src/cloud/api_calls/gallery'
 import { getTrackerGroups } from '../src/cloud/api_calls/photo_tracker'
 import { login } from '../src/cloud/api_calls/session'
 import { HttpClient } from '../src/cloud/http_client'
-import { countedPhotoProperties, countPhotosByProperty } from '../src/features/trackers/photo_counts'
-import { type FilterModel, initialFilter } from '../src/models/gallery/filter_model'
-import { toFilterRequest } from '../src/models/gallery/filter_request_model'
-import { PeriodPagination } from '../src/utils/period_pagination'
+import { calculatePhotoTrackerCounts, photoTrackerChartKinds } from '../src/features/trackers/photo_counts'
+import { type FilterModel, unrestrictedGalleryFilter } from '../src/models/gallery/filter_model'
+import { createGalleryFilterRequest } from '../src/models/gallery/filter_request_model'
+import { CalendarPeriodPagination } from '../src/utils/period_pagination'
 import type { TrackerType } from '../src/utils/periods'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
@@ -34,14 +34,14 @@ it.each(Object.keys(filters))('counts as many photos as the gallery: %s', async 
   const first = Temporal.Now.plainDateISO().subtract({ months: 10 })
   for (const type of ['day24h', 'week', 'month', 'quarter'] as const satisfies readonly TrackerType[]) {
     for (const page of [0, 3]) {
-      const range = PeriodPagination.latest(type, first).range(page)
+      const range = CalendarPeriodPagination.latest(type, first).range(page)
       const days = { startDate: range.startsAt, endDate: range.endsAt }
-      const request = toFilterRequest({ ...initialFilter, ...filters[name], ...days })
+      const request = createGalleryFilterRequest({ ...unrestrictedGalleryFilter, ...filters[name], ...days })
       const granularity = type === 'day24h' ? 'h' : 'd'
       const groups = await client.send(getTrackerGroups({ ...request, granularity }))
-      const counts = countPhotosByProperty(groups, { type, start: range.start, unit: 'metric' })
+      const counts = calculatePhotoTrackerCounts(groups, { type, start: range.start, unit: 'metric' })
       expect(counts.total).toBe(await client.send(getMediaCount(request)))
-      const sums = countedPhotoProperties.map(kind => counts[kind].counts.reduce((sum, count) => sum + count, 0))
+      const sums = photoTrackerChartKinds.map(kind => counts[kind].counts.reduce((sum, count) => sum + count, 0))
       expect(new Set(sums)).toEqual(new Set([counts.total]))
     }
   }

@@ -6,14 +6,19 @@ import { validatePromoCode } from '../src/cloud/api_calls/promo_codes'
 import { login } from '../src/cloud/api_calls/session'
 import { CloudProvider } from '../src/cloud/cloud_provider'
 import { HttpClient } from '../src/cloud/http_client'
-import { offeredPlans } from '../src/domain/plans/offered_plans'
+import { getOfferedPlans } from '../src/domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../src/domain/plans/subscriptions_use_case'
 import type { FeatureExtensionAction } from '../src/features/plans/plans_routes'
-import { createCheckout } from '../src/features/plans/receipt/checkout'
+import { createCheckoutOperations } from '../src/features/plans/receipt/checkout'
 import type { GetDependency } from '../src/kernel/dependency_injection'
 import type { AppCameraModel } from '../src/models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
-import { displayPrice, getPlanFeaturePrice, monthsOfDuration, type PlanCardModel } from '../src/models/plans/plan_card'
+import {
+  displayPrice,
+  getPlanFeaturePrice,
+  monthsByPlanDuration,
+  type PlanCardModel,
+} from '../src/models/plans/plan_card'
 import { isSameMoney } from '../src/utils/money'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
@@ -52,13 +57,13 @@ it.each([accounts.cabin, accounts.europe])('the lines of a receipt add up to its
   for (const { physicalDeviceIdentifier: id, deviceType } of devices) {
     const currentPlan = all.find(({ cameraPlan }) => cameraPlan?.physicalDeviceIdentifier === id)
     const camera = { id, modelName: deviceType?.category } as AppCameraModel
-    for (const plan of offeredPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })) {
+    for (const plan of getOfferedPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })) {
       for (const { featureExtensionAction, code } of waysToBuy(plan, hasLiveViewFeature(currentPlan))) {
         const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'update', currentPlan } as const
-        const codeQuery = { code: code ?? '', planId: plan.id, duration: monthsOfDuration[plan.duration] }
+        const codeQuery = { code: code ?? '', planId: plan.id, duration: monthsByPlanDuration[plan.duration] }
         const planCode = code ? await send(validatePromoCode(codeQuery, id)) : undefined
         const choice = { card: undefined, planCode, liveViewCode: undefined, packageCount: 1 }
-        const receipt = await createCheckout(get, { ...args, featureExtensionAction }).price(choice)
+        const receipt = await createCheckoutOperations(get, { ...args, featureExtensionAction }).price(choice)
         const { total, partialFeeDiscount = 0, promoCodeAmount = 0, scheduledFee } = receipt
         const isPaidNow = plan.currentPrice === undefined && scheduledFee === undefined
         const liveView = featureExtensionAction === 'enable' && plan.liveView ? getPlanFeaturePrice(plan.liveView) : 0

@@ -10,8 +10,8 @@ import * as account from '../src/cloud/api_calls/session'
 import * as sharing from '../src/cloud/api_calls/sharing'
 import { HttpClient } from '../src/cloud/http_client'
 import { type ReportedError, reportedErrorStream } from '../src/kernel/error_reporting'
-import { initialFilter } from '../src/models/gallery/filter_model'
-import { type GalleryPagination, toFilterRequest } from '../src/models/gallery/filter_request_model'
+import { unrestrictedGalleryFilter } from '../src/models/gallery/filter_model'
+import { createGalleryFilterRequest, type GalleryPagination } from '../src/models/gallery/filter_request_model'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
 
@@ -30,7 +30,7 @@ async function signIn({ email }: { email: string }) {
   return tokens
 }
 
-const page = (requested: GalleryPagination) => toFilterRequest(initialFilter, requested)
+const page = (requested: GalleryPagination) => createGalleryFilterRequest(unrestrictedGalleryFilter, requested)
 
 beforeEach(async () => {
   await control('POST', 'reset')

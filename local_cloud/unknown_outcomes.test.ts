@@ -28,16 +28,16 @@ import { LocalCamerasUseCase } from '../src/domain/devices/local_cameras_use_cas
 import { FeederProgramUseCase } from '../src/domain/feeders/feeder_program_use_case'
 import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_case'
 import { CardsUseCase } from '../src/domain/plans/cards_use_case'
-import { Debts } from '../src/domain/plans/debts'
+import { UnpaidBillsUseCase } from '../src/domain/plans/unpaid_bills_use_case'
 import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profiles/deer_profile_use_case'
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
 import { AppFailure } from '../src/kernel/failure'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
 import type { DeviceSettingsWithStatus } from '../src/models/camera/device_settings'
-import { editableProfileOf } from '../src/models/deer/deer_profile'
-import { initialFilter } from '../src/models/gallery/filter_model'
-import { toFilterRequest } from '../src/models/gallery/filter_request_model'
-import { mapObjectsFilterShowingAll } from '../src/models/map_objects/map_object_categories'
+import { getEditableDeerProfile } from '../src/models/deer/deer_profile'
+import { unrestrictedGalleryFilter } from '../src/models/gallery/filter_model'
+import { createGalleryFilterRequest } from '../src/models/gallery/filter_request_model'
+import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'
 import { InMemorySynchronousStorage } from '../src/platform/synchronous_storage'
 import { ClearCacheUseCase } from '../src/storage/clear_cache_use_case'
 import { PreferenceStore } from '../src/storage/preference_store'
@@ -110,11 +110,15 @@ const getGroups = () => sharing.getGroups()
 const getShares = () => sharing.getSharingStates()
 const getCameras = () => devices.getCameras()
 const getPrograms = () => programs.getFeederPrograms()
-const getMapObjects = () => objects.filterMapObjects(mapObjectsFilterShowingAll)
+const getMapObjects = () => objects.filterMapObjects(allMapObjectsFilter)
 const getPlan = ({ camera }: Phone) => getCamerasPlan([camera.key], true)
 const getSettings = ({ camera }: Phone) => settings.getDeviceSettings(camera.key)
-const getPhotos = () => gallery.getImages(toFilterRequest(initialFilter, { takeCount: 100 }))
-const getTrash = () => gallery.getImagesList({ ...toFilterRequest(initialFilter, { takeCount: 100 }), isTrashed: true })
+const getPhotos = () => gallery.getImages(createGalleryFilterRequest(unrestrictedGalleryFilter, { takeCount: 100 }))
+const getTrash = () =>
+  gallery.getImagesList({
+    ...createGalleryFilterRequest(unrestrictedGalleryFilter, { takeCount: 100 }),
+    isTrashed: true,
+  })
 
 const [creek, favorites] = [1707951, 1707950]
 const [program, slotId] = [61, '61a']
@@ -132,7 +136,10 @@ const newDevice = {
   location: { latitude: 34.6, longitude: -94.1, state: null, city: null },
 }
 const getDeer = () => deer.getDeerProfiles()
-const deerNotes = editableProfileOf(undefined, { wall: Temporal.PlainDateTime.from('2026-11-01T07:00'), isUtc: true })
+const deerNotes = getEditableDeerProfile(undefined, {
+  wall: Temporal.PlainDateTime.from('2026-11-01T07:00'),
+  isUtc: true,
+})
 const newcomer = { name: 'Ann', lastName: 'Lee', email: 'ann@x.com', password, regionCode: 'US' } as const
 
 type Device = Phone['camera']
@@ -209,7 +216,7 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   'the peak of the rut at a device': [({ camera }) => setEstrousDate(camera.key, { month: 11, day: 9 }), getCameras],
   'a device’s settings': [({ camera }) => settings.setDeviceSettings(camera.key, burst, Date.now()), getSettings],
   'several devices’ settings': [
-    ({ camera }) => settings.setSettingsOfDevices(new Map([[camera.key, burst]]), Date.now()),
+    ({ camera }) => settings.setSettingsOfMultipleDevices(new Map([[camera.key, burst]]), Date.now()),
     getSettings,
   ],
   'a photo on demand': [
@@ -268,7 +275,10 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   'a photo’s tags': [({ photo }) => gallery.updateImage({ ...photo, tags: [{ name: 'Tines' }] }), getPhotos],
   'a tag for several photos': [({ photo }) => gallery.setTags([photo], ['Tines']), getPhotos],
   'deleted photos': [({ photo, files }) => files.deleteItems([photo]), getPhotos],
-  'all photos deleted': [() => gallery.deleteUserImages(toFilterRequest(initialFilter, {})), getPhotos],
+  'all photos deleted': [
+    () => gallery.deleteUserImages(createGalleryFilterRequest(unrestrictedGalleryFilter, {})),
+    getPhotos,
+  ],
   'permanently deleted photos': [({ trashed }) => gallery.trashImages([trashed]), getTrash],
   'restored photos': [({ trashed }) => gallery.restoreImages([trashed]), getTrash],
   'an emptied trash': [() => gallery.trashAll(), getTrash],
@@ -415,7 +425,7 @@ async function startPhone(local: Cloud) {
     groups: new CamerasGroupUseCase(cloud, localCameras),
     files: new CloudGalleryUseCase(cloud, { isOn: () => false } as never, localCameras),
     feeders: new FeederProgramUseCase(cloud, choices),
-    debts: new Debts(
+    debts: new UnpaidBillsUseCase(
       new CardsUseCase(cloud),
       { byDevice: new BehaviorSubject(new Map()), fetchCurrent: async () => undefined },
       { refresh: async () => {} },

@@ -4,23 +4,23 @@ import './theme/fonts.css'
 import './theme/base.css'
 import { AppWidget } from './app/app_widget'
 import { DeepLinkOpener } from './app/link_opener'
-import { openFirstPage, prefetchFirstPage } from './app/open_first_page'
+import { openFirstPage, prefetchFirstAppPage } from './app/open_first_page'
 import { prefetchLikelyPages } from './app/prefetch_pages'
-import { createRootScope } from './app/root_module'
+import { createRootDependencyScope } from './app/root_module'
 import { handleSessionExpiryAndLogout } from './app/session_watcher'
-import { startUp } from './app/start_up'
+import { runAppStartupSteps } from './app/start_up'
 import { BackButtonHandler } from './kernel/back_button'
 import { ignoreAccidentalDoubleTaps } from './kernel/double_taps'
 import { Feedback } from './kernel/feedback'
 import { Router } from './kernel/router'
-import { stayAboveKeyboard } from './platform/keyboard'
-import { applyColors } from './theme/colors'
+import { keepPagesAboveKeyboard } from './platform/keyboard'
+import { applyThemeColors } from './theme/colors'
 
-applyColors(document.documentElement)
-stayAboveKeyboard(document.documentElement)
-const root = createRootScope()
-prefetchFirstPage(root)
-startUp(root)
+applyThemeColors(document.documentElement)
+keepPagesAboveKeyboard(document.documentElement)
+const root = createRootDependencyScope()
+prefetchFirstAppPage(root)
+runAppStartupSteps(root)
 handleSessionExpiryAndLogout(root)
 // Before `BackButtonHandler` adds history entries, which keep the current URL.
 root.get(DeepLinkOpener).start()

@@ -12,7 +12,7 @@ import { WeatherOverlayFactory } from '../../src/map_sdk/factories/weather_overl
 import type { ConfigModel } from '../../src/map_sdk/map_configuration'
 import type { MapController } from '../../src/map_sdk/map_controller'
 import { MapWidget } from '../../src/map_sdk/map_widget'
-import { applyColors } from '../../src/theme/colors'
+import { applyThemeColors } from '../../src/theme/colors'
 import { configuration, fill } from '../sample_map'
 import { fillToTheBrim } from './many_map_objects'
 
@@ -20,7 +20,7 @@ import { fillToTheBrim } from './many_map_objects'
 const root = createRoot(document.getElementById('app') ?? document.body)
 const reportedErrors: string[] = []
 reportedErrorStream.subscribe(({ where, error }) => reportedErrors.push(`${where}: ${error}`))
-applyColors(document.documentElement)
+applyThemeColors(document.documentElement)
 
 const page = {
   faults: reportedErrors,

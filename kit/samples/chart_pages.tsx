@@ -1,14 +1,14 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
-import { type BoundedDateRange, phoneToday, type TrackerType } from '../../src/utils/periods'
+import { type BoundedDateRange, getCurrentPhoneDate, type TrackerType } from '../../src/utils/periods'
 import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { CalendarBloc } from '../../src/widgets/charts/calendar_bloc'
 import { ChartCard } from '../../src/widgets/charts/chart_card'
-import { ChartPages } from '../../src/widgets/charts/chart_pages'
-import { getRainOrFeedAxisRange, percentAxisRange, runningTotal } from '../../src/widgets/charts/chart_scale'
+import { ChartPager } from '../../src/widgets/charts/chart_pager'
+import { calculateRunningTotals, getRainOrFeedAxisRange, percentAxisRange } from '../../src/widgets/charts/chart_scale'
 import { LineChart } from '../../src/widgets/charts/line_chart'
-import { PeriodHeader } from '../../src/widgets/charts/period_header'
+import { ChartPeriodHeader } from '../../src/widgets/charts/period_header'
 import { createXAxisPoints, type XAxisPoint } from '../../src/widgets/charts/x_axis_points'
 import { PageController } from '../../src/widgets/pager/page_controller'
 import { KitScope } from '../kit_scope'
@@ -31,16 +31,16 @@ async function measure(range: BoundedDateRange, type: TrackerType): Promise<Read
 }
 
 export default function PagesOfCharts() {
-  const [bloc] = useState(() => new CalendarBloc(measure, phoneToday().subtract({ years: 1 }), 'month'))
+  const [bloc] = useState(() => new CalendarBloc(measure, getCurrentPhoneDate().subtract({ years: 1 }), 'month'))
   const [controller] = useState(() => new PageController())
   useEffect(() => () => bloc.dispose(), [bloc])
   return (
     <KitScope>
       <div style={{ marginInline: -16 }}>
-        <PeriodHeader bloc={bloc} controller={controller} />
-        <ChartPages bloc={bloc} controller={controller} charts={6} failed="The weather didn’t load">
+        <ChartPeriodHeader bloc={bloc} controller={controller} />
+        <ChartPager bloc={bloc} controller={controller} charts={6} failed="The weather didn’t load">
           {drawCharts}
-        </ChartPages>
+        </ChartPager>
       </div>
     </KitScope>
   )
@@ -65,8 +65,8 @@ function drawCharts({ places, values }: Readings): ReactNode {
             title={name}
             name="Day"
             values={values}
-            line={{ name: 'Total', values: runningTotal(values) }}
-            range={getRainOrFeedAxisRange(runningTotal(values))}
+            line={{ name: 'Total', values: calculateRunningTotals(values) }}
+            range={getRainOrFeedAxisRange(calculateRunningTotals(values))}
           />
         </ChartCard>
       ))}

@@ -11,18 +11,18 @@ import {
 import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { ChartCard } from '../../src/widgets/charts/chart_card'
 import {
+  calculateRunningTotals,
+  formatAirPressureAxisLabel,
   formatPhotoCountAxisLabel,
-  formatPressureAxisLabel,
+  getAirPressureAxisRange,
   getPhotoCountAxisRange,
-  getPressureAxisRange,
   getRainOrFeedAxisRange,
   getTemperatureAxisRange,
   getWindSpeedAxisRange,
   percentAxisRange,
-  runningTotal,
 } from '../../src/widgets/charts/chart_scale'
 import ring from '../../src/widgets/charts/gradient_ring.module.css'
-import { HighLowChart } from '../../src/widgets/charts/high_low_chart'
+import { HighLowTemperatureChart } from '../../src/widgets/charts/high_low_temperature_chart'
 import { LineChart } from '../../src/widgets/charts/line_chart'
 import { PressureTrendIcons, WindDirectionArrows } from '../../src/widgets/charts/wind_and_pressure_icons'
 import { WindRose } from '../../src/widgets/charts/wind_rose'
@@ -101,7 +101,7 @@ export default function Charts() {
       </State>
       <State name="a week with each day’s high and low">
         <ChartCard title="Temperature" note="High and low are those of each day.">
-          <HighLowChart
+          <HighLowTemperatureChart
             title="Temperature"
             places={weekHours}
             values={hours}
@@ -120,8 +120,8 @@ export default function Charts() {
             name="Day"
             places={month}
             values={rain}
-            line={{ name: 'Total', values: runningTotal(rain) }}
-            range={getRainOrFeedAxisRange(runningTotal(rain))}
+            line={{ name: 'Total', values: calculateRunningTotals(rain) }}
+            range={getRainOrFeedAxisRange(calculateRunningTotals(rain))}
             format={value => millimeters.formatShown(value)}
             unit={millimeters.unitLabel()}
           />
@@ -156,8 +156,8 @@ export default function Charts() {
             title="Air pressure"
             places={quarter}
             series={[{ name: 'Air pressure', values: pressure }]}
-            range={getPressureAxisRange(pressure, 'imperial')}
-            axisText={formatPressureAxisLabel}
+            range={getAirPressureAxisRange(pressure, 'imperial')}
+            axisText={formatAirPressureAxisLabel}
             format={value => mercury.formatShown(value)}
             unit={mercury.unitLabel()}
             marks={

@@ -6,8 +6,8 @@ import { CompassWidget } from '../../src/features/map/instruments/compass_widget
 import { RulerWidget } from '../../src/features/map/instruments/ruler_widget'
 import { CameraSeriesIconWidget } from '../../src/features/onboarding/camera_series_icon_widget'
 import { ChamomileWidget } from '../../src/widgets/graphical_controls/chamomile_widget'
-import { roundedPolygonPath, upperRightTriangleClipPath } from '../../src/widgets/graphical_controls/geometry'
-import { TrailCamera } from '../../src/widgets/icons/device_icons'
+import { createRoundedPolygonSvgPath, upperRightTriangleClipPath } from '../../src/widgets/graphical_controls/geometry'
+import { TrailCameraIcon } from '../../src/widgets/icons/device_icons'
 import { HorizontalDotsIndicatorWidget } from '../../src/widgets/pager/horizontal_dots_indicator_widget'
 import { PageController } from '../../src/widgets/pager/page_controller'
 import { Pager } from '../../src/widgets/pager/pager'
@@ -53,7 +53,7 @@ export default function Drawn() {
           <div style={{ width: 36, height: 36, background: 'var(--success)', clipPath: upperRightTriangleClipPath }} />
           <svg width={36} height={20} fill="var(--panel)" aria-hidden="true">
             <path
-              d={roundedPolygonPath([
+              d={createRoundedPolygonSvgPath([
                 { x: 0, y: 20 },
                 { x: 18, y: 0 },
                 { x: 36, y: 20 },
@@ -101,7 +101,7 @@ function Compass({ mode }: { readonly mode: 'manual' | 'magnetometer' }) {
   const [direction, setDirection] = useState(62)
   return (
     <State name={`direction, ${mode}`}>
-      <CompassWidget direction={direction} mode={mode} onChange={setDirection} icon={TrailCamera} />
+      <CompassWidget direction={direction} mode={mode} onChange={setDirection} icon={TrailCameraIcon} />
     </State>
   )
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { CheckBox } from '../../src/widgets/fields/check_box'
 import { HintBox } from '../../src/widgets/fields/hint_box'
-import { PhoneField } from '../../src/widgets/fields/phone_field'
+import { PhoneNumberField } from '../../src/widgets/fields/phone_number_field'
 import { TagField } from '../../src/widgets/fields/tag_field'
 import { TextField } from '../../src/widgets/fields/text_field'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
@@ -22,8 +22,8 @@ export default function Fields() {
   return (
     <KitScope>
       <State name={`phone number, stored as "${phone}"`}>
-        <PhoneField onNumber={setPhone} />
-        <PhoneField initialNumber="+447400123456" onNumber={setPhone} />
+        <PhoneNumberField onNumber={setPhone} />
+        <PhoneNumberField initialNumber="+447400123456" onNumber={setPhone} />
       </State>
       <State name={`with suggestions, added: ${added.join(', ')}`}>
         <TagField

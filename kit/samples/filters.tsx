@@ -1,6 +1,6 @@
 import { Clock } from 'lucide-react'
 import { useState } from 'react'
-import { type FilterModel, initialFilter } from '../../src/models/gallery/filter_model'
+import { type FilterModel, unrestrictedGalleryFilter } from '../../src/models/gallery/filter_model'
 import { getActiveFilterConditions } from '../../src/widgets/filters/active_filter_conditions'
 import { ChoiceChip, DropdownChip, FilterChip } from '../../src/widgets/filters/filter_chip'
 import styles from '../../src/widgets/filters/filter_chip.module.css'
@@ -12,7 +12,7 @@ export const title = 'Filters, tags'
 
 const animals = ['White Tail Buck', 'Turkey Tom', 'Human', 'Split G2']
 const sample: FilterModel = {
-  ...initialFilter,
+  ...unrestrictedGalleryFilter,
   startTime: Temporal.PlainTime.from('05:00'),
   endTime: Temporal.PlainTime.from('11:00'),
   moonPhase: ['newMoon', 'fullMoon'],

@@ -1,7 +1,7 @@
 import { CardSim, CreditCard, Plus, Settings } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { AppFailure } from '../../src/kernel/failure'
-import { createFailedState, createLoadingState, createReadyState, type Loadable } from '../../src/kernel/state'
+import { createLoadedState, createLoadFailedState, createLoadingState, type Loadable } from '../../src/kernel/state'
 import text from '../../src/theme/text.module.css'
 import { AppBarButton } from '../../src/widgets/frames/app_bar'
 import { InstructionContent, InstructionIcon } from '../../src/widgets/frames/instruction_content'
@@ -16,7 +16,7 @@ import { Bleed, State } from '../state'
 
 export const title = 'Pages'
 
-const cards = createReadyState<readonly string[]>(['Visa 4242', 'Mastercard 1881'])
+const cards = createLoadedState<readonly string[]>(['Visa 4242', 'Mastercard 1881'])
 const broken = new AppFailure('refused', 'Simulated error')
 
 function Screen({ children }: { readonly children: ReactNode }) {
@@ -63,7 +63,7 @@ export default function Frames() {
       <State name="a long title hides the label of the button, then takes two lines">
         <Screen>
           <PageFrame title="Payment settings" hasBack={false} actions={edit}>
-            <Cards value={createFailedState(broken, cards)} />
+            <Cards value={createLoadFailedState(broken, cards)} />
           </PageFrame>
         </Screen>
         <Screen>
@@ -72,7 +72,7 @@ export default function Frames() {
             isName
             actions={<AppBarButton icon={Settings} label="Settings" onTap={() => {}} />}
           >
-            <Cards value={createFailedState(broken)} />
+            <Cards value={createLoadFailedState(broken)} />
           </PageFrame>
         </Screen>
       </State>

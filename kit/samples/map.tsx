@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { mapStyles } from '../../src/features/map/map_layers'
-import { useValue } from '../../src/kernel/state'
+import { useObservableValue } from '../../src/kernel/state'
 import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
 import { DrawingFactory } from '../../src/map_sdk/factories/drawing_factory'
 import type { DrawingManager } from '../../src/map_sdk/factories/drawing_manager'
@@ -110,7 +110,7 @@ function draw(map: MapController, kind: 'polygon' | 'polyline'): DrawingManager 
 }
 
 function Measures({ drawing }: { readonly drawing: DrawingManager }) {
-  useValue(drawing.state)
+  useObservableValue(drawing.state)
   const { length, area, isSelfCrossing } = drawing.measures
   return (
     <p className={styles.measures}>

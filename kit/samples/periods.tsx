@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
 import { formatCalendarPeriodWithYear, periodLabel, selectionLabel } from '../../src/utils/period_labels'
-import { PeriodPagination } from '../../src/utils/period_pagination'
-import { phoneToday, type TrackerType } from '../../src/utils/periods'
+import { CalendarPeriodPagination } from '../../src/utils/period_pagination'
+import { getCurrentPhoneDate, type TrackerType } from '../../src/utils/periods'
 import {
   DistanceMiAndKmFormatter,
   DistanceYdAndMetersFormatter,
@@ -51,7 +51,7 @@ export default function Periods() {
 }
 
 function Pager({ type }: { readonly type: TrackerType }) {
-  const [pages] = useState(() => PeriodPagination.latest(type, phoneToday().subtract({ days: 100 })))
+  const [pages] = useState(() => CalendarPeriodPagination.latest(type, getCurrentPhoneDate().subtract({ days: 100 })))
   const [page, setPage] = useState(0)
   const range = pages.range(page)
   const rows = splitIntoPeriods(type, range.start, 'camera', { coarse: true })

@@ -1,7 +1,7 @@
 import { Camera, CameraOff } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { RadialGradientErrorWidget } from '../../src/features/plans/radial_gradient_error_widget'
-import { createLoadingState, createReadyState, type Loadable } from '../../src/kernel/state'
+import { createLoadedState, createLoadingState, type Loadable } from '../../src/kernel/state'
 import { Icon } from '../../src/widgets/icons/icon'
 import { AnimatedImageWidget } from '../../src/widgets/states/animated_image_widget'
 import { LoadableRows } from '../../src/widgets/states/loadable_rows'
@@ -63,7 +63,7 @@ export default function States() {
             <Rows value={createLoadingState()} />
           </Screen>
           <Screen>
-            <Rows value={createReadyState([])} />
+            <Rows value={createLoadedState([])} />
           </Screen>
         </State>
         <State name="whole page">

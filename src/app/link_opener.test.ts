@@ -1,11 +1,11 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import { deepLink } from '../domain/home/deep_link'
+import { defineDeepLink } from '../domain/home/deep_link'
 import { DependencyScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import type { SpecialModeTypeModel } from '../models/special_mode'
 import type { IncomingLink } from '../platform/incoming_links'
-import type { LifeCycleState } from '../platform/life_cycle'
+import type { AppLifeCycleState } from '../platform/life_cycle'
 import { homeLayoutRoute } from './home/home_layout_route'
 import { DeepLinkOpener } from './link_opener'
 
@@ -20,11 +20,11 @@ it('keeps the newest link until the home page is open and the app is in the fore
   const pages = new BehaviorSubject<readonly object[]>([{ path: '/launch', route: 'launch' }])
   const mode = new BehaviorSubject<SpecialModeTypeModel>('demo')
   const incoming = new Subject<IncomingLink>()
-  const state = new BehaviorSubject<LifeCycleState>('paused')
+  const state = new BehaviorSubject<AppLifeCycleState>('paused')
   const [showMessage, showFailure, opened] = [vi.fn(), vi.fn(), vi.fn()]
   const channel = { addHandler: vi.fn(), checkInitialDeepLink: async () => false, clearDeepLink: vi.fn(async () => {}) }
   const links = [
-    deepLink({
+    defineDeepLink({
       find: ({ hostname, pathname }) => (hostname === 'deer' ? pathname.slice(1) : undefined),
       open: (_, name, source) => {
         if (name === 'broken') throw new AppFailure('refused', 'on purpose')

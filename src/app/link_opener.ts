@@ -14,7 +14,7 @@ import { Router } from '../kernel/router'
 import { defineTexts } from '../kernel/texts'
 import { ChannelProvider } from '../platform/channel_provider'
 import { type IncomingLink, type IncomingLinkOrigin, incomingLinks } from '../platform/incoming_links'
-import { LifeCycle } from '../platform/life_cycle'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { homeLayoutRoute } from './home/home_layout_route'
 
 const files = import.meta.glob<readonly DeepLink[]>('../features/*/deep_links.ts', { import: 'deepLinks' })
@@ -36,7 +36,7 @@ export class DeepLinkOpener {
       new DeepLinkOpener(
         get(Router),
         get(Feedback),
-        get(LifeCycle),
+        get(AppLifeCycle),
         get(ChannelProvider),
         get(SpecialModeUseCase).mode,
       ),
@@ -50,7 +50,7 @@ export class DeepLinkOpener {
   constructor(
     private readonly router: Pick<Router, 'pages'>,
     private readonly feedback: Pick<Feedback, 'showMessage' | 'showFailure'>,
-    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly channel: Pick<ChannelProvider, 'addHandler' | 'checkInitialDeepLink' | 'clearDeepLink'>,
     private readonly mode: SpecialModeUseCase['mode'],
     private readonly incoming: Observable<IncomingLink> = incomingLinks,

@@ -1,6 +1,6 @@
 import { cameraGroupsTableName, camerasTableName } from '../domain/devices/device_table_names'
 import { camerasRoute } from '../features/cameras/cameras_routes'
-import { launchPageRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import { appUpdateRequiredRoute, launchPageRoute, loginRoute } from '../features/sign_in/sign_in_routes'
 import type { DependencyScope } from '../kernel/dependency_injection'
 import { Router } from '../kernel/router'
 import { SynchronousStorage } from '../platform/synchronous_storage'
@@ -11,7 +11,7 @@ import { SplashBloc } from './splash_bloc'
 const lastPlaceKey = 'last_place'
 
 /** Prefetches code and data of the page that will probably come first, in parallel with startup. */
-export function prefetchFirstPage(root: DependencyScope): void {
+export function prefetchFirstAppPage(root: DependencyScope): void {
   const places = root.get(SynchronousStorage)
   const wasAtHome = places.get(lastPlaceKey) === 'home'
   root.get(Router).pages.subscribe(([lowest]) => {
@@ -28,7 +28,7 @@ export async function openFirstPage(root: DependencyScope): Promise<void> {
   let isOutdated = false
   const goToUpdate = () => {
     isOutdated = true
-    router.navigate(newAppVersionRoute)
+    router.navigate(appUpdateRequiredRoute)
   }
   const event = await root.get(SplashBloc).start(goToUpdate)
   // Stay on the page that asks for an update. It's already open if the version check has finished while the session was

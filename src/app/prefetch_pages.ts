@@ -4,7 +4,7 @@ import { galleryRoute } from '../features/gallery/gallery_routes'
 import { liveViewRoute } from '../features/live_view/live_view_routes'
 import { mediaDetailsRoute } from '../features/media_details/media_details_routes'
 import { deviceSettingsRoute } from '../features/settings/settings_routes'
-import { launchPageRoute, loginRoute, newAppVersionRoute } from '../features/sign_in/sign_in_routes'
+import { appUpdateRequiredRoute, launchPageRoute, loginRoute } from '../features/sign_in/sign_in_routes'
 import type { DependencyScope } from '../kernel/dependency_injection'
 import { Router } from '../kernel/router'
 import { AppServiceWorker } from '../platform/app_service_worker'
@@ -16,7 +16,7 @@ const likelyNext = new Map([
   [launchPageRoute.path, { pauseMs: 1000, pages: [loginRoute, homeLayoutRoute, camerasRoute] }],
   [loginRoute.path, { pauseMs: 1000, pages: [homeLayoutRoute, camerasRoute] }],
   // Nothing to prefetch: the user has to update the app, and the service worker loads the new version.
-  [newAppVersionRoute.path, { pauseMs: 0, pages: [] }],
+  [appUpdateRequiredRoute.path, { pauseMs: 0, pages: [] }],
   // Wait until the list of cameras has loaded its data, and pause between pages, so that the list scrolls smoothly.
   [
     camerasRoute.path,

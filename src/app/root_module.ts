@@ -1,5 +1,5 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { WebPushService } from '../cloud/web_push_service'
+import { WebPushNotificationService } from '../cloud/web_push_service'
 import { AppLogger } from '../diagnostics/app_logger'
 import { CrashReporter, createCrashReporter } from '../diagnostics/crash_reporter'
 import { CurrentUser } from '../diagnostics/current_user'
@@ -14,10 +14,10 @@ import { DependencyScope } from '../kernel/dependency_injection'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
 import { ChannelProvider, findNativeAppBridge } from '../platform/channel_provider'
-import { BrowserLifeCycle, LifeCycle } from '../platform/life_cycle'
-import { BrowserNetworkStatus, NetworkStatus } from '../platform/network'
+import { AppLifeCycle, BrowserAppLifeCycle } from '../platform/life_cycle'
+import { BrowserNetworkStatus, PhoneNetworkStatus } from '../platform/network'
 import { BrowserNotificationPermission, NotificationPermission } from '../platform/notification_permission'
-import { InMemoryPushService, PushService } from '../platform/push_service'
+import { InMemoryPushNotificationService, PushNotificationService } from '../platform/push_service'
 import { BrowserSecureStore, SecureStore } from '../platform/secure_store'
 import { BrowserSynchronousStorage, SynchronousStorage } from '../platform/synchronous_storage'
 import { homeLayoutRoute } from './home/home_layout_route'
@@ -26,19 +26,21 @@ import { homeLayoutRoute } from './home/home_layout_route'
  * Creates the root scope, which holds the instances that the whole app shares. Registers the classes whose
  * implementation depends on the platform or the build. All other classes declare in `provided` how they are created.
  */
-export function createRootScope(): DependencyScope {
+export function createRootDependencyScope(): DependencyScope {
   const root = new DependencyScope('root')
   return root
     .bind(SynchronousStorage, () => new BrowserSynchronousStorage())
     .bind(SecureStore, () => new BrowserSecureStore())
-    .bind(LifeCycle, () => new BrowserLifeCycle())
+    .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
     .bind(NotificationPermission, () => new BrowserNotificationPermission())
-    .bind(NetworkStatus, () => new BrowserNetworkStatus(buildTimeSettings.pingUrl))
+    .bind(PhoneNetworkStatus, () => new BrowserNetworkStatus(buildTimeSettings.pingUrl))
     .bind(ChannelProvider, () => new ChannelProvider(findNativeAppBridge(), logHostCall))
 
     .bind(CrashReporter, createCrashReporter)
     .bind(ProductAnalytics, createProductAnalytics)
-    .bind(PushService, get => (buildTimeSettings.pushUrl ? WebPushService.make(get) : new InMemoryPushService()))
+    .bind(PushNotificationService, get =>
+      buildTimeSettings.pushUrl ? WebPushNotificationService.make(get) : new InMemoryPushNotificationService(),
+    )
     .bind(InstallAttributionClient, () => new InMemoryInstallAttributionClient())
     .bind(CurrentUser, get => get(SessionUser))
 

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { DependencyScope } from '../kernel/dependency_injection'
 import { reportError } from '../kernel/error_reporting'
-import { LifeCycle } from '../platform/life_cycle'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import { startUp } from './start_up'
+import { runAppStartupSteps } from './start_up'
 
 beforeEach(() => vi.stubGlobal('addEventListener', vi.fn()))
 afterEach(() => vi.unstubAllGlobals())
@@ -16,9 +16,9 @@ it('completes although all services fail, and logs the reasons', async () => {
   }
   const root = new DependencyScope('root')
     .bind(PackageInfo, broken('package'))
-    .bind(LifeCycle, broken('life cycle'))
+    .bind(AppLifeCycle, broken('life cycle'))
     .bind(SentryErrorTrackingService, broken('tracking'))
-  startUp(root)
+  runAppStartupSteps(root)
   reportError('a later fault', new Error('still heard'))
   const said = log.mock.calls.join('\n')
   for (const what of ['package', 'life cycle', 'tracking']) expect(said).toContain(`${what} is broken`)

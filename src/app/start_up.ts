@@ -1,17 +1,17 @@
 import { AppLogger } from '../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
-import { AppConfig, buildEnvironmentName } from '../kernel/app_config'
-import { buildTimeFeatureFlags, buildTimeSettings } from '../kernel/build_time_settings'
+import { AppConfig, appEnvironmentName } from '../kernel/app_config'
+import { buildTimeSettings, loggedFeatureFlags } from '../kernel/build_time_settings'
 import type { DependencyScope } from '../kernel/dependency_injection'
 import { reportedErrorStream } from '../kernel/error_reporting'
-import { LifeCycle } from '../platform/life_cycle'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 
 /**
  * Runs the startup steps without waiting for them. If a step fails, the error is logged, and the app opens
  * nevertheless.
  */
-export function startUp(root: DependencyScope): void {
+export function runAppStartupSteps(root: DependencyScope): void {
   reportedErrorStream.subscribe(({ where, error, kind }) =>
     kind === 'oddity' ? AppLogger.w(where) : report(root, where, error),
   )
@@ -21,7 +21,7 @@ export function startUp(root: DependencyScope): void {
   step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
   logBanner()
   // Error tracking first has to load its code over the network. Errors that occur before that are only in the log.
-  step('Failed to initialize error tracking', () => root.get(SentryErrorTrackingService).start(buildEnvironmentName))
+  step('Failed to initialize error tracking', () => root.get(SentryErrorTrackingService).start(appEnvironmentName))
 }
 
 function step(failure: string, run: () => void | Promise<void>): void {
@@ -40,7 +40,7 @@ function catchUncaughtErrors(root: DependencyScope): void {
     report(root, 'Uncaught error', event.error ?? event.message)
   })
   addEventListener('unhandledrejection', event => report(root, 'Uncaught error', event.reason))
-  root.get(LifeCycle).state.subscribe(state => {
+  root.get(AppLifeCycle).state.subscribe(state => {
     if (state !== 'resumed') void AppLogger.logsStorage.flush()
   })
 }
@@ -57,12 +57,12 @@ function report(root: DependencyScope, where: string, error: unknown): void {
 function logBanner(): void {
   AppLogger.i(
     [
-      `Environment: version - ${buildEnvironmentName}`,
+      `Environment: version - ${appEnvironmentName}`,
       ` dynamic cloud url - ${AppConfig.hostUrl ?? ''}`,
       ` constant cloud url - ${AppConfig.lookupHost}`,
     ].join(', \n'),
   )
-  const features = Object.entries(buildTimeFeatureFlags).map(([name, isOn]) => `${name} - ${isOn},\n         `)
+  const features = Object.entries(loggedFeatureFlags).map(([name, isOn]) => `${name} - ${isOn},\n         `)
   AppLogger.i(`Features: ${features.join('')}`)
   const { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, monthlySatelliteApiKey } =
     buildTimeSettings

@@ -10,7 +10,7 @@ export interface ThirdPartyHost {
  * third-party service.
  */
 type CloudHost = 'main' | 'lookup' | ThirdPartyHost
-export type QueryValue = string | number | boolean | undefined | readonly string[]
+export type QueryParameterValue = string | number | boolean | undefined | readonly string[]
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
 /** Function that sends one request and resolves to its parsed response. */
@@ -20,11 +20,11 @@ export type ApiCallSender = <Q>(question: ApiCall<Q>) => Promise<Q>
  * Sends other requests to check whether a change was applied although its response was lost. Resolves to `unclear` if
  * this can't be determined any more.
  */
-export type ChangeAppliedCheck = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
+export type ApiCallOutcomeChecker = (ask: ApiCallSender) => Promise<boolean | 'unclear'>
 
 interface Details<T> {
   /** Arrays are sent as one parameter for each element. Undefined values are omitted. */
-  readonly query?: Readonly<Record<string, QueryValue>>
+  readonly query?: Readonly<Record<string, QueryParameterValue>>
   /** Sent as JSON, unless it is a `FormData`. */
   readonly body?: unknown
   /** Schema of the response. Without it, the body is ignored. */
@@ -40,7 +40,7 @@ interface Details<T> {
    * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat` sends
    * an idempotent change again. For others, pass a function that checks whether the change was applied.
    */
-  readonly ifOutcomeUnknown?: 'repeat' | ChangeAppliedCheck
+  readonly ifOutcomeUnknown?: 'repeat' | ApiCallOutcomeChecker
   /**
    * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves if a
    * reused connection breaks, and the app only sees the second response.

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
-import { optionalSchema } from '../models/json_schemas'
-import type { LifeCycleState } from '../platform/life_cycle'
+import { createOptionalSchema } from '../models/json_schemas'
+import type { AppLifeCycleState } from '../platform/life_cycle'
 import { createApiCall } from './api_call'
 import { CloudProvider } from './cloud_provider'
 
@@ -12,7 +12,7 @@ import { CloudProvider } from './cloud_provider'
  */
 const done: string[] = []
 let answers: (Response | 'lost' | 'half' | 'dead' | 'silent' | undefined)[] = []
-const state = new BehaviorSubject<LifeCycleState>('resumed')
+const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 const cloud = new CloudProvider([], [], undefined, { state })
 
 beforeEach(() => {
@@ -42,7 +42,7 @@ const guestPage = () => new Response('<!doctype html><title>Lodge</title>', { st
 const doneList = createApiCall('GET', '/api/done', { responseSchema: z.array(z.string()) })
 const add = createApiCall('POST', '/api/things', {
   body: 'thing',
-  responseSchema: optionalSchema(z.array(z.string())),
+  responseSchema: createOptionalSchema(z.array(z.string())),
   ifOutcomeUnknown: async ask => (await ask(doneList)).length > 0,
   alreadyAppliedCodes: ['Exists'],
 })

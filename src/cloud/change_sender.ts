@@ -1,8 +1,8 @@
 import { filter, firstValueFrom, from, map, merge, Subject } from 'rxjs'
 import { AppFailure } from '../kernel/failure'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
-import type { ApiCall, ApiCallSender, ChangeAppliedCheck } from './api_call'
-import type { ConnectionMonitor } from './idle_timeout_fetch'
+import type { ApiCall, ApiCallOutcomeChecker, ApiCallSender } from './api_call'
+import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
 /** Pauses before each retry. They give a gateway time to recover, and the server time to finish the change. */
 const pausesMs = [500, 1500, 4000]
@@ -13,7 +13,7 @@ const patienceMs = 60_000
  * parsed, the change may have been applied. An idempotent change is then sent again. For other changes, another request
  * checks whether the change was applied.
  */
-export class ReliableChangeSender {
+export class ReliableServerChangeSender {
   /**
    * The latest idempotent change that was sent to each path. The next change to the same path waits until this one has
    * ended. Otherwise, a retry of the older change could overwrite the newer one.
@@ -21,7 +21,7 @@ export class ReliableChangeSender {
   readonly #latest = new Map<string, Promise<void>>()
   readonly #closing = new Subject<void>()
 
-  constructor(private readonly line: ConnectionMonitor) {}
+  constructor(private readonly line: ServerConnectionMonitor) {}
 
   send<T>(apiCall: ApiCall<T>, ask: ApiCallSender, signal: AbortSignal): Promise<T> {
     if (apiCall.ifOutcomeUnknown !== 'repeat') return this.#untilClear(apiCall, ask, signal)
@@ -94,7 +94,7 @@ export class ReliableChangeSender {
    * `unclear` one if the outcome stays unknown.
    */
   async #inquire(
-    wasDone: ChangeAppliedCheck,
+    wasDone: ApiCallOutcomeChecker,
     first: AppFailure,
     ask: ApiCallSender,
     signal: AbortSignal,

@@ -3,19 +3,19 @@ import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { DeviceInfoManager } from '../platform/device_info'
-import { LifeCycle } from '../platform/life_cycle'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
 import type { ApiCall, ApiCallSender } from './api_call'
-import { ReliableChangeSender } from './change_sender'
+import { ReliableServerChangeSender } from './change_sender'
 import { ConnectivityUseCase } from './connectivity_use_case'
 import { AppDeviceInfoInterceptor } from './device_info_interceptor'
 import { ErrorCaptureInterceptor } from './error_capture_interceptor'
-import { HttpClient, type Interceptor, type SendOptions } from './http_client'
-import type { ConnectionMonitor } from './idle_timeout_fetch'
+import { HttpClient, type HttpInterceptor, type HttpRequestOptions } from './http_client'
+import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 import { CustomLogInterceptor } from './log_interceptor'
 
 /** Used without a `ConnectivityUseCase`: the connection counts as always available. */
-const steadyLine: ConnectionMonitor = {
+const steadyLine: ServerConnectionMonitor = {
   online: new BehaviorSubject(true),
   lostRequests: false,
   hasNetwork: true,
@@ -34,11 +34,11 @@ export class CloudProvider {
         [new ErrorCaptureInterceptor(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
         [new AppDeviceInfoInterceptor(get(PackageInfo), get(DeviceInfoManager))],
         get(ConnectivityUseCase),
-        get(LifeCycle),
+        get(AppLifeCycle),
       ),
   )
 
-  #demo: Interceptor | undefined
+  #demo: HttpInterceptor | undefined
   #user = new AbortController()
   readonly main: HttpClient
   readonly lookup: HttpClient
@@ -50,21 +50,21 @@ export class CloudProvider {
 
   /** Client for third-party services. */
   readonly thirdParty: HttpClient
-  readonly #changes: ReliableChangeSender
+  readonly #changes: ReliableServerChangeSender
 
   /** `hooks` apply to all requests, `cloudHooks` only to those to our own server. */
   constructor(
-    hooks: readonly Interceptor[],
-    cloudHooks: readonly Interceptor[] = [],
-    line: ConnectionMonitor = steadyLine,
-    lifeCycle?: Pick<LifeCycle, 'state'>,
+    hooks: readonly HttpInterceptor[],
+    cloudHooks: readonly HttpInterceptor[] = [],
+    line: ServerConnectionMonitor = steadyLine,
+    lifeCycle?: Pick<AppLifeCycle, 'state'>,
   ) {
     const userHost = () => AppConfig.hostUrl || AppConfig.cloudHost
     this.main = new HttpClient(userHost, line)
     this.lookup = new HttpClient(() => AppConfig.lookupHost, line)
     this.session = new HttpClient(userHost, line)
     this.thirdParty = new HttpClient(() => '', line)
-    this.#changes = new ReliableChangeSender(line)
+    this.#changes = new ReliableServerChangeSender(line)
     lifeCycle?.state.subscribe(state => state !== 'resumed' && this.#changes.flush())
     for (const client of [this.main, this.lookup, this.session]) client.hooks.push(...hooks, ...cloudHooks)
     this.thirdParty.hooks.push(...hooks)
@@ -86,9 +86,9 @@ export class CloudProvider {
       this.#demo = undefined
       return
     }
-    const { createDemoInterceptor } = await import('./demo/demo_interceptor')
+    const { createDemoRequestInterceptor } = await import('./demo/demo_interceptor')
     if (this.isDemoMode) return
-    this.#demo = createDemoInterceptor()
+    this.#demo = createDemoRequestInterceptor()
     hooks.push(this.#demo)
   }
 
@@ -108,7 +108,7 @@ export class CloudProvider {
   }
 
   /** Sends a request. If the response to a change is lost, finds out whether it was applied: see `ifOutcomeUnknown`. */
-  send<T>(apiCall: ApiCall<T>, { signal }: SendOptions = {}): Promise<T> {
+  send<T>(apiCall: ApiCall<T>, { signal }: HttpRequestOptions = {}): Promise<T> {
     const all = apiCall.host === 'lookup' ? [] : [this.userSignal]
     const until = AbortSignal.any(signal ? [signal, ...all] : all)
     const ask: ApiCallSender = question => this.#clientOf(question).send(question, { signal: until })

@@ -1,11 +1,11 @@
 import { BehaviorSubject, skip } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { ageMs } from '../kernel/clock'
+import { getMillisecondsSince } from '../kernel/clock'
 import { provideInAppScope } from '../kernel/dependency_injection'
-import { Disposables } from '../kernel/disposables'
-import type { ReadonlyValue } from '../kernel/state'
-import { NetworkStatus } from '../platform/network'
-import type { ConnectionMonitor } from './idle_timeout_fetch'
+import { DisposableResources } from '../kernel/disposables'
+import type { ObservableValue } from '../kernel/state'
+import { PhoneNetworkStatus } from '../platform/network'
+import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 
 type ConnectivityFailure = 'noConnection' | 'unknownError'
 
@@ -31,11 +31,11 @@ const doubtMs = 3000
  * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a failed
  * request the app counts as offline until a ping succeeds.
  */
-export class ConnectivityUseCase implements ConnectionMonitor {
-  static readonly provided = provideInAppScope(get => new ConnectivityUseCase(get(NetworkStatus)))
+export class ConnectivityUseCase implements ServerConnectionMonitor {
+  static readonly provided = provideInAppScope(get => new ConnectivityUseCase(get(PhoneNetworkStatus)))
 
   readonly #online: BehaviorSubject<boolean>
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   /** Stops the current series of pings, for example after the first response. Undefined while no pings are sent. */
   #pinging: AbortController | undefined
   #onlineSince = Number.NEGATIVE_INFINITY
@@ -44,13 +44,13 @@ export class ConnectivityUseCase implements ConnectionMonitor {
   #isOnlySuspected = false
   #wasDead = true
 
-  constructor(private readonly network: NetworkStatus) {
+  constructor(private readonly network: PhoneNetworkStatus) {
     this.#online = new BehaviorSubject(network.isUp.value)
     this.#opened.add(network.isUp.pipe(skip(1)).subscribe(isUp => this.#networkChanged(isUp)))
     this.#opened.add(() => this.#stopPinging())
   }
 
-  get online(): ReadonlyValue<boolean> {
+  get online(): ObservableValue<boolean> {
     return this.#online
   }
 
@@ -66,7 +66,7 @@ export class ConnectivityUseCase implements ConnectionMonitor {
    * Whether the phone reports a network, even if that has no internet connection. If there is no network, users are
    * told that they're offline.
    */
-  get networkStatus(): ReadonlyValue<boolean> {
+  get networkStatus(): ObservableValue<boolean> {
     return this.network.isUp
   }
 
@@ -79,7 +79,7 @@ export class ConnectivityUseCase implements ConnectionMonitor {
     this.#isOnlySuspected = false
     if (!this.isOnline) return
     this.#online.next(false)
-    const isRelapse = ageMs(this.#onlineSince) < settledMs
+    const isRelapse = getMillisecondsSince(this.#onlineSince) < settledMs
     this.#relapses = isRelapse ? this.#relapses + 1 : 0
     this.#ping(isRelapse ? Math.min(1000 * 2 ** this.#relapses, settledMs) : 0)
   }

@@ -1,10 +1,10 @@
-import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
+import { AppConfig, customHeaderAndEventPrefix } from '../kernel/app_config'
 import type { DeviceInfoManager } from '../platform/device_info'
 import type { PackageInfo } from '../platform/package_info'
-import type { CloudRequest, Interceptor } from './http_client'
+import type { CloudRequest, HttpInterceptor } from './http_client'
 
 /** Adds headers with the versions of app and operating system. */
-export class AppDeviceInfoInterceptor implements Interceptor {
+export class AppDeviceInfoInterceptor implements HttpInterceptor {
   constructor(
     private readonly packageInfo: PackageInfo,
     private readonly deviceInfo: DeviceInfoManager,
@@ -16,7 +16,7 @@ export class AppDeviceInfoInterceptor implements Interceptor {
     headers.set('X-Client-Version', AppConfig.version)
     // The server doesn't expect this header when a session is renewed.
     if (!url.pathname.endsWith('/refresh-token'))
-      headers.set(`${headerAndEventNamePrefix}-app-version`, this.packageInfo.version)
+      headers.set(`${customHeaderAndEventPrefix}-app-version`, this.packageInfo.version)
     headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)
   }
 }

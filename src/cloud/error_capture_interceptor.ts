@@ -1,12 +1,12 @@
 import type { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import type { AppFailure } from '../kernel/failure'
-import type { CloudRequest, Interceptor } from './http_client'
+import type { CloudRequest, HttpInterceptor } from './http_client'
 
 /**
  * Reports error responses to error tracking. This has to be the first interceptor of each client, since a later one may
  * recover from the error.
  */
-export class ErrorCaptureInterceptor implements Interceptor {
+export class ErrorCaptureInterceptor implements HttpInterceptor {
   constructor(private readonly errorTracking: SentryErrorTrackingService) {}
 
   onFailure(failure: AppFailure, request: CloudRequest): undefined {

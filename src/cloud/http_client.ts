@@ -1,10 +1,10 @@
 import { maskUriForLog } from '../diagnostics/url_masker'
 import { AppFailure } from '../kernel/failure'
 import { parseObjectWithSchema } from '../models/json_schemas'
-import { newId } from '../utils/new_id'
-import type { ApiCall, QueryValue } from './api_call'
+import { generateUuid } from '../utils/generate_uuid'
+import type { ApiCall, QueryParameterValue } from './api_call'
 import { cloudErrorCode, isCloudError } from './cloud_error'
-import { type ConnectionMonitor, fetchWithIdleTimeout } from './idle_timeout_fetch'
+import { fetchWithIdleTimeout, type ServerConnectionMonitor } from './idle_timeout_fetch'
 
 export interface CloudRequest {
   readonly method: string
@@ -31,27 +31,27 @@ export interface CloudResponse {
  * client's `hooks`. If `onRequest` returns a response, the request isn't sent. If `onFailure` returns a response, the
  * request counts as successful.
  */
-export interface Interceptor {
+export interface HttpInterceptor {
   onRequest?(request: CloudRequest): CloudResponse | undefined | Promise<CloudResponse | undefined>
   onResponse?(answer: CloudResponse, request: CloudRequest): void
   onFailure?(failure: AppFailure, request: CloudRequest): CloudResponse | undefined | Promise<CloudResponse | undefined>
 }
 
-export interface SendOptions {
+export interface HttpRequestOptions {
   readonly signal?: AbortSignal | undefined
 }
 
 /** Sends API calls to one host and parses the responses. Any error becomes an `AppFailure`. */
 export class HttpClient {
-  readonly hooks: Interceptor[] = []
+  readonly hooks: HttpInterceptor[] = []
   accessToken: string | undefined
 
   constructor(
     private readonly baseUrl: () => string,
-    private readonly line?: ConnectionMonitor,
+    private readonly line?: ServerConnectionMonitor,
   ) {}
 
-  async send<T>(apiCall: ApiCall<T>, { signal }: SendOptions = {}): Promise<T> {
+  async send<T>(apiCall: ApiCall<T>, { signal }: HttpRequestOptions = {}): Promise<T> {
     const request = this.#prepare(apiCall, signal)
     return read(apiCall, request, await this.sendRequest(request))
   }
@@ -99,7 +99,7 @@ export class HttpClient {
       cache,
       keepalive,
       signal,
-      traceId: newId().replaceAll('-', ''),
+      traceId: generateUuid().replaceAll('-', ''),
     }
   }
 
@@ -112,12 +112,12 @@ export class HttpClient {
   }
 }
 
-function appendQuery(url: URL, key: string, value: QueryValue): void {
+function appendQuery(url: URL, key: string, value: QueryParameterValue): void {
   if (value === undefined) return
   for (const each of Array.isArray(value) ? value : [value]) url.searchParams.append(key, String(each))
 }
 
-async function fetchAnswer(request: CloudRequest, line: ConnectionMonitor | undefined): Promise<CloudResponse> {
+async function fetchAnswer(request: CloudRequest, line: ServerConnectionMonitor | undefined): Promise<CloudResponse> {
   const { method, url, headers, body, idleTimeoutMs, isReadOnly, cache, keepalive = false, signal } = request
   const isUpload = body instanceof FormData
   const encoded = body === undefined || isUpload ? body : JSON.stringify(body)

@@ -1,9 +1,9 @@
 import { AppFailure } from '../kernel/failure'
-import type { ReadonlyValue } from '../kernel/state'
+import type { ObservableValue } from '../kernel/state'
 
 /** Tells requests whether the server can be reached. In turn, requests report whether they receive data. */
-export interface ConnectionMonitor {
-  readonly online: ReadonlyValue<boolean>
+export interface ServerConnectionMonitor {
+  readonly online: ObservableValue<boolean>
   /**
    * Whether requests that were in flight before the last reconnect can't get a response any more. False if the
    * connection was only slow.
@@ -32,7 +32,7 @@ interface PatientOptions {
    */
   readonly isUpload?: boolean
   readonly idleTimeoutMs?: number | undefined
-  readonly line?: ConnectionMonitor | undefined
+  readonly line?: ServerConnectionMonitor | undefined
   readonly signal?: AbortSignal | undefined
 }
 
@@ -76,7 +76,7 @@ class IdleWatcher {
 
   constructor(
     private readonly silenceMs: number,
-    private readonly line: ConnectionMonitor | undefined,
+    private readonly line: ServerConnectionMonitor | undefined,
     isUpload: boolean,
   ) {
     this.#restartTimer()

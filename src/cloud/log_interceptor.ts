@@ -2,7 +2,7 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { maskJson } from '../diagnostics/log_masker'
 import { maskUriForLog } from '../diagnostics/url_masker'
 import type { AppFailure } from '../kernel/failure'
-import type { CloudRequest, CloudResponse, Interceptor } from './http_client'
+import type { CloudRequest, CloudResponse, HttpInterceptor } from './http_client'
 
 /** Requests whose bodies are hidden entirely, since all of their content is personal. */
 const privatePaths =
@@ -19,7 +19,7 @@ const longestBody = 2000
 const rule = '-----------------'
 
 /** Logs one block for each request, response and failure, connected by the trace ID. */
-export class CustomLogInterceptor implements Interceptor {
+export class CustomLogInterceptor implements HttpInterceptor {
   onRequest(request: CloudRequest): undefined {
     const { method, url, headers, body, traceId } = request
     write(

@@ -5,7 +5,7 @@ import * as z from 'zod/mini'
 const Notification = z.object({ title: z.string(), body: z.optional(z.string()), link: z.optional(z.string()) })
 const PushNews = z.object({ notification: z.optional(Notification) })
 /** A message without a notification means that the inbox has changed. */
-export type PushMessage = z.infer<typeof PushNews>
+export type PushServiceMessage = z.infer<typeof PushNews>
 
 const longestPauseMs = 60_000
 
@@ -13,8 +13,8 @@ const longestPauseMs = 60_000
  * Emits messages of the push service and reconnects by itself. Emits an empty message after each connect, so that the inbox
  * is reloaded: it may have changed in the meantime.
  */
-export function createPushMessageStream(url: string): Observable<PushMessage> {
-  const line = new Observable<PushMessage>(news => {
+export function createPushServiceMessageStream(url: string): Observable<PushServiceMessage> {
+  const line = new Observable<PushServiceMessage>(news => {
     const socket = new WebSocket(url)
     socket.onopen = () => news.next({})
     socket.onmessage = ({ data }) => {

@@ -1,17 +1,17 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { LifeCycleState } from '../platform/life_cycle'
+import type { AppLifeCycleState } from '../platform/life_cycle'
 import type { InboxMessage } from '../platform/push_service'
 import { InMemorySynchronousStorage } from '../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../storage/in_memory_preference_store'
-import { MemoryStore } from '../testing/memory_store'
+import { InMemorySecureStore } from '../testing/in_memory_secure_store'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import type { ApiCall } from './api_call'
-import { WebPushService } from './web_push_service'
+import { WebPushNotificationService } from './web_push_service'
 
 vi.stubGlobal('navigator', {})
 
-const store = new MemoryStore()
+const store = new InMemorySecureStore()
 let preferences: InMemorySynchronousStorage
 let kept: InboxMessage[]
 /** Delays the next response with the inbox. */
@@ -29,19 +29,19 @@ async function send(apiCall: ApiCall<unknown>): Promise<unknown> {
   return answer
 }
 
-function start(): WebPushService {
-  return new WebPushService(
+function start(): WebPushNotificationService {
+  return new WebPushNotificationService(
     { send } as never,
     store,
     createInMemoryPreferenceStore(preferences),
-    { state: new BehaviorSubject<LifeCycleState>('resumed') },
+    { state: new BehaviorSubject<AppLifeCycleState>('resumed') },
     { online: new BehaviorSubject(true) },
     { isGranted: false },
     { due: undefined },
   )
 }
 
-const ids = (push: WebPushService) => push.inbox.value?.map(({ id }) => id)
+const ids = (push: WebPushNotificationService) => push.inbox.value?.map(({ id }) => id)
 
 beforeEach(() => {
   store.texts.clear()

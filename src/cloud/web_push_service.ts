@@ -4,29 +4,29 @@ import { AppLogger } from '../diagnostics/app_logger'
 import { buildTimeSettings } from '../kernel/build_time_settings'
 import type { GetDependency } from '../kernel/dependency_injection'
 import { OptimisticList } from '../kernel/optimistic_list'
-import type { ReadonlyValue } from '../kernel/state'
-import { LifeCycle } from '../platform/life_cycle'
+import type { ObservableValue } from '../kernel/state'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { NotificationPermission } from '../platform/notification_permission'
-import { InboxMessage, PushService } from '../platform/push_service'
+import { InboxMessage, PushNotificationService } from '../platform/push_service'
 import { SecureStore } from '../platform/secure_store'
 import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
 import { defineUserPreference, PreferenceStore } from '../storage/preference_store'
-import { sameValue } from '../utils/same_value'
+import { isDeepEqual } from '../utils/is_deep_equal'
 import type { ApiCall } from './api_call'
 import {
   deleteInboxMessage,
-  getInbox,
-  getMessageContent,
+  getInboxMessageContent,
+  getInboxMessages,
   getPushMessageSocketUrl,
   markInboxMessageRead,
-  type PushRegistration,
-  removePushRegistration,
+  type PushNotificationRegistration,
+  removePushNotificationRegistration,
   reportEventToPushService,
-  updatePushRegistration,
+  updatePushNotificationRegistration,
 } from './api_calls/push_service'
 import { CloudProvider } from './cloud_provider'
 import { ConnectivityUseCase } from './connectivity_use_case'
-import { createPushMessageStream, type PushMessage } from './push_messages'
+import { createPushServiceMessageStream, type PushServiceMessage } from './push_messages'
 
 const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */
@@ -37,19 +37,19 @@ const cachedInbox = defineUserPreference('inbox', z.array(InboxMessage), [])
  */
 const sentState = defineUserPreference('push_told', z.record(z.string(), z.unknown()), {})
 
-const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, sameValue)
+const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, isDeepEqual)
 
 /**
  * Push service for browsers. Each sign-in uses a new channel with a random name. So after a sign-out, messages for the
  * previous user no longer reach the phone, even if it was offline during the sign-out.
  */
-export class WebPushService extends PushService {
-  static make(get: GetDependency): PushService {
-    const service = new WebPushService(
+export class WebPushNotificationService extends PushNotificationService {
+  static make(get: GetDependency): PushNotificationService {
+    const service = new WebPushNotificationService(
       get(CloudProvider),
       get(SecureStore),
       get(PreferenceStore),
-      get(LifeCycle),
+      get(AppLifeCycle),
       get(ConnectivityUseCase),
       get(NotificationPermission),
       get(ClearCacheUseCase),
@@ -68,7 +68,7 @@ export class WebPushService extends PushService {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly store: Pick<SecureStore, 'read' | 'write'>,
     private readonly choices: Pick<PreferenceStore, 'of' | 'set' | 'change'>,
-    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly connectivity: Pick<ConnectivityUseCase, 'online'>,
     private readonly permission: Pick<NotificationPermission, 'isGranted'>,
     private readonly clearCache: Pick<ClearCacheUseCase, 'due'>,
@@ -113,13 +113,13 @@ export class WebPushService extends PushService {
     const channel = this.#channel.value
     this.#channel.next(undefined)
     if (channel) {
-      void this.#trySend(removePushRegistration(channel))
+      void this.#trySend(removePushNotificationRegistration(channel))
       void this.#unsubscribe()
     }
     await this.store.write(channelKey, undefined)
   }
 
-  get inbox(): ReadonlyValue<readonly InboxMessage[] | undefined> {
+  get inbox(): ObservableValue<readonly InboxMessage[] | undefined> {
     const cached = this.choices.of(cachedInbox).value
     if (cached.length > 0) this.#inbox.setCached(cached)
     return this.#inbox.records
@@ -131,7 +131,7 @@ export class WebPushService extends PushService {
     // Without a channel, the user is signed out or in demo mode: show an empty inbox.
     if (!channel) return inbox.setCached([])
     const request = inbox.startRequest()
-    const messages = new Map((await this.cloud.send(getInbox(channel))).map(message => [message.id, message]))
+    const messages = new Map((await this.cloud.send(getInboxMessages(channel))).map(message => [message.id, message]))
     request.replaceAll([...messages.keys()], id => messages.get(id) as InboxMessage)
     this.#cache(inbox)
   }
@@ -157,7 +157,7 @@ export class WebPushService extends PushService {
 
   async loadContent(id: string): Promise<string> {
     await this.#restore()
-    return (await this.cloud.send(getMessageContent(this.#channel.value ?? '', id))).html
+    return (await this.cloud.send(getInboxMessageContent(this.#channel.value ?? '', id))).html
   }
 
   get received(): Subject<void> {
@@ -170,7 +170,7 @@ export class WebPushService extends PushService {
     const messages = situation.pipe(
       map(([channel, state, isOnline]) => (state === 'resumed' && isOnline ? channel : undefined)),
       distinctUntilChanged(),
-      switchMap(channel => (channel ? createPushMessageStream(getPushMessageSocketUrl(channel)) : NEVER)),
+      switchMap(channel => (channel ? createPushServiceMessageStream(getPushMessageSocketUrl(channel)) : NEVER)),
     )
     const subscription = messages.subscribe(message => this.#onMessage(message))
     const { serviceWorker } = navigator
@@ -182,7 +182,7 @@ export class WebPushService extends PushService {
     }
   }
 
-  #onMessage({ notification }: PushMessage): void {
+  #onMessage({ notification }: PushServiceMessage): void {
     if (notification) {
       navigator.serviceWorker?.controller?.postMessage({ notification })
       this.#received.next()
@@ -200,12 +200,12 @@ export class WebPushService extends PushService {
     if (inbox === this.#inbox) this.choices.set(cachedInbox, [...(inbox.records.value ?? [])])
   }
 
-  async #update(state: PushRegistration): Promise<void> {
+  async #update(state: PushNotificationRegistration): Promise<void> {
     const channel = state.isEnabled === false ? this.#channel.value : await this.getChannelId()
     if (!channel) return
     const { [channel]: sent } = this.choices.of(sentState).value
-    const next = { ...(sent as PushRegistration | undefined), ...state }
-    if (sameValue(sent, next) || !(await this.#trySend(updatePushRegistration(channel, state)))) return
+    const next = { ...(sent as PushNotificationRegistration | undefined), ...state }
+    if (isDeepEqual(sent, next) || !(await this.#trySend(updatePushNotificationRegistration(channel, state)))) return
     if (channel === this.#channel.value)
       this.choices.change(sentState, now => ({ [channel]: { ...(now[channel] as object), ...state } }))
   }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import { InMemoryPushService } from '../platform/push_service'
+import { InMemoryPushNotificationService } from '../platform/push_service'
 import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import { AnalyticsUseCase } from './analytics_use_case'
 import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
@@ -11,14 +11,14 @@ import { InMemoryProductAnalytics } from './product_analytics'
 const user: AnalyticsUser = { firstName: 'Jo', email: 'jo@x.com', ownedCameras: 2, sharedCameras: 0 }
 const readUser = vi.fn<() => Promise<AnalyticsUser | undefined>>()
 let service: InMemoryProductAnalytics
-let push: InMemoryPushService
+let push: InMemoryPushNotificationService
 let analytics: AnalyticsUseCase
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['performance'] })
   readUser.mockReset().mockResolvedValue(user)
   service = new InMemoryProductAnalytics()
-  push = new InMemoryPushService()
+  push = new InMemoryPushNotificationService()
   analytics = new AnalyticsUseCase(service, push, new Gatekeeper(), readUser, async () => '123')
 })
 afterEach(() => {

@@ -1,8 +1,8 @@
-import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
+import { AppConfig, customHeaderAndEventPrefix } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
-import { PushService } from '../platform/push_service'
-import { textScale } from '../theme/text_scale'
-import { utcDateText } from '../utils/text'
+import { PushNotificationService } from '../platform/push_service'
+import { getTextScale } from '../theme/text_scale'
+import { formatUtcDateTime } from '../utils/text'
 import { AppLogger } from './app_logger'
 import { type AnalyticsUser, CurrentUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
@@ -19,7 +19,7 @@ export class AnalyticsUseCase {
     get =>
       new AnalyticsUseCase(
         get(ProductAnalytics),
-        get(PushService),
+        get(PushNotificationService),
         get(Gatekeeper),
         () => get(CurrentUser).forAnalytics(),
         () => get(CurrentUser).getId(),
@@ -34,7 +34,7 @@ export class AnalyticsUseCase {
 
   constructor(
     private readonly service: ProductAnalytics,
-    private readonly pushService: PushService,
+    private readonly pushService: PushNotificationService,
     private readonly gatekeeper: Gatekeeper,
     /** Resolves to undefined if no user is signed in. */
     private readonly readUser: () => Promise<AnalyticsUser | undefined>,
@@ -64,7 +64,7 @@ export class AnalyticsUseCase {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     // Existing campaigns expect the live view events without our prefix.
-    const eventName = name.startsWith('live_view') ? name : `${headerAndEventNamePrefix}_${name}`
+    const eventName = name.startsWith('live_view') ? name : `${customHeaderAndEventPrefix}_${name}`
     this.pushService.track(eventName, { ...properties, ...user })
   }
 
@@ -138,7 +138,7 @@ function eventProperties(user: AnalyticsUser): AnalyticsProperties {
     'Email Address': user.email,
     'Number of Owned Cameras': user.ownedCameras,
     'Number of Shared Cameras': user.sharedCameras,
-    'SignUp Date': user.signedUpAtSeconds === undefined ? undefined : utcDateText(user.signedUpAtSeconds),
+    'SignUp Date': user.signedUpAtSeconds === undefined ? undefined : formatUtcDateTime(user.signedUpAtSeconds),
   })
 }
 
@@ -148,14 +148,14 @@ function peopleProperties(user: AnalyticsUser | undefined): AnalyticsProperties 
     $name: user?.firstName,
     $last_name: user?.lastName,
     $email: user?.email,
-    $sign_up_date: signedUpAt === undefined ? undefined : utcDateText(signedUpAt),
+    $sign_up_date: signedUpAt === undefined ? undefined : formatUtcDateTime(signedUpAt),
     ...getTextSizeAnalyticsProperties(),
   })
 }
 
 /** Analytics properties for the text size. */
 export function getTextSizeAnalyticsProperties(): AnalyticsProperties {
-  const scale = textScale()
+  const scale = getTextScale()
   return { $system_text_scale: Math.round(scale * 100) / 100, $is_large_text_enabled: scale > 1 }
 }
 

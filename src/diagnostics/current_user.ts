@@ -1,5 +1,5 @@
 /** User for whom feature flags are requested. */
-export interface FlagUser {
+export interface FeatureFlagUser {
   /** Unknown in demo mode. */
   readonly id?: number | undefined
   readonly email?: string | undefined
@@ -21,7 +21,7 @@ export interface AnalyticsUser {
 export abstract class CurrentUser {
   /** Resolves to the user's ID, even before the session has been renewed. */
   abstract getId(): Promise<string | undefined>
-  abstract forFlags(): Promise<FlagUser | undefined>
+  abstract forFlags(): Promise<FeatureFlagUser | undefined>
   /** Resolves to undefined if no user is signed in. */
   abstract forAnalytics(): Promise<AnalyticsUser | undefined>
 }

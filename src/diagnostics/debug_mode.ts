@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { provideInAppScope } from '../kernel/dependency_injection'
-import type { ReadonlyValue } from '../kernel/state'
+import type { ObservableValue } from '../kernel/state'
 
 /** Shows technical details for support. It is off again after the next start of the app. */
 export class DebugMode {
@@ -8,7 +8,7 @@ export class DebugMode {
 
   readonly #isOn = new BehaviorSubject(false)
 
-  get isOn(): ReadonlyValue<boolean> {
+  get isOn(): ObservableValue<boolean> {
     return this.#isOn
   }
 

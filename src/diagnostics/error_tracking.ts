@@ -1,4 +1,4 @@
-import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
+import { AppConfig, customHeaderAndEventPrefix } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
@@ -85,9 +85,9 @@ export class SentryErrorTrackingService {
   captureRefusal(failure: AppFailure, path: string): void {
     if (!path.endsWith(loginPath)) return
     this.#send(failure, {
-      [`${headerAndEventNamePrefix}.auth_action`]: 'login',
-      [`${headerAndEventNamePrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
-      ...(this.userId ? { [`${headerAndEventNamePrefix}.auth_user_id`]: this.userId } : {}),
+      [`${customHeaderAndEventPrefix}.auth_action`]: 'login',
+      [`${customHeaderAndEventPrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
+      ...(this.userId ? { [`${customHeaderAndEventPrefix}.auth_user_id`]: this.userId } : {}),
     })
   }
 
@@ -97,18 +97,18 @@ export class SentryErrorTrackingService {
     const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'
     if (decision === 'drop') return
     const marker = {
-      [`${headerAndEventNamePrefix}.throttled`]: 'true',
-      [`${headerAndEventNamePrefix}.throttle_fingerprint`]: fingerprint,
+      [`${customHeaderAndEventPrefix}.throttled`]: 'true',
+      [`${customHeaderAndEventPrefix}.throttle_fingerprint`]: fingerprint,
     }
     const route = this.currentRoute()
     this.reporter.report(error, {
       ...tags,
       ...(decision === 'sendThrottledMarker' ? marker : {}),
-      [`${headerAndEventNamePrefix}.feature`]: getFeatureNameFromRoute(route),
-      [`${headerAndEventNamePrefix}.route`]: route,
-      [`${headerAndEventNamePrefix}.error_type`]: errorType(error),
-      [`${headerAndEventNamePrefix}.platform`]: 'android',
-      [`${headerAndEventNamePrefix}.app_version`]: AppConfig.version,
+      [`${customHeaderAndEventPrefix}.feature`]: getFeatureNameFromRoute(route),
+      [`${customHeaderAndEventPrefix}.route`]: route,
+      [`${customHeaderAndEventPrefix}.error_type`]: errorType(error),
+      [`${customHeaderAndEventPrefix}.platform`]: 'android',
+      [`${customHeaderAndEventPrefix}.app_version`]: AppConfig.version,
     })
   }
 }

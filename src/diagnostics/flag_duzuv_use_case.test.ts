@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { DeviceInfoManager } from '../platform/device_info'
-import type { LifeCycleState } from '../platform/life_cycle'
+import type { AppLifeCycleState } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import type { FlagUser } from './current_user'
+import type { FeatureFlagUser } from './current_user'
 import { FlagDuzuvUseCase } from './flag_duzuv_use_case'
 import { Gatekeeper } from './gatekeeper'
 
@@ -11,9 +11,9 @@ const fetchMock = vi.fn<typeof fetch>()
 const answer = (body: unknown) => new Response(JSON.stringify(body))
 const gatekeeper = () => new Gatekeeper()
 
-const state = new BehaviorSubject<LifeCycleState>('resumed')
+const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 
-function make(keeper: Gatekeeper, user?: FlagUser) {
+function make(keeper: Gatekeeper, user?: FeatureFlagUser) {
   const packageInfo = new PackageInfo('Quarrow Cam', '6.5.0', 'x')
   return new FlagDuzuvUseCase(keeper, packageInfo, new DeviceInfoManager(), async () => user, { state })
 }

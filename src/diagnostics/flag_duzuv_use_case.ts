@@ -5,13 +5,13 @@ import { buildTimeSettings } from '../kernel/build_time_settings'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import { DeviceInfoManager } from '../platform/device_info'
-import { LifeCycle } from '../platform/life_cycle'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { PackageInfo } from '../platform/package_info'
-import { utcDateText } from '../utils/text'
+import { formatUtcDateTime } from '../utils/text'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { AppLogger } from './app_logger'
-import { CurrentUser, type FlagUser } from './current_user'
+import { CurrentUser, type FeatureFlagUser } from './current_user'
 import { Gatekeeper } from './gatekeeper'
 
 interface Trait {
@@ -36,7 +36,7 @@ export class FlagDuzuvUseCase {
         get(PackageInfo),
         get(DeviceInfoManager),
         () => get(CurrentUser).forFlags(),
-        get(LifeCycle),
+        get(AppLifeCycle),
       ),
   )
 
@@ -48,8 +48,8 @@ export class FlagDuzuvUseCase {
     private readonly gatekeeper: Gatekeeper,
     private readonly packageInfo: PackageInfo,
     private readonly deviceInfo: DeviceInfoManager,
-    private readonly findUser: () => Promise<FlagUser | undefined>,
-    lifeCycle: LifeCycle,
+    private readonly findUser: () => Promise<FeatureFlagUser | undefined>,
+    lifeCycle: AppLifeCycle,
   ) {
     lifeCycle.state.pipe(skip(1)).subscribe(state => {
       if (state === 'resumed' && gatekeeper.isOn('oldFileManagerApi')) void this.refresh()
@@ -149,8 +149,8 @@ export class FlagDuzuvUseCase {
   }
 }
 
-function userTraits({ id, email, registeredAtSeconds, roles }: FlagUser): Trait[] {
-  const registered = registeredAtSeconds === undefined ? undefined : utcDateText(registeredAtSeconds)
+function userTraits({ id, email, registeredAtSeconds, roles }: FeatureFlagUser): Trait[] {
+  const registered = registeredAtSeconds === undefined ? undefined : formatUtcDateTime(registeredAtSeconds)
   const known = { userId: id === undefined ? undefined : String(id), email, registrationDate: registered }
   return Object.entries({ ...known, userLevel: roles, region: AppConfig.userRegion.toUpperCase() }).flatMap(
     ([key, value]) => (value === undefined ? [] : [trait(key, value)]),

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppConfig } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
-import type { ReadonlyValue } from '../kernel/state'
+import type { ObservableValue } from '../kernel/state'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 import { type FeatureFlag, FeatureFlags } from './feature_flags'
 
@@ -21,7 +21,7 @@ export class Gatekeeper {
   }
 
   /** Emits when the flags have been loaded, so that components can update. */
-  get told(): ReadonlyValue<ReadonlyMap<string, boolean>> {
+  get told(): ObservableValue<ReadonlyMap<string, boolean>> {
     return this.#flags
   }
 

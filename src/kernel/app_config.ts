@@ -1,4 +1,4 @@
-import { phoneTimeZone } from '../utils/phone_time_zone'
+import { getPhoneTimeZone } from '../utils/phone_time_zone'
 import { buildTimeSettings } from './build_time_settings'
 
 export type UserRegion = 'us' | 'eu'
@@ -8,10 +8,10 @@ const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE'
 const unknownVersion = '6.0.0.1'
 
 /** Prefix of our own HTTP headers, and of our tags and events in third-party services. */
-export const headerAndEventNamePrefix = 'varnel'
+export const customHeaderAndEventPrefix = 'varnel'
 
 /** The environment that this build was made for. */
-export const buildEnvironmentName = environmentTags.prod
+export const appEnvironmentName = environmentTags.prod
 
 /**
  * Global state that is read without dependency injection: region, server, currency. Start-up and sign-in write it. Read it
@@ -34,7 +34,7 @@ export const AppConfig = {
 
   /** Region according to the phone's time zone, which needs no location permission. */
   get phoneRegion(): UserRegion {
-    return phoneTimeZone().startsWith('Europe') ? 'eu' : 'us'
+    return getPhoneTimeZone().startsWith('Europe') ? 'eu' : 'us'
   },
   /** Region that decides on terms and support: the user's, or the phone's before sign-in. */
   get region(): UserRegion {

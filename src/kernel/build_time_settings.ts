@@ -143,7 +143,7 @@ export const getLocalServerUrls = (env: Env): LocalCloud => ({
 export const buildTimeSettings = parseBuildTimeSettings(builtWith, localCloudOfPage ?? getLocalServerUrls(builtWith))
 
 /** Features of this build, as listed in the log. What users see depends on the remote flags. */
-export const buildTimeFeatureFlags = {
+export const loggedFeatureFlags = {
   changeEnvFeature: false,
   reportBugFeature: false,
   requestMonitorFeature: false,

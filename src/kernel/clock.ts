@@ -2,7 +2,7 @@
  * Milliseconds since a `Date.now()` timestamp. Unlike `performance.now()` this includes the time that the phone was asleep.
  * Infinity if the clock was set back since, so that anything cached counts as outdated.
  */
-export function ageMs(moment: number): number {
+export function getMillisecondsSince(moment: number): number {
   const age = Date.now() - moment
   return age < 0 ? Number.POSITIVE_INFINITY : age
 }

@@ -1,4 +1,4 @@
-import { leakDetector } from './disposables'
+import { resourceLeakDetector } from './disposables'
 import { runSafely } from './error_reporting'
 
 /**
@@ -30,7 +30,7 @@ interface Provider<T> {
  */
 export const provideInAppScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'app', make })
 export const provideInHomeScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'home', make })
-export const provideInFlowScope = <T>(lifetime: MultiPageFlow, make: (get: GetDependency) => T): Provider<T> => ({
+export const provideInPageFlowScope = <T>(lifetime: MultiPageFlow, make: (get: GetDependency) => T): Provider<T> => ({
   lifetime,
   make,
 })
@@ -50,7 +50,7 @@ export class DependencyScope {
     readonly outer?: DependencyScope,
     readonly lifetime: Lifetime = outer ? 'page' : 'app',
   ) {
-    leakDetector.by?.opened(this)
+    resourceLeakDetector.by?.opened(this)
   }
 
   /**
@@ -69,7 +69,7 @@ export class DependencyScope {
    * are created afterwards, for a late caller, are disposed at once.
    */
   dispose(): void {
-    leakDetector.by?.closed(this)
+    resourceLeakDetector.by?.closed(this)
     this.#isDisposed = true
     for (const made of [...this.#made.values()].reverse()) this.#disposeOf(made)
   }

@@ -8,17 +8,17 @@ interface Watcher {
 }
 
 /** Lets tests find objects that are never disposed. Not set in the app. */
-export const leakDetector: { by?: Watcher } = {}
+export const resourceLeakDetector: { by?: Watcher } = {}
 
 /**
  * The resources of an object, such as subscriptions. They are disposed together, in reverse order. A resource that is
  * added after that is disposed at once.
  */
-export class Disposables {
+export class DisposableResources {
   #opened: Closable[] | undefined = []
 
   constructor() {
-    leakDetector.by?.opened(this)
+    resourceLeakDetector.by?.opened(this)
   }
 
   get isClosed(): boolean {
@@ -32,7 +32,7 @@ export class Disposables {
   }
 
   dispose(): void {
-    leakDetector.by?.closed(this)
+    resourceLeakDetector.by?.closed(this)
     const opened = this.#opened ?? []
     this.#opened = undefined
     for (const each of opened.reverse()) close(each)

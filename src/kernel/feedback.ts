@@ -5,7 +5,7 @@ import { commonTexts } from './common_texts'
 import { AppFailure } from './failure'
 import type { PageStackEntry } from './page_stack_entry'
 import type { Router } from './router'
-import type { ReadonlyValue } from './state'
+import type { ObservableValue } from './state'
 
 /** Props of every dialog and sheet: the argument from its opener, and a function that closes it with a result. */
 export interface DialogProps<Argument = void, Result = void> {
@@ -109,7 +109,7 @@ const dismissAfterMs = 5000
 const closingGraceMs = 300
 
 /** Message for a change that may have been applied, because of the connection or an outage of the server. */
-export const unknownOutcomeMessage = ({ status }: AppFailure): string =>
+export const getUnknownChangeOutcomeMessage = ({ status }: AppFailure): string =>
   status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
 
 /** Shows progress, dialogs, sheets and messages. */
@@ -129,15 +129,15 @@ export class Feedback {
     router.pages.subscribe(pages => this.#onPagesChanged(pages))
   }
 
-  get overlays(): ReadonlyValue<readonly DialogOrSheet[]> {
+  get overlays(): ObservableValue<readonly DialogOrSheet[]> {
     return this.#overlays
   }
 
-  get progress(): ReadonlyValue<readonly LoadingOverlayState[]> {
+  get progress(): ObservableValue<readonly LoadingOverlayState[]> {
     return this.#progress
   }
 
-  get message(): ReadonlyValue<ToastMessage | undefined> {
+  get message(): ObservableValue<ToastMessage | undefined> {
     return this.#message
   }
 
@@ -242,7 +242,7 @@ export class Feedback {
     const { kind, code } = failure
     // In demo mode, only this error code means that the demo doesn't support the action. Show other errors unchanged.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
-    if (kind === 'unclear') this.showMessage(unknownOutcomeMessage(failure), { type: 'error', force: true })
+    if (kind === 'unclear') this.showMessage(getUnknownChangeOutcomeMessage(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject, merge, type Observable } from 'rxjs'
-import type { LifeCycle } from '../platform/life_cycle'
-import { ageMs } from './clock'
-import { Disposables } from './disposables'
+import type { AppLifeCycle } from '../platform/life_cycle'
+import { getMillisecondsSince } from './clock'
+import { DisposableResources } from './disposables'
 import { reportError } from './error_reporting'
 
 interface Details {
@@ -25,7 +25,7 @@ interface Details {
  * two requests in flight; errors don't end it.
  */
 export class ForegroundPoller {
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   readonly #watchers = new BehaviorSubject(0)
   #askedAt = Date.now()
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -33,7 +33,7 @@ export class ForegroundPoller {
   #isGoing = false
 
   constructor(
-    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly details: Details,
   ) {
     this.#opened.add(() => this.#stop())
@@ -72,7 +72,7 @@ export class ForegroundPoller {
     if (this.#asking) return
     clearTimeout(this.#timer)
     const { freshForMs = everyMs } = this.details
-    const age = ageMs(this.#askedAt)
+    const age = getMillisecondsSince(this.#askedAt)
     const isDue = age >= (this.#isGoing ? everyMs : freshForMs)
     this.#isGoing = true
     if (isDue) void this.#ask()

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import { sameValue } from '../utils/same_value'
+import { isDeepEqual } from '../utils/is_deep_equal'
 import { OptimisticList } from './optimistic_list'
 
 interface Device {
@@ -23,7 +23,7 @@ function ask(...told: Device[]) {
 const shown = () => list.records.value?.map(({ id, name, photos }) => `${id} ${name} ${photos}`)
 
 beforeEach(() => {
-  list = new OptimisticList<Device>(({ id }) => id, sameValue)
+  list = new OptimisticList<Device>(({ id }) => id, isDeepEqual)
   ask(device('a'), device('b'), device('c'))()
 })
 

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from './state'
+import type { ObservableValue } from './state'
 
 /** Applies the response to one request. Local changes since the request started are newer and stay. */
 interface ListRequest<T> {
@@ -40,7 +40,7 @@ export class OptimisticList<T extends object> {
   ) {}
 
   /** Undefined until there are cached records or a response. */
-  get records(): ReadonlyValue<readonly T[] | undefined> {
+  get records(): ObservableValue<readonly T[] | undefined> {
     return this.#records
   }
 

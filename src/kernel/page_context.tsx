@@ -13,7 +13,7 @@ import { BackButtonHandler } from './back_button'
 import type { DependencyKey, DependencyScope, GetDependency } from './dependency_injection'
 import type { PageStackEntry } from './page_stack_entry'
 import { Router } from './router'
-import { useValue } from './state'
+import { useObservableValue } from './state'
 
 export const DependencyScopeContext = createContext<DependencyScope | undefined>(undefined)
 export const CurrentPageContext = createContext<PageStackEntry | undefined>(undefined)
@@ -38,7 +38,7 @@ export function PageScopeProvider({
 
 function ScopeOf({ page, children }: { readonly page: PageStackEntry; readonly children: ReactNode }) {
   const root = useContext(DependencyScopeContext)
-  const state = useValue(page.state)
+  const state = useObservableValue(page.state)
   return (
     <CurrentPageContext value={page}>
       <DependencyScopeContext value={state.status === 'ready' ? state.scope : root}>{children}</DependencyScopeContext>
@@ -78,14 +78,14 @@ export function useRouter(): Router {
  * Returns a function that tells whether this page is on top. Check it after an `await`, before opening another page: the
  * user may be somewhere else by then, and the router would open it there.
  */
-export function useIsOnTop(): () => boolean {
+export function useCheckPageIsOnTop(): () => boolean {
   const page = useContext(CurrentPageContext)
   const { pages } = useRouter()
   return useCallback(() => pages.value.at(-1) === page, [pages, page])
 }
 
 /** Calls `guard` before the user leaves the page with back. False keeps the page open. */
-export function useLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
+export function usePageLeaveGuard(guard: (result: unknown) => boolean | Promise<boolean>): void {
   const page = useContext(CurrentPageContext)
   const ask = useEffectEvent(guard)
   useEffect(() => {

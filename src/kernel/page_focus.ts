@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { commonTexts } from './common_texts'
 import type { PageStackEntry } from './page_stack_entry'
-import { useValue } from './state'
+import { useObservableValue } from './state'
 
 let hasOpenedFirst = false
 
@@ -16,7 +16,7 @@ export function usePageFocusManagement(
   isOnTop: boolean,
 ): void {
   const left = useRef<HTMLElement>(undefined)
-  const isLoading = useValue(page.state, ({ status }) => status === 'loading')
+  const isLoading = useObservableValue(page.state, ({ status }) => status === 'loading')
 
   useLayoutEffect(() => {
     const view = layer.current

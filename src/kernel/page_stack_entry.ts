@@ -3,7 +3,7 @@ import { BehaviorSubject } from 'rxjs'
 import { DependencyScope, type MultiPageFlow } from './dependency_injection'
 import { reportError } from './error_reporting'
 import type { LayoutRoute, PageProps, Route } from './route'
-import type { ReadonlyValue } from './state'
+import type { ObservableValue } from './state'
 
 type AnyPage = ComponentType<PageProps<unknown, unknown> & { readonly children?: ReactNode }>
 
@@ -61,7 +61,7 @@ export class PageStackEntry {
     void this.load()
   }
 
-  get state(): ReadonlyValue<PageState> {
+  get state(): ObservableValue<PageState> {
     return this.#state
   }
 

@@ -1,6 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppFailure } from './failure'
-import { createFailedState, createLoadingState, createReadyState, type Loadable, type ReadonlyValue } from './state'
+import {
+  createLoadedState,
+  createLoadFailedState,
+  createLoadingState,
+  type Loadable,
+  type ObservableValue,
+} from './state'
 
 interface PageRequest {
   /** Requests with the same key load the same data. */
@@ -18,7 +24,7 @@ export class PaginatedDataLoader<Request extends PageRequest, T> {
 
   constructor(private readonly fetch: (request: Request, signal: AbortSignal) => Promise<T>) {}
 
-  get pages(): ReadonlyValue<ReadonlyMap<string, Loadable<T>>> {
+  get pages(): ObservableValue<ReadonlyMap<string, Loadable<T>>> {
     return this.#pages
   }
 
@@ -74,10 +80,10 @@ export class PaginatedDataLoader<Request extends PageRequest, T> {
     try {
       const data = await this.fetch(request, signal)
       if (signal.aborted) return undefined
-      this.#put(request.key, createReadyState(data))
+      this.#put(request.key, createLoadedState(data))
       return data
     } catch (error) {
-      if (!signal.aborted) this.#put(request.key, createFailedState(AppFailure.from(error), previous))
+      if (!signal.aborted) this.#put(request.key, createLoadFailedState(AppFailure.from(error), previous))
       return undefined
     }
   }

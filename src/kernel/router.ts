@@ -3,7 +3,7 @@ import type { BackButtonHandler } from './back_button'
 import { DependencyScope, type MultiPageFlow } from './dependency_injection'
 import { type ActiveMultiPageFlow, PageStackEntry } from './page_stack_entry'
 import { type LayoutRoute, type Route, type RouteOptions, resolveRelativeRoutePath } from './route'
-import type { ReadonlyValue } from './state'
+import type { ObservableValue } from './state'
 
 /** Parameters for a route's argument: none if the route has no argument. */
 type Given<Argument> = [Argument] extends [void]
@@ -34,7 +34,7 @@ export class Router {
    * The open pages, bottom first. If the bottom page belongs to a shell (a layout around pages, such as the home page
    * with its tabs), the shell is the first entry.
    */
-  get pages(): ReadonlyValue<readonly PageStackEntry[]> {
+  get pages(): ObservableValue<readonly PageStackEntry[]> {
     return this.#pages
   }
 

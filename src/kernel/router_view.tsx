@@ -4,7 +4,7 @@ import { CurrentPageContext, DependencyScopeContext, useRouter } from './page_co
 import { usePageFocusManagement } from './page_focus'
 import type { PageStackEntry } from './page_stack_entry'
 import styles from './router_view.module.css'
-import { useValue } from './state'
+import { useObservableValue } from './state'
 
 interface RouterViewProps {
   /** Shown while a page's code is loading. */
@@ -18,7 +18,7 @@ interface RouterViewProps {
  * `Activity` hides it: the page keeps its state, but its effects and subscriptions end.
  */
 export function RouterView(props: RouterViewProps): ReactNode {
-  const pages = useValue(useRouter().pages)
+  const pages = useObservableValue(useRouter().pages)
   const [arrived] = useState(() => new WeakSet<PageStackEntry>())
   const [, draw] = useReducer((times: number) => times + 1, 0)
   const onArrival = useCallback(
@@ -77,7 +77,7 @@ interface LayerProps {
 function Layer({ page, shown, isOnTop, isInert, hasArrived, onArrival, children }: LayerProps) {
   const layer = useRef<HTMLDivElement>(null)
   usePageFocusManagement(layer, shown, isOnTop)
-  const isLoading = useValue(page.state, ({ status }) => status === 'loading')
+  const isLoading = useObservableValue(page.state, ({ status }) => status === 'loading')
   const enter = page.route.kind === 'page' ? (page.route.enter ?? 'slide') : 'none'
   useLayoutEffect(() => {
     const isStill = layer.current?.getAnimations().length === 0
@@ -108,7 +108,7 @@ interface PageHostProps extends RouterViewProps {
 
 function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
-  const state = useValue(page.state)
+  const state = useObservableValue(page.state)
   const close = useCallback((result?: unknown) => router.closeFinished(page, result), [router, page])
   // The error message covers the page below, even if the route is transparent.
   const failedHere = (tryAgain: () => void) => (

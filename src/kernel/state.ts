@@ -3,7 +3,7 @@ import type { BehaviorSubject } from 'rxjs'
 import type { AppFailure } from './failure'
 
 /** Read-only view of a `BehaviorSubject`: the current value and its changes. */
-export type ReadonlyValue<T> = Pick<BehaviorSubject<T>, 'value' | 'subscribe' | 'pipe'>
+export type ObservableValue<T> = Pick<BehaviorSubject<T>, 'value' | 'subscribe' | 'pipe'>
 
 /** Data that is loaded asynchronously. A reload, also a failed one, keeps the previous data. */
 export type Loadable<T> =
@@ -15,17 +15,17 @@ export const createLoadingState = <T>(previous?: Loadable<T>): Loadable<T> => ({
   status: 'loading',
   data: previous?.data,
 })
-export const createReadyState = <T>(data: T): Loadable<T> => ({ status: 'ready', data })
-export const createFailedState = <T>(error: AppFailure, previous?: Loadable<T>): Loadable<T> => ({
+export const createLoadedState = <T>(data: T): Loadable<T> => ({ status: 'ready', data })
+export const createLoadFailedState = <T>(error: AppFailure, previous?: Loadable<T>): Loadable<T> => ({
   status: 'failed',
   error,
   data: previous?.data,
 })
 
 /** Returns the value, or the part that `select` returns, and renders the component again when that changes. */
-export function useValue<T>(source: ReadonlyValue<T>): T
-export function useValue<T, S>(source: ReadonlyValue<T>, select: (value: T) => S): S
-export function useValue<T, S>(source: ReadonlyValue<T>, select?: (value: T) => S): T | S {
+export function useObservableValue<T>(source: ObservableValue<T>): T
+export function useObservableValue<T, S>(source: ObservableValue<T>, select: (value: T) => S): S
+export function useObservableValue<T, S>(source: ObservableValue<T>, select?: (value: T) => S): T | S {
   const last = useRef<{ value: T; select: (value: T) => S; slice: S }>(undefined)
   const subscribe = useCallback(
     (changed: () => void) => {

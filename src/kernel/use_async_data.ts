@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { AppFailure } from './failure'
-import { createFailedState, createLoadingState, createReadyState, type Loadable } from './state'
+import { createLoadedState, createLoadFailedState, createLoadingState, type Loadable } from './state'
 
 /**
  * Loads data for a component, and returns the data with a function that reloads it. A request in flight is aborted by a
@@ -26,9 +26,9 @@ export function useAsyncData<T>(
       const data = await askNow(signal)
       if (signal.aborted) return
       isLoaded.current = true
-      setResult(createReadyState(data))
+      setResult(createLoadedState(data))
     } catch (error) {
-      if (!signal.aborted) setResult(previous => createFailedState(AppFailure.from(error), previous))
+      if (!signal.aborted) setResult(previous => createLoadFailedState(AppFailure.from(error), previous))
     }
   }, [])
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useSyncExternalStore } from 'react'
 import { interval, merge } from 'rxjs'
-import { LifeCycle } from '../platform/life_cycle'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { useDependency } from './page_context'
 
 const minuteMs = 60_000
@@ -12,11 +12,11 @@ interface Reading<T> {
 }
 
 /**
- * Returns a value that depends on the time, such as `useTimeDependentValue(phoneToday)`. It is read again each minute and when the user
+ * Returns a value that depends on the time, such as `useTimeDependentValue(getCurrentPhoneDate)`. It is read again each minute and when the user
  * returns to the app, and the component only renders again if it has changed.
  */
 export function useTimeDependentValue<T>(read: () => T): T {
-  const lifeCycle = useDependency(LifeCycle)
+  const lifeCycle = useDependency(AppLifeCycle)
   const last = useRef<Reading<T>>(undefined)
   const subscribe = useCallback(
     (onChange: () => void) => {

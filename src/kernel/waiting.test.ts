@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
+import { DeduplicatedRequest } from './deduplicated_request'
 import { Poller } from './poller'
 import { RequestCache } from './request_cache'
-import { SharedRequest } from './shared_request'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -44,7 +44,7 @@ describe('Poller', () => {
 describe('FreshLoad', () => {
   it('shares a pending request, restarts after a change or a long wait, and is stale after a failure', async () => {
     const answers: ((state: 'ready' | 'failed') => void)[] = []
-    const load = new SharedRequest(() => new Promise(resolve => answers.push(resolve)), 15_000)
+    const load = new DeduplicatedRequest(() => new Promise(resolve => answers.push(resolve)), 15_000)
     const ended = vi.fn()
     void load.run().then(ended)
     void load.run()

@@ -6,7 +6,7 @@ interface CompassEvent extends DeviceOrientationEvent {
 }
 
 /** Returns the phone's heading in degrees clockwise from north. Undefined if the phone doesn't know where north is. */
-export function compassHeadingOf({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
+export function getPhoneCompassHeading({ alpha, absolute, webkitCompassHeading }: CompassEvent): number | undefined {
   if (typeof webkitCompassHeading === 'number') return webkitCompassHeading
   return absolute && alpha !== null ? (360 - alpha) % 360 : undefined
 }
@@ -15,7 +15,7 @@ export function compassHeadingOf({ alpha, absolute, webkitCompassHeading }: Comp
 export class CompassSensor {
   readonly bearings: Observable<number> = new Observable<number>(subscriber => {
     const listen = (event: Event) => {
-      const heading = compassHeadingOf(event as CompassEvent)
+      const heading = getPhoneCompassHeading(event as CompassEvent)
       if (heading !== undefined) subscriber.next(heading)
     }
     const type = 'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation'

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { reportError } from '../kernel/error_reporting'
-import { listSchema, optionalSchema, wholeNumberSchema } from '../models/json_schemas'
+import { createListSchema, createOptionalSchema, wholeNumberSchema } from '../models/json_schemas'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { readWkt } from '../utils/wkt'
 import { polygonArea } from './geometry/measurer'
@@ -20,7 +20,7 @@ export const LandParcelAttribute = z.pipe(
 /** A piece of land in a response of the land service. */
 export type LandParcel = z.infer<typeof LandParcel>
 export const LandParcel = z.object({
-  id: optionalSchema(wholeNumberSchema),
+  id: createOptionalSchema(wholeNumberSchema),
   label: z.string(),
   /** The outline as well-known text (WKT). */
   geometry: z.string(),
@@ -30,11 +30,11 @@ export const LandParcel = z.object({
     z.transform(color => (color && /^#[\da-f]{6}$/i.test(color) ? color : undefined)),
   ),
   /** Area in acres. */
-  area: optionalSchema(z.number()),
-  fields: listSchema(LandParcelAttribute, 'land field'),
+  area: createOptionalSchema(z.number()),
+  fields: createListSchema(LandParcelAttribute, 'land field'),
 })
 
-export const LandParcelList = listSchema(LandParcel, 'piece of land')
+export const LandParcelList = createListSchema(LandParcel, 'piece of land')
 
 /** Details of a private parcel, as its sheet shows them. */
 export interface PrivateLandsInfoModel {
@@ -56,7 +56,7 @@ export interface PrivateLandsInfoModel {
 }
 
 /** Converts a response of the land service to the details of a parcel. Undefined if its outline can't be parsed. */
-export function toPrivateLand(
+export function createPrivateLandInfo(
   { id, label, geometry, fields }: LandParcel,
   point: LocationCoordinates,
 ): PrivateLandsInfoModel | undefined {

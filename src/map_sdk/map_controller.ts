@@ -1,14 +1,18 @@
 import { BehaviorSubject, fromEvent } from 'rxjs'
-import { Disposables } from '../kernel/disposables'
+import { DisposableResources } from '../kernel/disposables'
 import type { LocationCoordinates } from '../models/location_coordinates'
-import { CompassFollow } from './compass_follow'
 import { compassSensor } from './compass_sensor'
 import { getCommonMapStyleLoader, type MapStyleLoader } from './engine/base_style'
 import { CommonOverlaysFactory } from './factories/common_overlays_factory'
 import { HillshadeOverlayFactory } from './factories/hillshade_overlay_factory'
-import { HuntingLandsStyleFactory, LandStyleFactory, PublicLandsStyleFactory } from './factories/land_style_factory'
+import {
+  HuntingLandsStyleFactory,
+  LandInfoMapStyleFactory,
+  PublicLandsStyleFactory,
+} from './factories/land_style_factory'
 import { PrivateLandsStyleFactory } from './factories/private_lands_style_factory'
-import { createMapFactories } from './feature_factories'
+import { createMapFeatureFactories } from './feature_factories'
+import { MapCompassModeController } from './map_compass_mode_controller'
 import type { ConfigModel, MapStyleType } from './map_configuration'
 import type { MapFactory } from './map_factory'
 import { MapView, type ScreenPoint } from './map_view'
@@ -38,12 +42,12 @@ export class MapController {
   /** The factories in groups. Earlier groups get taps first. */
   readonly #groups: readonly (readonly MapFactory[])[]
   readonly #factories: readonly MapFactory[]
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   #style: MapStyleType
   readonly view: MapView
   readonly ornaments = new BehaviorSubject<MapOrnaments>({})
   /** Rotates the map with the phone. */
-  readonly compassFollow: CompassFollow
+  readonly compassFollow: MapCompassModeController
   /** Resolves when the first map style is loaded. Never resolves if the map is closed before. */
   readonly ready: Promise<unknown>
 
@@ -54,9 +58,9 @@ export class MapController {
     const { point, services, features, style, theme } = configuration
     this.view = this.#disposables.add(new MapView(container, point, services))
     this.compassFollow = this.#disposables.add(
-      new CompassFollow(compassSensor.bearings, move => this.view.moveCamera(move)),
+      new MapCompassModeController(compassSensor.bearings, move => this.view.moveCamera(move)),
     )
-    this.#groups = createMapFactories(this.view, features)
+    this.#groups = createMapFeatureFactories(this.view, features)
     this.#factories = this.#groups.flat()
     for (const factory of this.#factories) this.#disposables.add(factory)
     this.#disposables.add(this.view.taps.subscribe(screen => void this.#dispatchTap(screen)))
@@ -82,7 +86,7 @@ export class MapController {
       this.#styleLoaderOf(style) ?? (this.view.base.hasRequestedStyle ? undefined : this.#styleLoaderOf('satellite'))
     if (load) await this.view.base.show(load)
     for (const factory of this.#factories) {
-      if (factory instanceof LandStyleFactory) factory.setChosen(factory === this.#landFactoryOf(this.#style))
+      if (factory instanceof LandInfoMapStyleFactory) factory.setChosen(factory === this.#landFactoryOf(this.#style))
     }
     this.getFeature(HillshadeOverlayFactory, 'hillshade')?.setShown(this.#style === 'lidar')
     this.getFeature(CommonOverlaysFactory, 'lidar')?.setShown(this.#style === 'lidar')
@@ -96,7 +100,7 @@ export class MapController {
     return getCommonMapStyleLoader(style === 'monthlySatellite' ? 'satellite' : style, theme)
   }
 
-  #landFactoryOf(style: MapStyleType): LandStyleFactory | undefined {
+  #landFactoryOf(style: MapStyleType): LandInfoMapStyleFactory | undefined {
     if (style === 'hunting') return this.getFeature(HuntingLandsStyleFactory)
     if (style === 'public') return this.getFeature(PublicLandsStyleFactory)
     return style === 'private' ? this.getFeature(PrivateLandsStyleFactory) : undefined

@@ -2,12 +2,12 @@ import { Subject } from 'rxjs'
 import { describe, expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { markerSubtypeKeys, parseMarkerKind } from '../models/map_objects/marker_types'
-import { CompassFollow } from './compass_follow'
-import { compassHeadingOf } from './compass_sensor'
+import { getPhoneCompassHeading } from './compass_sensor'
 import { resolveMapServiceUrl } from './engine/map_services'
 import { createCircleSectorOutline, getHeatMapConeLengthFeet, getHeatMapScaleForZoom } from './factories/heat_map_cones'
 import { scaleCones } from './heat_map_utils'
-import { LandParcelList, toPrivateLand } from './land_info'
+import { createPrivateLandInfo, LandParcelList } from './land_info'
+import { MapCompassModeController } from './map_compass_mode_controller'
 
 describe('heat map cones', () => {
   it('scales cones relative to the camera’s strongest direction, in steps', () => {
@@ -55,7 +55,7 @@ describe('compass', () => {
     const bearings = new Subject<number>()
     const moves: unknown[] = []
     let now = 0
-    const follow = new CompassFollow(
+    const follow = new MapCompassModeController(
       bearings,
       move => moves.push(move.bearing),
       () => now,
@@ -76,10 +76,10 @@ describe('compass', () => {
 
   it('converts sensor events to degrees clockwise from north', () => {
     const event = (values: object) => values as DeviceOrientationEvent
-    expect(compassHeadingOf(event({ alpha: 90, absolute: true }))).toBe(270)
-    expect(compassHeadingOf(event({ alpha: 0, absolute: true }))).toBe(0)
-    expect(compassHeadingOf(event({ alpha: 90, absolute: false }))).toBeUndefined()
-    expect(compassHeadingOf(event({ alpha: 5, absolute: false, webkitCompassHeading: 12 }))).toBe(12)
+    expect(getPhoneCompassHeading(event({ alpha: 90, absolute: true }))).toBe(270)
+    expect(getPhoneCompassHeading(event({ alpha: 0, absolute: true }))).toBe(0)
+    expect(getPhoneCompassHeading(event({ alpha: 90, absolute: false }))).toBeUndefined()
+    expect(getPhoneCompassHeading(event({ alpha: 5, absolute: false, webkitCompassHeading: 12 }))).toBe(12)
   })
 })
 
@@ -114,6 +114,6 @@ it('parses a parcel with unexpected or missing fields', () => {
   if (!land || !plain) throw new Error('Both can be read')
   const point = { lon: 0, lat: 0 }
   expect(land.color).toBeUndefined()
-  expect(toPrivateLand(land, point)).toMatchObject({ owner: 'Ada Lindqvist', state: 'Arkansas', province: '5' })
-  expect(toPrivateLand(plain, point)).toBeUndefined()
+  expect(createPrivateLandInfo(land, point)).toMatchObject({ owner: 'Ada Lindqvist', state: 'Arkansas', province: '5' })
+  expect(createPrivateLandInfo(plain, point)).toBeUndefined()
 })

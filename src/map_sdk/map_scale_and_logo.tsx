@@ -1,4 +1,4 @@
-import { useValue } from '../kernel/state'
+import { useObservableValue } from '../kernel/state'
 import { metersPerPixel } from './geometry/distances'
 import type { MapController } from './map_controller'
 import styles from './map_scale_and_logo.module.css'
@@ -11,7 +11,7 @@ interface OrnamentProps {
 
 /** Compass, center target, scale bar and the logo of the map service. */
 export function MapCompassScaleAndLogo({ map }: OrnamentProps) {
-  const { compass, scaleBar, hasCenterTarget } = useValue(map.ornaments)
+  const { compass, scaleBar, hasCenterTarget } = useObservableValue(map.ornaments)
   return (
     <>
       {compass && <Compass map={map} {...compass} />}
@@ -27,7 +27,7 @@ export function MapCompassScaleAndLogo({ map }: OrnamentProps) {
 const bearingOf = ({ bearing }: MapViewport) => Math.round(bearing)
 
 function Compass({ map, top, right }: OrnamentProps & { readonly top: number; readonly right: number }) {
-  const bearing = useValue(map.view.cameraState, bearingOf)
+  const bearing = useObservableValue(map.view.cameraState, bearingOf)
   if (bearing === 0) return null
   return (
     <button
@@ -47,13 +47,13 @@ function Compass({ map, top, right }: OrnamentProps & { readonly top: number; re
 
 /** Marks the map's center, which isn't the center of the screen while a sheet covers a part of the map. */
 function CenterTarget({ map }: OrnamentProps) {
-  const center = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
+  const center = useObservableValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
   return <div className={styles.target} style={{ left: Math.round(center.x), top: Math.round(center.y) }} />
 }
 
 function ServiceLogo({ map }: OrnamentProps) {
   const { logoUrl } = map.view.services
-  const isFromService = useValue(map.view.base.shownMap) === 'wanted'
+  const isFromService = useObservableValue(map.view.base.shownMap) === 'wanted'
   return logoUrl && isFromService ? <img className={styles.logo} src={logoUrl} alt={mapWidgetTexts.madeBy} /> : null
 }
 
@@ -83,7 +83,7 @@ function scaleOf(metersPerPx: number, system: keyof typeof units) {
 }
 
 function ScaleBar({ map, units }: OrnamentProps & { readonly units: 'imperial' | 'metric' }) {
-  const { widthPx, text } = useValue(map.view.cameraState, ({ center, zoom }) =>
+  const { widthPx, text } = useObservableValue(map.view.cameraState, ({ center, zoom }) =>
     scaleOf(metersPerPixel(center.lat, zoom), units),
   )
   return (

@@ -13,20 +13,20 @@ import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url'
 import 'maplibre-gl/dist/maplibre-gl.css'
 import { BehaviorSubject, debounceTime, fromEvent, merge, type Observable, Subject } from 'rxjs'
 import { reportError } from '../kernel/error_reporting'
-import type { ReadonlyValue } from '../kernel/state'
+import type { ObservableValue } from '../kernel/state'
 import type { LocationCoordinates } from '../models/location_coordinates'
-import { sameValue } from '../utils/same_value'
+import { isDeepEqual } from '../utils/is_deep_equal'
 import { BaseMapStyleManager } from './engine/base_map'
 import { addDragGesture } from './engine/drag_gesture'
 import { MapWorkerRestarter } from './engine/engine_workers'
 import { MapIconRegistry } from './engine/map_icon_registry'
 import { MapLayerManager } from './engine/map_layer_manager'
-import { MapNetworkRequestHandler, type TileResult } from './engine/map_request_handler'
+import { MapNetworkRequestHandler, type MapTileRequestResult } from './engine/map_request_handler'
 import type { MapServiceConfig } from './engine/map_services'
 import { metersPerPixel } from './geometry/distances'
 import { mapWidgetTexts } from './map_widget_texts'
 import { SavedMapViewports } from './saved_map_viewports'
-import { colorSeaWhenLoaded } from './world/world_style'
+import { colorSeaAfterWorldMapLoads } from './world/world_style'
 import { registerWorldMapTileProtocol } from './world/world_tiles'
 
 // The engine's default URL of its worker script is wrong in a built app.
@@ -102,14 +102,14 @@ export class MapView {
   readonly images = new MapIconRegistry()
   readonly base: BaseMapStyleManager
   readonly taps: Observable<ScreenPoint>
-  readonly cameraState: ReadonlyValue<MapViewport>
+  readonly cameraState: ObservableValue<MapViewport>
   /**
    * Emits when drawn objects can be queried: when everything is loaded or, since that may never happen on a bad connection,
    * a second after the last movement.
    */
   readonly settled: Observable<unknown>
   /** Results of the map's requests for tiles. */
-  readonly tileResults: Observable<TileResult>
+  readonly tileResults: Observable<MapTileRequestResult>
   readonly workers: MapWorkerRestarter
   readonly #map: MapLibre
   readonly #requests: MapNetworkRequestHandler
@@ -138,7 +138,7 @@ export class MapView {
     })
     map.addControl(new AttributionControl({ compact: true }), 'bottom-left')
     this.#map = map
-    colorSeaWhenLoaded(map)
+    colorSeaAfterWorldMapLoads(map)
     this.scene.attach(map)
     this.images.attach(map)
     this.base = new BaseMapStyleManager(map, this.scene, services, this.tileResults)
@@ -192,7 +192,7 @@ export class MapView {
    */
   #applyPadding(): void {
     const { top, right, bottom, left } = this.#padding
-    if (sameValue(this.#map.getPadding(), this.#padding)) return
+    if (isDeepEqual(this.#map.getPadding(), this.#padding)) return
     const { width, height } = this.size
     const { lon, lat } = this.pointAt({ x: (left + width - right) / 2, y: (top + height - bottom) / 2 })
     this.#map.jumpTo({ center: [lon, lat], padding: this.#padding })

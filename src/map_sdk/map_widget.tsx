@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { reportError } from '../kernel/error_reporting'
-import { useValue } from '../kernel/state'
+import { useObservableValue } from '../kernel/state'
 import type { ConfigModel } from './map_configuration'
 import { MapController } from './map_controller'
 import { MapCompassScaleAndLogo } from './map_scale_and_logo'
@@ -65,9 +65,9 @@ function tryToOpen(container: HTMLElement, configuration: ConfigModel): MapContr
 }
 
 function BaseMapNotice({ controller }: { readonly controller: MapController }) {
-  const base = useValue(controller.view.base.state)
-  const hasHoles = useValue(controller.view.base.hasMissingTiles)
-  const areWorkersMissing = useValue(controller.view.workers.areMissing)
+  const base = useObservableValue(controller.view.base.state)
+  const hasHoles = useObservableValue(controller.view.base.hasMissingTiles)
+  const areWorkersMissing = useObservableValue(controller.view.workers.areMissing)
   const state = base !== 'shown' ? base : areWorkersMissing ? 'bare' : hasHoles ? 'simple' : base
   if (state === 'shown') return null
   return (

@@ -1,8 +1,8 @@
 import { skip } from 'rxjs'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { provideInHomeScope } from '../kernel/dependency_injection'
-import { Disposables } from '../kernel/disposables'
-import { LifeCycle } from '../platform/life_cycle'
+import { DisposableResources } from '../kernel/disposables'
+import { AppLifeCycle } from '../platform/life_cycle'
 import { MediaTokenUseCase } from './media_token_use_case'
 
 /** Maximum delay of `setTimeout`. Larger ones fire at once. */
@@ -12,17 +12,17 @@ const retryAfterMs = 120_000
 /** Renews the media token shortly before it expires, while the app is in the foreground. */
 export class MediaTokenExpiryScheduler {
   static readonly provided = provideInHomeScope(
-    get => new MediaTokenExpiryScheduler(get(MediaTokenUseCase), get(Gatekeeper), get(LifeCycle)),
+    get => new MediaTokenExpiryScheduler(get(MediaTokenUseCase), get(Gatekeeper), get(AppLifeCycle)),
   )
 
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   #timer: ReturnType<typeof setTimeout> | undefined
   #isAwake = false
 
   constructor(
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
-    lifeCycle: LifeCycle,
+    lifeCycle: AppLifeCycle,
   ) {
     // Also called when the feature flags have loaded, since they decide whether the token is needed.
     const update = () => {

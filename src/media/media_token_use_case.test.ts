@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
-import type { LifeCycleState } from '../platform/life_cycle'
+import type { AppLifeCycleState } from '../platform/life_cycle'
 import { refreshTokenStorageKey } from '../platform/secure_store'
 import { MediaTokenExpiryScheduler } from './media_token_expiry_scheduler'
 import { MediaTokenUseCase, mediaTokenStorageKey } from './media_token_use_case'
@@ -28,7 +28,7 @@ const answerWith = (livesMs: number) =>
     expiredUnixTime: Date.now() + livesMs,
   }))
 
-function startScheduler(state = new BehaviorSubject<LifeCycleState>('resumed')) {
+function startScheduler(state = new BehaviorSubject<AppLifeCycleState>('resumed')) {
   const gatekeeper = new Gatekeeper()
   gatekeeper.install(new Map([['cloudfront_shorten_media_url', true]]))
   return new MediaTokenExpiryScheduler(token, gatekeeper, { state })
@@ -68,7 +68,7 @@ it('doesn’t renew short-lived tokens in quick succession', async () => {
 
 it('renews nothing while the app is in the background', async () => {
   answerWith(700_000)
-  const state = new BehaviorSubject<LifeCycleState>('resumed')
+  const state = new BehaviorSubject<AppLifeCycleState>('resumed')
   const scheduler = startScheduler(state)
   await vi.advanceTimersByTimeAsync(0)
   state.next('paused')

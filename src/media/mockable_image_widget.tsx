@@ -1,7 +1,7 @@
 import { ImageOff } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { useFlag } from '../diagnostics/use_flag'
-import { ImageDebugHud } from './image_debug_hud'
+import { useFeatureFlag } from '../diagnostics/use_feature_flag'
+import { ImageDebugOverlay } from './image_debug_overlay'
 import styles from './mockable_image_widget.module.css'
 import type { RequestPriority } from './request_priority'
 import { useImageLoadingState } from './use_image_loading_state'
@@ -23,7 +23,7 @@ interface MockableImageProps {
 export const MockableImageWidget = memo(function MockableImageWidget(props: MockableImageProps) {
   const { source, alt, priority, fit = 'cover', failed, onImageExpired } = props
   const picture = useImageLoadingState(source, priority, onImageExpired)
-  const isDebugged = useFlag('imageDebugOverlay')
+  const isDebugged = useFeatureFlag('imageDebugOverlay')
   const isFailed = picture.status === 'failed'
   return (
     <div className={styles.frame}>
@@ -44,7 +44,7 @@ export const MockableImageWidget = memo(function MockableImageWidget(props: Mock
           {failed ?? <ImageOff size={32} aria-hidden="true" />}
         </div>
       )}
-      {isDebugged && <ImageDebugHud source={source} picture={picture} />}
+      {isDebugged && <ImageDebugOverlay source={source} picture={picture} />}
     </div>
   )
 })

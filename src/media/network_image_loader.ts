@@ -1,5 +1,5 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { type ConnectionMonitor, fetchWithIdleTimeout } from '../cloud/idle_timeout_fetch'
+import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idle_timeout_fetch'
 import { AppLogger } from '../diagnostics/app_logger'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { describeUriForLog } from '../diagnostics/log_masker'
@@ -33,7 +33,7 @@ export class NetworkImageLoader {
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly cache: PictureCache,
-    private readonly line?: ConnectionMonitor,
+    private readonly line?: ServerConnectionMonitor,
   ) {}
 
   /** Loads an image. Aborting cancels a waiting request. A download in progress continues and is cached. */

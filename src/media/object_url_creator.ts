@@ -1,6 +1,6 @@
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { reportError } from '../kernel/error_reporting'
-import type { ObjectUrlMessage, ObjectUrlResponse } from './object_url_creator.worker'
+import type { ObjectUrlRequest, ObjectUrlResponse } from './object_url_creator.worker'
 
 interface Waiting {
   readonly picture: Blob
@@ -33,7 +33,7 @@ export class ObjectUrlCreator {
     else this.#post({ kind: 'drop', url })
   }
 
-  #post(message: ObjectUrlMessage): void {
+  #post(message: ObjectUrlRequest): void {
     this.#worker ??= this.#start()
     this.#worker.postMessage(message)
   }

@@ -1,6 +1,6 @@
 /// <reference lib="webworker" />
 
-export type ObjectUrlMessage =
+export type ObjectUrlRequest =
   | { readonly kind: 'make'; readonly id: number; readonly picture: Blob }
   | { readonly kind: 'drop'; readonly url: string }
 
@@ -9,7 +9,7 @@ export interface ObjectUrlResponse {
   readonly url: string
 }
 
-self.addEventListener('message', ({ data }: MessageEvent<ObjectUrlMessage>) => {
+self.addEventListener('message', ({ data }: MessageEvent<ObjectUrlRequest>) => {
   if (data.kind === 'drop') return URL.revokeObjectURL(data.url)
   const answer: ObjectUrlResponse = { id: data.id, url: URL.createObjectURL(data.picture) }
   self.postMessage(answer)

@@ -1,8 +1,8 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { type ConnectionMonitor, fetchWithIdleTimeout } from '../cloud/idle_timeout_fetch'
+import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idle_timeout_fetch'
 import { Gatekeeper } from '../diagnostics/gatekeeper'
 import { provideInHomeScope } from '../kernel/dependency_injection'
-import { Disposables } from '../kernel/disposables'
+import { DisposableResources } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { AppServiceWorker } from '../platform/app_service_worker'
 import { toFullImageUrl } from '../utils/full_image_url'
@@ -34,14 +34,14 @@ export class PlayableVideoUrlProvider {
       ),
   )
 
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   #worker: Promise<boolean> | undefined
 
   constructor(
     private readonly token: MediaTokenUseCase,
     private readonly gatekeeper: Gatekeeper,
     private readonly worker: AppServiceWorker,
-    private readonly line?: ConnectionMonitor,
+    private readonly line?: ServerConnectionMonitor,
   ) {}
 
   dispose(): void {

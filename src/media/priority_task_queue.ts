@@ -1,5 +1,5 @@
 import { AppFailure } from '../kernel/failure'
-import { comparePriority, type RequestPriority } from './request_priority'
+import { compareRequestPriorities, type RequestPriority } from './request_priority'
 
 interface Waiting {
   readonly priority: RequestPriority
@@ -28,7 +28,7 @@ export class PriorityTaskQueue {
         return done
       }
       const request = { priority, start }
-      const place = this.#waiting.findIndex(other => comparePriority(priority, other.priority) < 0)
+      const place = this.#waiting.findIndex(other => compareRequestPriorities(priority, other.priority) < 0)
       this.#waiting.splice(place < 0 ? this.#waiting.length : place, 0, request)
       signal.addEventListener('abort', () => {
         const at = this.#waiting.indexOf(request)

@@ -8,6 +8,6 @@ export interface RequestPriority {
 }
 
 /** Compares priorities for sorting: negative if `a` comes first. */
-export function comparePriority(a: RequestPriority, b: RequestPriority): number {
+export function compareRequestPriorities(a: RequestPriority, b: RequestPriority): number {
   return weights[b.group] - weights[a.group] || b.order - a.order
 }

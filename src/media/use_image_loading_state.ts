@@ -1,12 +1,12 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react'
 import { filter, skip, take } from 'rxjs'
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
-import { Disposables } from '../kernel/disposables'
+import { DisposableResources } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'
 import { useDependency } from '../kernel/page_context'
+import { ImageObjectUrlCache } from './image_object_url_cache'
 import { cacheKey, isExpiredUrlStatusCode } from './media_host'
 import { NetworkImageLoader } from './network_image_loader'
-import { ObjectUrls } from './object_urls'
 import type { RequestPriority } from './request_priority'
 
 export type ImageLoadingState = { readonly retries: number } & (
@@ -34,7 +34,7 @@ export function useImageLoadingState(
   onImageExpired?: () => void,
 ): ImageLoadingState {
   const loader = useDependency(NetworkImageLoader)
-  const urls = useDependency(ObjectUrls)
+  const urls = useDependency(ImageObjectUrlCache)
   const connectivity = useDependency(ConnectivityUseCase)
   const [picture, setPicture] = useState(loading)
   const fetchNow = useEffectEvent((signal: AbortSignal) => loader.load(source, priority, signal))
@@ -48,7 +48,7 @@ export function useImageLoadingState(
       return
     }
     const key = cacheKey(source)
-    const opened = new Disposables()
+    const opened = new DisposableResources()
     const show = (url: string, retries: number, isFresh: boolean) => {
       opened.add(() => urls.release(key))
       const onBroken = () => {

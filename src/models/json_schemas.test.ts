@@ -2,19 +2,19 @@ import { expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { reportedErrorStream } from '../kernel/error_reporting'
 import {
+  createListResponseSchema,
+  createListSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
   defineServerEnum,
-  listSchema,
-  optionalSchema,
   parseObjectWithSchema,
-  responseListSchema,
-  schemaWithFallback,
 } from './json_schemas'
 
 const Signal = defineServerEnum({ good: 'Good', poor: 'Poor', unknown: 'Unknown' })
 const Device = z.object({
   name: z.string(),
-  carrier: optionalSchema(z.string()),
-  bars: schemaWithFallback(z.number(), 0),
+  carrier: createOptionalSchema(z.string()),
+  bars: createSchemaWithFallback(z.number(), 0),
   signal: Signal.or('unknown'),
   former: Signal.optional,
 })
@@ -22,7 +22,7 @@ const Device = z.object({
 it('omits invalid fields and list items, and reports the items', () => {
   const reported: unknown[] = []
   const watching = reportedErrorStream.subscribe(({ error }) => reported.push(String(error)))
-  const devices = z.parse(listSchema(Device, 'device'), [
+  const devices = z.parse(createListSchema(Device, 'device'), [
     { name: 'Creek', carrier: null, signal: 'Good', bars: 'x' },
     { carrier: 'x' },
     { name: 'Ridge', signal: 'Brilliant', former: 'Poor', bars: 3 },
@@ -33,19 +33,19 @@ it('omits invalid fields and list items, and reports the items', () => {
     { name: 'Ridge', carrier: undefined, bars: 3, signal: 'unknown', former: 'poor' },
   ])
   expect(reported).toEqual(['UnreadableData: device: name'])
-  expect(z.parse(listSchema(Device, 'device'), undefined)).toEqual([])
+  expect(z.parse(createListSchema(Device, 'device'), undefined)).toEqual([])
   expect(Signal.toWire('good')).toBe('Good')
 })
 
 it('reads a field of the wrong type as missing, and reports its name, but not its value', () => {
   const reported: unknown[] = []
   const watching = reportedErrorStream.subscribe(({ error }) => reported.push(String(error)))
-  const owner = z.object({ email: z.string(), nick: optionalSchema(z.string()) })
+  const owner = z.object({ email: z.string(), nick: createOptionalSchema(z.string()) })
   const Camera = z.object({
     id: z.string(),
-    maker: optionalSchema(z.string()),
-    owner: optionalSchema(owner),
-    zones: optionalSchema(z.array(z.number())),
+    maker: createOptionalSchema(z.string()),
+    owner: createOptionalSchema(owner),
+    zones: createOptionalSchema(z.array(z.number())),
   })
   const told = { id: 'a', maker: 7, owner: { email: 'x@y.z', nick: {} }, zones: [1, 'two'] }
   expect(parseObjectWithSchema(Camera, told, 'camera')?.data).toEqual({ id: 'a', owner: { email: 'x@y.z' } })
@@ -60,7 +60,7 @@ it('reads a field of the wrong type as missing, and reports its name, but not it
 })
 
 it('rejects a missing list, and one without any valid item', () => {
-  const answer = responseListSchema(Device, 'device')
+  const answer = createListResponseSchema(Device, 'device')
   expect(z.parse(answer, [])).toEqual([])
   expect(z.parse(answer, [{ name: 'Creek' }, 5])).toHaveLength(1)
   for (const told of [undefined, null, {}, [{ id: 1 }, {}]]) expect(z.safeParse(answer, told).success).toBe(false)

@@ -5,7 +5,7 @@ import { reportError } from '../kernel/error_reporting'
 // name. Missing values are undefined, never null.
 
 /** Makes a schema accept missing values and null. The result is undefined for both. */
-export function optionalSchema<T extends z.ZodMiniType>(schema: T) {
+export function createOptionalSchema<T extends z.ZodMiniType>(schema: T) {
   return z.pipe(
     z.nullish(schema),
     z.transform(value => (value ?? undefined) as z.output<T> | undefined),
@@ -16,12 +16,12 @@ export function optionalSchema<T extends z.ZodMiniType>(schema: T) {
 export const wholeNumberSchema = z.pipe(z.number(), z.transform(Math.trunc))
 
 /** Uses the fallback if the value is missing, null or invalid. */
-export function schemaWithFallback<T extends z.ZodMiniType>(schema: T, fallback: z.output<T>) {
+export function createSchemaWithFallback<T extends z.ZodMiniType>(schema: T, fallback: z.output<T>) {
   return z.catch(schema, fallback as z.core.util.NoUndefined<z.output<T>>)
 }
 
 /** Data that doesn't match its schema. The message contains the paths, never the values, which may be personal. */
-export class UnreadableData extends Error {
+export class UnreadableDataError extends Error {
   override readonly name = 'UnreadableData'
 
   constructor(what: string, places: readonly string[]) {
@@ -32,7 +32,7 @@ export class UnreadableData extends Error {
 const reported = new Set<string>()
 
 /** Reports each error only once, even if sixty devices have it. */
-function reportOnce(where: string, error: UnreadableData): void {
+function reportOnce(where: string, error: UnreadableDataError): void {
   if (reported.size > 200) reported.clear()
   if (reported.has(error.message)) return
   reported.add(error.message)
@@ -51,12 +51,12 @@ export function parseObjectWithSchema<T extends z.ZodMiniType>(
     const result = z.safeParse(schema, rest)
     const places = result.error?.issues.map(({ path }) => path) ?? []
     if (result.success) {
-      if (dropped.length > 0) reportOnce('fields were left out', new UnreadableData(name, dropped))
+      if (dropped.length > 0) reportOnce('fields were left out', new UnreadableDataError(name, dropped))
       return result
     }
     const wrong = places.map(path => withoutMissing(rest, path)).filter(path => path.length > 0)
     if (wrong.length < places.length || wrong.length === 0) {
-      reportOnce("a record can't be read", new UnreadableData(name, places.map(String)))
+      reportOnce("a record can't be read", new UnreadableDataError(name, places.map(String)))
       return undefined
     }
     rest = structuredClone(rest)
@@ -98,7 +98,7 @@ function readAll<T extends z.ZodMiniType>(schema: T, items: readonly unknown[], 
 }
 
 /** Schema for a list within a record. Invalid elements are left out, and a missing list becomes an empty one. */
-export function listSchema<T extends z.ZodMiniType>(schema: T, name: string) {
+export function createListSchema<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(items => readAll(schema, items ?? [], name)),
@@ -109,7 +109,7 @@ export function listSchema<T extends z.ZodMiniType>(schema: T, name: string) {
  * Schema for a response that consists of a list. Fails if the list is missing or all elements are invalid: an empty result
  * would look as if the user had no data.
  */
-export function responseListSchema<T extends z.ZodMiniType>(schema: T, name: string) {
+export function createListResponseSchema<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(
     z.array(z.unknown()),
     z.transform((items, context): z.output<T>[] => {
@@ -141,13 +141,13 @@ export function defineServerEnum<const Names extends Readonly<Record<string, str
     fromWire,
     /** Schema for a member of the enumeration. The result is undefined if the value is missing or unknown. */
     optional: z.pipe(z.optional(z.unknown()), z.transform(fromWire)),
-    /** Like `optionalSchema`, but returns the fallback for an unknown value. */
+    /** Like `createOptionalSchema`, but returns the fallback for an unknown value. */
     optionalOr: <Fallback extends Member>(fallback: Fallback) =>
       z.pipe(
         z.optional(z.unknown()),
         z.transform(wire => (wire === undefined || wire === null ? undefined : (fromWire(wire) ?? fallback))),
       ),
-    /** Like `optionalSchema`, but returns the fallback for an unknown or missing value. */
+    /** Like `createOptionalSchema`, but returns the fallback for an unknown or missing value. */
     or: <Fallback extends Member>(fallback: Fallback) =>
       z.pipe(
         z.optional(z.unknown()),

@@ -16,21 +16,21 @@ export const isOnEarth = ({ lon, lat }: LocationCoordinates) => Math.abs(lon) <=
 export const metersPerDegree = 111_195
 
 /** Straight-line distance. Accurate enough for walking distances. */
-export function metersBetween(a: LocationCoordinates, b: LocationCoordinates): number {
+export function getDistanceInMeters(a: LocationCoordinates, b: LocationCoordinates): number {
   const east = (a.lon - b.lon) * Math.cos(((a.lat + b.lat) / 2) * (Math.PI / 180))
   return Math.hypot(east, a.lat - b.lat) * metersPerDegree
 }
 
 /** Location of devices that haven't been placed on the map yet, in the middle of Texas. */
-export const unplacedDeviceCoordinates: LocationCoordinates = { lon: -100, lat: 32 }
+export const defaultDeviceCoordinates: LocationCoordinates = { lon: -100, lat: 32 }
 const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
 
 /**
  * Moves a place by 10 cm if it is exactly the default place. Otherwise, a device there would seem not to have been placed
  * yet.
  */
-export const avoidUnplacedDeviceCoordinates = (place: LocationCoordinates): LocationCoordinates =>
-  isSameAs(place, unplacedDeviceCoordinates, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
+export const avoidDefaultDeviceCoordinates = (place: LocationCoordinates): LocationCoordinates =>
+  isSameAs(place, defaultDeviceCoordinates, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
 
 interface Placed {
   readonly lon?: number | undefined
@@ -45,7 +45,7 @@ export function hasValidLocation(device: Placed): boolean {
   const coordinates = coordinatesOf(device)
   return (
     coordinates !== undefined &&
-    !isSameAs(coordinates, unplacedDeviceCoordinates, 6) &&
+    !isSameAs(coordinates, defaultDeviceCoordinates, 6) &&
     !isSameAs(coordinates, nowhere, 5)
   )
 }

@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
-import { optionalSchema, schemaWithFallback } from './json_schemas'
+import { createOptionalSchema, createSchemaWithFallback } from './json_schemas'
 
 /** Features that are enabled for the user's account. */
 export const UserSettingsModel = z.object({
-  isCameraAutoUpdateEnabled: schemaWithFallback(z.boolean(), false),
-  isBillingDayEnabled: schemaWithFallback(z.boolean(), false),
-  isHeatMapAvailable: schemaWithFallback(z.boolean(), false),
-  isLiveViewEnabled: optionalSchema(z.boolean()),
-  isLogsUploadingEnabled: optionalSchema(z.boolean()),
-  isPushNotificationEnabled: optionalSchema(z.boolean()),
+  isCameraAutoUpdateEnabled: createSchemaWithFallback(z.boolean(), false),
+  isBillingDayEnabled: createSchemaWithFallback(z.boolean(), false),
+  isHeatMapAvailable: createSchemaWithFallback(z.boolean(), false),
+  isLiveViewEnabled: createOptionalSchema(z.boolean()),
+  isLogsUploadingEnabled: createOptionalSchema(z.boolean()),
+  isPushNotificationEnabled: createOptionalSchema(z.boolean()),
 })
 export type UserSettingsModel = z.infer<typeof UserSettingsModel>

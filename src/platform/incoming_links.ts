@@ -26,7 +26,7 @@ const tapped = new Subject<string>()
 /**
  * Follows a link into the app that the user has tapped in a message. Counts as `outside`, since others write the messages.
  */
-export const openAppLink = (link: string): void => tapped.next(link)
+export const openDeepLink = (link: string): void => tapped.next(link)
 
 /**
  * Emits links to the open app: from tapped notifications, from the phone if the app is installed, or from the app itself.

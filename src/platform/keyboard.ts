@@ -6,7 +6,7 @@ const leastKeyboard = 100
  * `--room` is the app's distance from each edge of the screen, `--keyboard` the height that is covered at the bottom.
  * Other phones resize the page themselves.
  */
-export function stayAboveKeyboard(root: HTMLElement, view = window.visualViewport): void {
+export function keepPagesAboveKeyboard(root: HTMLElement, view = window.visualViewport): void {
   if (!view) return
   let wasCovered = false
   const fit = () => {

@@ -1,15 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../kernel/state'
+import type { ObservableValue } from '../kernel/state'
 
-export type LifeCycleState = 'resumed' | 'paused' | 'detached'
+export type AppLifeCycleState = 'resumed' | 'paused' | 'detached'
 
 /** Whether the app is in the foreground, in the background, or being closed. */
-export abstract class LifeCycle {
-  abstract readonly state: ReadonlyValue<LifeCycleState>
+export abstract class AppLifeCycle {
+  abstract readonly state: ObservableValue<AppLifeCycleState>
 }
 
-export class BrowserLifeCycle extends LifeCycle {
-  readonly #state = new BehaviorSubject<LifeCycleState>('resumed')
+export class BrowserAppLifeCycle extends AppLifeCycle {
+  readonly #state = new BehaviorSubject<AppLifeCycleState>('resumed')
 
   constructor(page: Document = document) {
     super()
@@ -21,11 +21,11 @@ export class BrowserLifeCycle extends LifeCycle {
     update()
   }
 
-  get state(): ReadonlyValue<LifeCycleState> {
+  get state(): ObservableValue<AppLifeCycleState> {
     return this.#state
   }
 
-  #set(state: LifeCycleState): void {
+  #set(state: AppLifeCycleState): void {
     if (state !== this.#state.value) this.#state.next(state)
   }
 }

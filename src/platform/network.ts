@@ -1,18 +1,18 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../kernel/state'
+import type { ObservableValue } from '../kernel/state'
 
 /**
  * The phone's network state. Only `ConnectivityUseCase` should use this class. All other code should use
  * `ConnectivityUseCase`.
  */
-export abstract class NetworkStatus {
+export abstract class PhoneNetworkStatus {
   /** Whether there is a network, even one without internet. */
-  abstract readonly isUp: ReadonlyValue<boolean>
+  abstract readonly isUp: ObservableValue<boolean>
   /** Resolves when the internet responds. Has no timeout of its own. */
   abstract ping(signal: AbortSignal): Promise<boolean>
 }
 
-export class BrowserNetworkStatus extends NetworkStatus {
+export class BrowserNetworkStatus extends PhoneNetworkStatus {
   readonly #isUp = new BehaviorSubject(navigator.onLine)
 
   constructor(private readonly pingUrl: string) {
@@ -21,7 +21,7 @@ export class BrowserNetworkStatus extends NetworkStatus {
     addEventListener('offline', () => this.#isUp.next(false))
   }
 
-  get isUp(): ReadonlyValue<boolean> {
+  get isUp(): ObservableValue<boolean> {
     return this.#isUp
   }
 

@@ -17,13 +17,13 @@ export function closePhoneCamera(picture: MediaStream): void {
 }
 
 /** Whether the phone will ask the user for permission before it opens the camera. */
-export async function willAskForCamera(): Promise<boolean> {
+export async function isPhoneCameraPermissionUndecided(): Promise<boolean> {
   const permission = await navigator.permissions?.query({ name: 'camera' as PermissionName }).catch(() => undefined)
   return permission?.state === 'prompt'
 }
 
 /** Calls `act` when the user allows the camera in the phone's settings. Returns a function that stops this. */
-export function onPhoneCameraAllowed(act: () => void): () => void {
+export function subscribeToPhoneCameraPermission(act: () => void): () => void {
   const ended = new AbortController()
   // Not every browser can report this permission.
   navigator.permissions

@@ -1,6 +1,6 @@
 import { BehaviorSubject, NEVER, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
-import type { ReadonlyValue } from '../kernel/state'
+import type { ObservableValue } from '../kernel/state'
 
 /** A message in the push service's inbox. */
 export const InboxMessage = z.object({
@@ -19,7 +19,7 @@ type Properties = Readonly<Record<string, unknown>>
  * Third-party service for notifications and inbox messages. It uses analytics events to decide which users get a
  * message. It may respond slowly, so only the inbox waits for it.
  */
-export abstract class PushService {
+export abstract class PushNotificationService {
   /** ID of this phone while a user is signed in. Undefined if no service is configured. */
   abstract getChannelId(): Promise<string | undefined>
   abstract setNamedUser(name: string): void
@@ -29,7 +29,7 @@ export abstract class PushService {
   abstract reset(): void
 
   /** Messages in the service's order. Undefined until they are loaded. */
-  abstract readonly inbox: ReadonlyValue<readonly InboxMessage[] | undefined>
+  abstract readonly inbox: ObservableValue<readonly InboxMessage[] | undefined>
   abstract refreshInbox(): Promise<void>
   abstract markRead(id: string): Promise<void>
   abstract deleteMessage(id: string): Promise<void>
@@ -43,7 +43,7 @@ export abstract class PushService {
 }
 
 /** Used if no service is configured, and in tests, which can read what was sent. */
-export class InMemoryPushService extends PushService {
+export class InMemoryPushNotificationService extends PushNotificationService {
   channelId: string | undefined
   namedUser: string | undefined
   areNotificationsEnabled = true

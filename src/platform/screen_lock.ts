@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { provideInAppScope } from '../kernel/dependency_injection'
-import { deriveEncryptionKey, fromBase64, toBase64 } from './text_encryption'
+import { decodeBase64, deriveEncryptionKey, encodeBase64 } from './text_encryption'
 
 /** Identifies a key of the phone's screen lock. Not secret. */
 export const ScreenLockKeyReference = z.object({ credentialId: z.string(), salt: z.string() })
@@ -16,8 +16,8 @@ const asking = { userVerification: 'required', timeout: 60_000 } as const
 const random = (length: number) => crypto.getRandomValues(new Uint8Array(length))
 
 /** The phone's screen lock: fingerprint, face or PIN. Provides an encryption key that can only be read after unlocking. */
-export class ScreenLockKeyProvider {
-  static readonly provided = provideInAppScope(() => new ScreenLockKeyProvider())
+export class ScreenLockEncryptionKeyProvider {
+  static readonly provided = provideInAppScope(() => new ScreenLockEncryptionKeyProvider())
 
   /** Whether the phone seems to support this. `makeKey` may still fail with `missing`. */
   async isOffered(): Promise<boolean> {
@@ -55,7 +55,7 @@ export class ScreenLockKeyProvider {
       // Only this result is reliable: browsers also claim to support `prf` when the lock doesn't.
       const { prf } = made.getClientExtensionResults()
       if (!prf?.enabled) return 'missing'
-      const locked = { credentialId: toBase64(new Uint8Array(made.rawId)), salt: toBase64(salt) }
+      const locked = { credentialId: encodeBase64(new Uint8Array(made.rawId)), salt: encodeBase64(salt) }
       const key = prf.results ? await deriveEncryptionKey(prf.results.first) : await this.open(locked)
       return typeof key === 'string' ? key : { locked, key }
     } catch (error) {
@@ -70,8 +70,8 @@ export class ScreenLockKeyProvider {
         publicKey: {
           ...asking,
           challenge: random(32),
-          allowCredentials: [{ type: 'public-key', id: fromBase64(credentialId), transports: ['internal'] }],
-          extensions: { prf: { eval: { first: fromBase64(salt) } } },
+          allowCredentials: [{ type: 'public-key', id: decodeBase64(credentialId), transports: ['internal'] }],
+          extensions: { prf: { eval: { first: decodeBase64(salt) } } },
         },
       })
       const secret =

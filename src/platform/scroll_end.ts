@@ -4,7 +4,7 @@ const restMs = 120
  * Calls `arrive` when scrolling has ended. Without `scrollend`, which iOS has only since 26.2, this means a short time
  * without scroll events. Returns a function that stops this.
  */
-export function onScrollEnd(scroller: HTMLElement, arrive: () => void): () => void {
+export function subscribeToScrollEnd(scroller: HTMLElement, arrive: () => void): () => void {
   if ('onscrollend' in scroller) {
     scroller.addEventListener('scrollend', arrive)
     return () => scroller.removeEventListener('scrollend', arrive)

@@ -14,20 +14,21 @@ export async function deriveEncryptionKey(secret: BufferSource): Promise<CryptoK
 export async function encryptText(text: string, key: CryptoKey): Promise<string> {
   const iv = crypto.getRandomValues(new Uint8Array(12))
   const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode(text))
-  return `${mark}${toBase64(iv)}.${toBase64(new Uint8Array(data))}`
+  return `${mark}${encodeBase64(iv)}.${encodeBase64(new Uint8Array(data))}`
 }
 
 /** Decrypts a text. Resolves to undefined if the key is wrong. */
 export async function decryptText(sealed: string, key: CryptoKey): Promise<string | undefined> {
   const [iv = '', data = ''] = sealed.slice(mark.length).split('.')
   try {
-    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: fromBase64(iv) }, key, fromBase64(data))
+    const plain = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: decodeBase64(iv) }, key, decodeBase64(data))
     return new TextDecoder().decode(plain)
   } catch {
     return undefined
   }
 }
 
-export const toBase64 = (bytes: Uint8Array): string =>
+export const encodeBase64 = (bytes: Uint8Array): string =>
   btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''))
-export const fromBase64 = (text: string): Uint8Array<ArrayBuffer> => Uint8Array.from(atob(text), at => at.charCodeAt(0))
+export const decodeBase64 = (text: string): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(text), at => at.charCodeAt(0))

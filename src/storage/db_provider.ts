@@ -29,7 +29,7 @@ export abstract class DbProvider<T> {
 }
 
 /** A box with ordered records, whose position is stored as "_sortId". */
-export abstract class OrderedRecordsDbProvider<T extends object> extends DbProvider<T> {
+export abstract class OrderPreservingDbProvider<T extends object> extends DbProvider<T> {
   abstract readonly keyOf: (model: T) => string
   protected abstract readonly toJson: (model: T) => JsonObject
 

@@ -13,6 +13,6 @@ export const camerasViewMode = definePhonePreference(
 export const measurementUnit = definePhonePreference('gallery_measurementUnit', z.enum(measurementUnits), 'imperial')
 export const galleryMode = definePhonePreference('gallery_modes', z.enum(panoramaDisplayModes), 'instant')
 /** Whether the user wants to see frames around the animals on photos. */
-export const areAnimalBoxesShown = definePhonePreference('bounding_boxes_showing', z.boolean(), false)
+export const areAnimalRecognitionBoxesShown = definePhonePreference('bounding_boxes_showing', z.boolean(), false)
 /** Whether the gallery has a heading for each day. */
-export const isGroupedByDay = definePhonePreference('gallery_date_section', z.boolean(), true)
+export const isGalleryGroupedByDay = definePhonePreference('gallery_date_section', z.boolean(), true)

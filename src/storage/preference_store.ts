@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { useDependency } from '../kernel/page_context'
-import { type ReadonlyValue, useValue } from '../kernel/state'
+import { type ObservableValue, useObservableValue } from '../kernel/state'
 import { SynchronousStorage } from '../platform/synchronous_storage'
 import { ClearCacheUseCase } from './clear_cache_use_case'
 
@@ -67,7 +67,7 @@ export class PreferenceStore {
     clearCache.register('choices', () => this.#forget(userPrefix))
   }
 
-  of<T>(choice: StoredPreference<T>): ReadonlyValue<T> {
+  of<T>(choice: StoredPreference<T>): ObservableValue<T> {
     return this.#subjectOf(choice)
   }
 
@@ -127,5 +127,5 @@ export class PreferenceStore {
 /** Returns a choice and a function that sets it, like `useState`. */
 export function useStoredPreference<T>(choice: StoredPreference<T>): readonly [T, (value: T) => void] {
   const choices = useDependency(PreferenceStore)
-  return [useValue(choices.of(choice)), value => choices.set(choice, value)]
+  return [useObservableValue(choices.of(choice)), value => choices.set(choice, value)]
 }

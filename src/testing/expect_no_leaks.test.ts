@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
 import { DependencyScope } from '../kernel/dependency_injection'
-import { Disposables } from '../kernel/disposables'
-import { watchLeaks } from './expect_no_leaks'
+import { DisposableResources } from '../kernel/disposables'
+import { startResourceLeakDetection } from './expect_no_leaks'
 
 class Bloc {
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   dispose(): void {
     this.#opened.dispose()
@@ -12,7 +12,7 @@ class Bloc {
 }
 
 it('returns the names of classes that weren’t disposed', () => {
-  const findLeaks = watchLeaks()
+  const findLeaks = startResourceLeakDetection()
   new Bloc().dispose()
   const page = new DependencyScope('page').bind(Bloc, () => new Bloc())
   page.get(Bloc)

@@ -1,16 +1,16 @@
 import { afterEach, beforeEach } from 'vitest'
-import { type Closable, Disposables, leakDetector } from '../kernel/disposables'
+import { type Closable, DisposableResources, resourceLeakDetector } from '../kernel/disposables'
 
 /**
- * Makes each test in the file or `describe` block fail if it creates an object with `Disposables`, such as a bloc or a
+ * Makes each test in the file or `describe` block fail if it creates an object with `DisposableResources`, such as a bloc or a
  * scope, and doesn't dispose it. Objects that are passed to the returned function are disposed after the test.
  */
 export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
-  let own: Disposables
+  let own: DisposableResources
   let findLeaks: () => string[]
   beforeEach(() => {
-    own = new Disposables()
-    findLeaks = watchLeaks()
+    own = new DisposableResources()
+    findLeaks = startResourceLeakDetection()
   })
   afterEach(() => {
     own.dispose()
@@ -21,20 +21,20 @@ export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
 }
 
 /** Starts watching for leaks. Returns a function that stops this and returns the classes that weren't disposed. */
-export function watchLeaks(): () => string[] {
+export function startResourceLeakDetection(): () => string[] {
   const open = new Map<object, string>()
-  leakDetector.by = {
+  resourceLeakDetector.by = {
     opened: owner => open.set(owner, creatorOf(owner)),
     closed: owner => open.delete(owner),
   }
   return () => {
-    leakDetector.by = undefined
+    resourceLeakDetector.by = undefined
     return [...open.values()]
   }
 }
 
-/** Returns the class that is being constructed, of which this `Disposables` is a field. */
+/** Returns the class that is being constructed, of which this `DisposableResources` is a field. */
 function creatorOf(owner: object): string {
   const constructors = [...(new Error().stack ?? '').matchAll(/at new (\w+)/g)].map(([, name]) => name)
-  return constructors.find(name => name !== Disposables.name) ?? owner.constructor.name
+  return constructors.find(name => name !== DisposableResources.name) ?? owner.constructor.name
 }

@@ -65,7 +65,7 @@ export const colors = {
   onMessageTooltip: '#f2f1e9',
 } as const
 
-export function applyColors(root: HTMLElement): void {
+export function applyThemeColors(root: HTMLElement): void {
   for (const [name, color] of Object.entries(colors)) {
     root.style.setProperty(`--${name.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`)}`, color)
   }

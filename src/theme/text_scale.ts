@@ -1,2 +1,2 @@
 /** Returns the user's text size, 1 by default. Slow, since it can force the browser to update the layout. */
-export const textScale = (): number => Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16
+export const getTextScale = (): number => Number.parseFloat(getComputedStyle(document.documentElement).fontSize) / 16

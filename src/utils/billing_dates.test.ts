@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { daysUntil, formatBillingDate, getBillingDateFromEpochMs, parseBillingDate } from './billing_dates'
+import { formatBillingDate, getBillingDateFromEpochMs, getDaysUntilDate, parseBillingDate } from './billing_dates'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -13,6 +13,8 @@ describe.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charg
 
   it('is a number of calendar days away, regardless of daylight saving time', () => {
     vi.stubEnv('TZ', zone)
-    expect(daysUntil(getBillingDateFromEpochMs(Date.UTC(2024, 2, 12)), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
+    expect(
+      getDaysUntilDate(getBillingDateFromEpochMs(Date.UTC(2024, 2, 12)), Temporal.PlainDate.from('2024-03-09')),
+    ).toBe(3)
   })
 })

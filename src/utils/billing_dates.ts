@@ -1,6 +1,6 @@
 import { AppConfig } from '../kernel/app_config'
 import type { CalendarDay } from './camera_time'
-import { shortMonthName, twoDigits } from './date_formats'
+import { getShortMonthName, padToTwoDigits } from './date_formats'
 
 // Charges, ends and pauses of plans have a date without a time. The server sends midnight in UTC, which is still the
 // previous evening in America. So these dates are read in UTC, never in the phone's time zone.
@@ -29,15 +29,17 @@ export const getTodayInUtc = (): Temporal.PlainDate => Temporal.Now.plainDateISO
 export const getTodayInPhoneTimeZone = (): Temporal.PlainDate => Temporal.Now.plainDateISO()
 
 /** Number of calendar days until a date. Negative if it has passed. */
-export const daysUntil = (day: Temporal.PlainDate, from: Temporal.PlainDate = getTodayInPhoneTimeZone()): number =>
-  from.until(day).days
+export const getDaysUntilDate = (
+  day: Temporal.PlainDate,
+  from: Temporal.PlainDate = getTodayInPhoneTimeZone(),
+): number => from.until(day).days
 
 /** Hyphen with a word joiner, which prevents a line break within the date. */
 const hyphen = '-\u2060'
 
 /** "May-31-2024" in the US region, else "31-May-2024". */
 export function formatBillingDate(day: CalendarDay): string {
-  const parts = [shortMonthName(day), twoDigits(day.day)]
+  const parts = [getShortMonthName(day), padToTwoDigits(day.day)]
   if (AppConfig.userRegion === 'eu') parts.reverse()
   return [...parts, day.year].join(hyphen)
 }

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it } from 'vitest'
-import { fromIso8601, fromMillisecondsSinceEpoch, localDateTime, parseCameraLocal, toIso8601 } from './camera_time'
+import { formatIso8601, fromIso8601, fromMillisecondsSinceEpoch, localDateTime, parseCameraLocal } from './camera_time'
 
 const phoneZone = process.env.TZ
 
@@ -20,7 +20,7 @@ describe.each(['UTC', 'America/Chicago', 'Europe/Berlin', 'Asia/Kathmandu'])('on
     const time = fromIso8601(text)
     expect(new Date(time.epochMs).toISOString()).toBe(moment)
     expect(localDateTime(time)).toMatchObject({ year: 2024, month: 5, day: 1, hour: 10, minute: 30 })
-    expect(toIso8601(time)).toBe(written)
+    expect(formatIso8601(time)).toBe(written)
     expect(fromIso8601(written)).toEqual(time)
   })
 })
@@ -32,8 +32,8 @@ it('rejects invalid times', () => {
 
 it('uses the phone’s UTC offset at that moment, not the current one', () => {
   process.env.TZ = 'America/Chicago'
-  expect(toIso8601(fromMillisecondsSinceEpoch(Date.UTC(2024, 0, 15, 12)))).toBe('2024-01-15T06:00:00.000-06:00')
-  expect(toIso8601(fromMillisecondsSinceEpoch(Date.UTC(2024, 6, 15, 12)))).toBe('2024-07-15T07:00:00.000-05:00')
+  expect(formatIso8601(fromMillisecondsSinceEpoch(Date.UTC(2024, 0, 15, 12)))).toBe('2024-01-15T06:00:00.000-06:00')
+  expect(formatIso8601(fromMillisecondsSinceEpoch(Date.UTC(2024, 6, 15, 12)))).toBe('2024-07-15T07:00:00.000-05:00')
 })
 
 it('returns local times that can be used in calendar arithmetic', () => {

@@ -42,7 +42,7 @@ export function fromIso8601(text: string | undefined): TimeWithUtcOffset | undef
 }
 
 /** Formats a time for the server, with the camera's offset: "2024-05-01T10:30:00.000-05:00". */
-export function toIso8601({ epochMs, offsetMs }: TimeWithUtcOffset): string {
+export function formatIso8601({ epochMs, offsetMs }: TimeWithUtcOffset): string {
   const wall = new Date(epochMs + offsetMs).toISOString().slice(0, -1)
   const offset = new Date(Math.abs(offsetMs)).toISOString().slice(11, 16)
   return `${wall}${offsetMs < 0 ? '-' : '+'}${offset}`
@@ -76,7 +76,7 @@ export function parseCameraLocal(text: string | undefined): LocalDateTime | unde
 }
 
 /** Returns midnight in a device's time zone, for requests about its days. Throws if the time zone is unknown. */
-export function startOfDayIn(zone: string, day: Temporal.PlainDate): TimeWithUtcOffset {
+export function getStartOfDayInTimeZone(zone: string, day: Temporal.PlainDate): TimeWithUtcOffset {
   const start = day.toZonedDateTime(zone)
   return { epochMs: start.epochMilliseconds, offsetMs: start.offsetNanoseconds / 1_000_000 }
 }

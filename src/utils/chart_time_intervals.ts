@@ -1,5 +1,5 @@
 import { type LocalDateTime, localDateTime, parseCameraLocal } from './camera_time'
-import { daysBetween, firstOfMonth, startOfWeek, type TimeRange, type TrackerType } from './periods'
+import { countDaysBetween, getFirstDayOfMonth, startOfWeek, type TimeRange, type TrackerType } from './periods'
 
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
@@ -108,7 +108,7 @@ function restOfMonth(first: Temporal.PlainDate, days: number): ChartTimeInterval
 }
 
 function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', coarse: boolean): ChartTimeInterval[] {
-  const month = firstOfMonth(start)
+  const month = getFirstDayOfMonth(start)
   return [start, month.add({ months: 1 }), month.add({ months: 2 })].flatMap(first => {
     if (device === 'feeder') return restOfMonth(first, 1)
     return coarse ? halvesOfMonth(first) : restOfMonth(first, 4)
@@ -117,8 +117,8 @@ function daysOfQuarter(start: Temporal.PlainDate, device: 'camera' | 'feeder', c
 
 function halvesOfMonth(first: Temporal.PlainDate): ChartTimeInterval[] {
   const start = midnight(first)
-  const middle = midnight(firstOfMonth(first)) + Math.trunc(first.daysInMonth / 2) * dayMs
-  const end = midnight(firstOfMonth(first).add({ months: 1 }))
+  const middle = midnight(getFirstDayOfMonth(first)) + Math.trunc(first.daysInMonth / 2) * dayMs
+  const end = midnight(getFirstDayOfMonth(first).add({ months: 1 }))
   return start < middle
     ? [new ChartTimeInterval(start, middle), new ChartTimeInterval(middle, end)]
     : [new ChartTimeInterval(start, end)]
@@ -127,6 +127,6 @@ function halvesOfMonth(first: Temporal.PlainDate): ChartTimeInterval[] {
 /** Whole weeks, from the Monday on or before `start` to the end of the third month. */
 function weeksOfQuarter(start: Temporal.PlainDate): ChartTimeInterval[] {
   const monday = startOfWeek(start)
-  const days = daysBetween(monday, firstOfMonth(start).add({ months: 3 }))
+  const days = countDaysBetween(monday, getFirstDayOfMonth(start).add({ months: 3 }))
   return steps(monday, Math.ceil(days / 7), 7 * dayMs)
 }

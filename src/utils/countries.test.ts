@@ -1,23 +1,23 @@
 import { expect, it } from 'vitest'
-import { normalizeCountryCode, userCountryToJson } from './countries'
-import { findCountries, phoneCountries, phoneMask } from './phone_countries'
+import { normalizeCountryCode, serializeUserCountry } from './countries'
+import { findCountries, getPhoneCountries, phoneMask } from './phone_countries'
 
 it('converts country codes to the server’s format', () => {
   expect(['gb-eng', 'XG', 'de', 'GB-XXX'].map(normalizeCountryCode)).toEqual(['GB', 'GB', 'DE', 'GB-XXX'])
-  expect(userCountryToJson({ method: 'gps', countryCode: 'DE' })).toEqual({ Method: 2, CountryCode: 'DE' })
+  expect(serializeUserCountry({ method: 'gps', countryCode: 'DE' })).toEqual({ Method: 2, CountryCode: 'DE' })
 })
 
 it('finds a country by name, adjective or dialing code', () => {
   const codes = (query: string) => findCountries(query).map(({ code }) => code)
   expect(
-    phoneCountries()
+    getPhoneCountries()
       .slice(0, 4)
       .map(({ code }) => code),
   ).toEqual(['US', 'CA', 'AF', 'AX'])
   expect(codes(' dutch ')).toEqual(['NL'])
   expect(codes('+49')).toEqual(['DE'])
   expect(codes('germ')).toEqual(['DE'])
-  expect(codes('')).toHaveLength(phoneCountries().length)
+  expect(codes('')).toHaveLength(getPhoneCountries().length)
 })
 
 it.each(['US', 'DE', 'GB', 'RU', 'AR'] as const)('returns the format of phone numbers in %s', code => {

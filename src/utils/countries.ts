@@ -14,7 +14,10 @@ export interface UserCountryModel {
 const userCountryMethods = { unknown: 0, phoneNumber: 1, gps: 2, phoneTimezone: 3 } as const
 type UserCountryMethod = keyof typeof userCountryMethods
 
-export function userCountryToJson({ method, countryCode }: UserCountryModel): { Method: number; CountryCode: string } {
+export function serializeUserCountry({ method, countryCode }: UserCountryModel): {
+  Method: number
+  CountryCode: string
+} {
   return { Method: userCountryMethods[method], CountryCode: countryCode }
 }
 

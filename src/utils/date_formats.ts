@@ -7,7 +7,7 @@ import {
   localDateTime,
 } from './camera_time'
 import { dateAndMeasurementTexts, monthNames, weekdayNames } from './format_texts'
-import { withNonBreakingSpaces } from './text'
+import { makeSpacesNonBreaking } from './text'
 
 // Dates are formatted without `Intl`, which is ten times slower: lists format them while scrolling. The region is read at
 // each call, since a sign-in can change it.
@@ -20,53 +20,53 @@ export interface TimeOfDay {
 
 /** "05/31/2024" in the US region, else "31/05/2024". */
 export function formatDate(date: CalendarDay): string {
-  return inRegionOrder(date, twoDigits(date.month), '/')
+  return inRegionOrder(date, padToTwoDigits(date.month), '/')
 }
 
 /** Date in the phone's time zone, for plans and bills: "May-31-2024" in the US region, else "31-May-2024". */
 export function formatRegionalDate(epochMs: number, separator: string, month: 'number' | 'name'): string {
   const date = localDateTime(fromMillisecondsSinceEpoch(epochMs))
-  return inRegionOrder(date, month === 'number' ? twoDigits(date.month) : shortMonthName(date), separator)
+  return inRegionOrder(date, month === 'number' ? padToTwoDigits(date.month) : getShortMonthName(date), separator)
 }
 
 /** Time of a device's last sync, in the phone's time zone: "2024-05-31 15:04:05". */
 export function formatEpochMilliseconds(epochMs: number): string {
   const wall = localDateTime(fromMillisecondsSinceEpoch(epochMs))
-  const date = [wall.year, twoDigits(wall.month), twoDigits(wall.day)]
+  const date = [wall.year, padToTwoDigits(wall.month), padToTwoDigits(wall.day)]
   if (AppConfig.userRegion === 'eu') date.reverse()
-  return `${date.join('-')} ${twoDigits(wall.hour)}:${twoDigits(wall.minute)}:${twoDigits(wall.second)}`
+  return `${date.join('-')} ${padToTwoDigits(wall.hour)}:${padToTwoDigits(wall.minute)}:${padToTwoDigits(wall.second)}`
 }
 
 /** The app's default date format: "May 31, 2024" in the US region, else "31 May 2024". */
 export function formatDateWithMonthName(date: CalendarDay): string {
-  const month = shortMonthName(date)
+  const month = getShortMonthName(date)
   const isUs = AppConfig.userRegion === 'us'
-  return withNonBreakingSpaces(isUs ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`)
+  return makeSpacesNonBreaking(isUs ? `${month} ${date.day}, ${date.year}` : `${date.day} ${month} ${date.year}`)
 }
 
 /** "06 May 2024" in every region, for map objects and periods. */
-export function dayMonthYear(date: CalendarDay): string {
-  return `${twoDigits(date.day)} ${shortMonthName(date)} ${date.year}`
+export function formatDayMonthYear(date: CalendarDay): string {
+  return `${padToTwoDigits(date.day)} ${getShortMonthName(date)} ${date.year}`
 }
 
 /** Time of a sighting on the map: "06 May 2024, 03:04 pm". */
 export function formatMapObjectDateTime(wall: LocalDateTime): string {
-  return `${dayMonthYear(wall)}, ${formatTimeOfDay(wall)}`
+  return `${formatDayMonthYear(wall)}, ${formatTimeOfDay(wall)}`
 }
 
 /** Time of a photo: "05/31/2024 03:04 pm". */
-export function formatCaptureTime(wall: LocalDateTime, twelveHours = usesTwelveHours()): string {
+export function formatCaptureTime(wall: LocalDateTime, twelveHours = shouldUse12HourClock()): string {
   return `${formatDate(wall)} ${formatTimeOfDay(wall, twelveHours)}`
 }
 
 /** "03:04 pm", or "15:04" with a 24-hour clock. */
-export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = usesTwelveHours()): string {
-  if (!twelveHours) return `${twoDigits(hour)}:${twoDigits(minute)}`
-  return `${twoDigits(hour % 12 || 12)}:${twoDigits(minute)} ${hour < 12 ? dateAndMeasurementTexts.am : dateAndMeasurementTexts.pm}`
+export function formatTimeOfDay({ hour, minute }: TimeOfDay, twelveHours = shouldUse12HourClock()): string {
+  if (!twelveHours) return `${padToTwoDigits(hour)}:${padToTwoDigits(minute)}`
+  return `${padToTwoDigits(hour % 12 || 12)}:${padToTwoDigits(minute)} ${hour < 12 ? dateAndMeasurementTexts.am : dateAndMeasurementTexts.pm}`
 }
 
 /** Formats a time without a leading zero: "7:23 am". With a 24-hour clock, the zero stays: "07:23". */
-export function formatShortTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHours()): string {
+export function formatShortTimeOfDay(time: TimeOfDay, twelveHours = shouldUse12HourClock()): string {
   const text = formatTimeOfDay(time, twelveHours)
   return twelveHours ? text.replace(/^0/, '') : text
 }
@@ -74,12 +74,15 @@ export function formatShortTimeOfDay(time: TimeOfDay, twelveHours = usesTwelveHo
 /** Heading of a day in the gallery: "Today", "31 May", "31 May 2023". */
 export function galleryDateLabel(date: CalendarDay, today: CalendarDay = getPhoneLocalDateTime()): string {
   if (isSameDay(date, today)) return dateAndMeasurementTexts.today
-  const dayAndMonth = `${twoDigits(date.day)} ${monthName(date)}`
+  const dayAndMonth = `${padToTwoDigits(date.day)} ${getMonthName(date)}`
   return date.year === today.year ? dayAndMonth : `${dayAndMonth} ${date.year}`
 }
 
 /** "Today" or "Yesterday", undefined for other days. */
-export function dayLabel(date: CalendarDay, today: CalendarDay = getPhoneLocalDateTime()): string | undefined {
+export function getTodayOrYesterdayLabel(
+  date: CalendarDay,
+  today: CalendarDay = getPhoneLocalDateTime(),
+): string | undefined {
   if (isSameDay(date, today)) return dateAndMeasurementTexts.today
   const yesterday = Temporal.PlainDate.from(today).subtract({ days: 1 })
   return isSameDay(date, yesterday) ? dateAndMeasurementTexts.yesterday : undefined
@@ -93,7 +96,7 @@ export function formatRange(
 ): string {
   const { hours } = start.until(end, { largestUnit: 'hours' })
   if (hours < 24) {
-    const label = dayLabel(start, now)
+    const label = getTodayOrYesterdayLabel(start, now)
     if (label) return label
     if (hours === 23) return formatDate(start)
   }
@@ -115,32 +118,32 @@ let twelveHours: boolean | undefined
  * Whether to use a 12-hour clock. Browsers don't know the phone's own setting, so this depends on what is usual for the
  * phone's language.
  */
-export function usesTwelveHours(): boolean {
+export function shouldUse12HourClock(): boolean {
   twelveHours ??= new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 === true
   return twelveHours
 }
 
 function inRegionOrder({ year, day }: CalendarDay, month: string, separator: string): string {
-  const dayText = twoDigits(day)
+  const dayText = padToTwoDigits(day)
   const [first, second] = AppConfig.userRegion === 'us' ? [month, dayText] : [dayText, month]
   return `${first}${separator}${second}${separator}${year}`
 }
 
 function monthAndYear(date: CalendarDay): string {
-  return `${monthName(date)} ${date.year}`
+  return `${getMonthName(date)} ${date.year}`
 }
 
-export function monthName({ month }: Pick<CalendarDay, 'month'>): string {
+export function getMonthName({ month }: Pick<CalendarDay, 'month'>): string {
   return monthNames[month - 1] ?? ''
 }
 
 /** Returns the abbreviated name of the month, such as "Jan". */
-export function shortMonthName(date: Pick<CalendarDay, 'month'>): string {
-  return monthName(date).slice(0, 3)
+export function getShortMonthName(date: Pick<CalendarDay, 'month'>): string {
+  return getMonthName(date).slice(0, 3)
 }
 
 /** Returns the abbreviated name of the weekday, such as "Mon". */
-export function shortWeekdayName({ dayOfWeek }: { readonly dayOfWeek: number }): string {
+export function getShortWeekdayName({ dayOfWeek }: { readonly dayOfWeek: number }): string {
   return (weekdayNames[dayOfWeek - 1] ?? '').slice(0, 3)
 }
 
@@ -148,6 +151,6 @@ function isSameDay(a: CalendarDay, b: CalendarDay): boolean {
   return a.day === b.day && a.month === b.month && a.year === b.year
 }
 
-export function twoDigits(value: number): string {
+export function padToTwoDigits(value: number): string {
   return value < 10 ? `0${value}` : `${value}`
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import { daysUntil, formatBillingDate, getBillingDateFromEpochMs, parseBillingDate } from './billing_dates'
+import { formatBillingDate, getBillingDateFromEpochMs, getDaysUntilDate, parseBillingDate } from './billing_dates'
 import { formatMoney } from './money'
 
 afterEach(() => void Object.assign(AppConfig, { currency: 'USD', numberLocale: 'en-US', userRegion: 'us' }))
@@ -29,7 +29,7 @@ it.each(['America/Chicago', 'Europe/Berlin', 'Pacific/Auckland'])('a charge has 
     AppConfig.userRegion = 'eu'
     expect(formatBillingDate(day)).toBe('01-\u2060May-\u20602024')
     // The clocks change within these days.
-    expect(daysUntil(Temporal.PlainDate.from('2024-03-12'), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
+    expect(getDaysUntilDate(Temporal.PlainDate.from('2024-03-12'), Temporal.PlainDate.from('2024-03-09'))).toBe(3)
   } finally {
     process.env.TZ = former
   }

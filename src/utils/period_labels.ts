@@ -1,60 +1,60 @@
 import { AppConfig } from '../kernel/app_config'
 import {
-  dayLabel,
-  dayMonthYear,
-  monthName,
-  shortMonthName,
-  shortWeekdayName,
-  twoDigits,
-  usesTwelveHours,
+  formatDayMonthYear,
+  getMonthName,
+  getShortMonthName,
+  getShortWeekdayName,
+  getTodayOrYesterdayLabel,
+  padToTwoDigits,
+  shouldUse12HourClock,
 } from './date_formats'
 import { dateAndMeasurementTexts } from './format_texts'
-import { type BoundedDateRange, phoneToday, type TimeRange, type TrackerType } from './periods'
+import { type BoundedDateRange, getCurrentPhoneDate, type TimeRange, type TrackerType } from './periods'
 
 type Time = Temporal.PlainDateTime
 
 /** Returns the chart type for one day: `day` for a 12-hour clock, `day24h` for a 24-hour clock. */
 export function trackerTypeForClock(): TrackerType {
-  return usesTwelveHours() ? 'day' : 'day24h'
+  return shouldUse12HourClock() ? 'day' : 'day24h'
 }
 
 /** Title of a period: "Today", "Mon 06 May 2024", "06 May 2024 - 12 May 2024", "May 2024". */
 export function formatCalendarPeriodWithYear(
   type: TrackerType,
   { start, end }: BoundedDateRange,
-  today = phoneToday(),
+  today = getCurrentPhoneDate(),
 ): string {
-  if (type === 'week') return `${dayMonthYear(start)} - ${dayMonthYear(end)}`
-  if (type === 'month') return `${monthName(start)} ${start.year}`
-  if (type === 'quarter') return `${monthName(start)} ${start.year} - ${lastMonthName(start, end)} ${end.year}`
-  return dayLabel(start, today) ?? `${shortWeekdayName(start)} ${dayMonthYear(start)}`
+  if (type === 'week') return `${formatDayMonthYear(start)} - ${formatDayMonthYear(end)}`
+  if (type === 'month') return `${getMonthName(start)} ${start.year}`
+  if (type === 'quarter') return `${getMonthName(start)} ${start.year} - ${lastMonthName(start, end)} ${end.year}`
+  return getTodayOrYesterdayLabel(start, today) ?? `${getShortWeekdayName(start)} ${formatDayMonthYear(start)}`
 }
 
 /** Label of the selection in a calendar, which already shows the year: "Mon, May 6", "May 6 - May 12", "May - July". */
 export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRange): string {
   if (type === 'week') return `${monthAndDay(start)} - ${monthAndDay(end)}`
-  if (type === 'month') return monthName(start)
-  if (type === 'quarter') return `${monthName(start)} - ${monthName(end)}`
-  return `${shortWeekdayName(start)}, ${monthAndDay(start)}`
+  if (type === 'month') return getMonthName(start)
+  if (type === 'quarter') return `${getMonthName(start)} - ${getMonthName(end)}`
+  return `${getShortWeekdayName(start)}, ${monthAndDay(start)}`
 }
 
 /** Label of a period, with the year if it isn't this one: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May". */
-export function formatCalendarPeriodWithoutThisYear(
+export function formatCompactCalendarPeriod(
   type: TrackerType,
   { start, end }: BoundedDateRange,
-  today = phoneToday(),
+  today = getCurrentPhoneDate(),
 ): string {
   const yearOf = (date: Temporal.PlainDate) => (start.year === today.year ? '' : ` ${date.year}`)
-  const day = (date: Temporal.PlainDate) => `${shortMonthName(date)} ${twoDigits(date.day)}${yearOf(date)}`
+  const day = (date: Temporal.PlainDate) => `${getShortMonthName(date)} ${padToTwoDigits(date.day)}${yearOf(date)}`
   if (type === 'week') return `${day(start)} - ${day(end)}`
-  if (type === 'month') return monthName(start) + yearOf(start)
-  if (type === 'quarter') return `${monthName(start)}${yearOf(start)} - ${lastMonthName(start, end)}${yearOf(end)}`
-  return dayLabel(start, today) ?? `${shortWeekdayName(start)}, ${day(start)}`
+  if (type === 'month') return getMonthName(start) + yearOf(start)
+  if (type === 'quarter') return `${getMonthName(start)}${yearOf(start)} - ${lastMonthName(start, end)}${yearOf(end)}`
+  return getTodayOrYesterdayLabel(start, today) ?? `${getShortWeekdayName(start)}, ${day(start)}`
 }
 
 /** Abbreviates the last month in the longest combinations, which wouldn't fit. */
 function lastMonthName(start: Temporal.PlainDate, end: Temporal.PlainDate): string {
-  return start.month === 9 || start.month === 12 ? shortMonthName(end) : monthName(end)
+  return start.month === 9 || start.month === 12 ? getShortMonthName(end) : getMonthName(end)
 }
 
 /** Label on the axis of a chart. Empty for most points, to keep the axis readable. */
@@ -69,11 +69,11 @@ export function trackerAxisLabel(start: Time, type: TrackerType, { isRws = false
       return `${hour % 12 || 12}${hour === 0 ? 'A' : hour === 12 ? 'P' : ''}`
     }
     case 'week':
-      return isRws && hour !== 12 ? '' : shortWeekdayName(start)
+      return isRws && hour !== 12 ? '' : getShortWeekdayName(start)
     case 'month':
       return [1, 8, 15, 22, daysInMonth].includes(day) ? String(day) : ''
     case 'quarter':
-      if (day === 1) return shortMonthName(start)
+      if (day === 1) return getShortMonthName(start)
       return day === 13 ? middleOfMonth(start) : ''
   }
 }
@@ -83,18 +83,18 @@ export function intervalOverviewLabel(range: TimeRange, type: TrackerType): stri
   const { start } = range
   const last = lastMoment(range)
   if (type === 'day') return hourWithHalf(start)
-  if (type === 'day24h') return twoDigits(start.hour)
-  if (type === 'week') return shortWeekdayName(start)
+  if (type === 'day24h') return padToTwoDigits(start.hour)
+  if (type === 'week') return getShortWeekdayName(start)
   if (isSameDay(start, last)) return shortDate(start, ' / ')
   return `${shortDate(start, '/')} - ${shortDate(last, '/')}`
 }
 
 /** Label of a single point, such as the maximum: "15:00", "Mon", "7", "Jan 7". */
 export function pointLabel(time: Time, type: TrackerType): string {
-  if (type === 'week') return shortWeekdayName(time)
+  if (type === 'week') return getShortWeekdayName(time)
   if (type === 'month') return String(time.day)
   if (type === 'quarter') return monthAndDay(time)
-  return `${twoDigits(time.hour)}:${twoDigits(time.minute)}`
+  return `${padToTwoDigits(time.hour)}:${padToTwoDigits(time.minute)}`
 }
 
 /** Label of a table row: "3AM - 6AM", "21 - 0", "Mon", "Jan 8 - 14". */
@@ -102,7 +102,7 @@ export function periodLabel(range: TimeRange, type: TrackerType): string {
   const { start, end } = range
   if (type === 'day') return `${hourWithHalf(start)} - ${hourWithHalf(end)}`
   if (type === 'day24h') return `${start.hour} - ${end.hour}`
-  if (type === 'week') return shortWeekdayName(start)
+  if (type === 'week') return getShortWeekdayName(start)
   const last = lastMoment(range)
   return isSameDay(start, last) ? monthAndDay(start) : `${monthAndDay(start)} - ${last.day}`
 }
@@ -127,7 +127,7 @@ export function getQuarterChartAxisLabels(weeks: readonly TimeRange[]): Readonly
 function quarterGraphLabel({ start, end }: TimeRange): string {
   const month = end.toPlainDate().with({ day: 1 }).toPlainDateTime()
   const holdsFirst = Temporal.PlainDateTime.compare(start, month) <= 0 && Temporal.PlainDateTime.compare(month, end) < 0
-  if (holdsFirst) return shortMonthName(month)
+  if (holdsFirst) return getShortMonthName(month)
   const weekOfMonth = Math.ceil((start.with({ day: 1 }).dayOfWeek + start.day - 1) / 7)
   return weekOfMonth === 3 ? middleOfMonth(start) : ''
 }
@@ -149,7 +149,7 @@ function hourWithHalf({ hour }: Time): string {
 }
 
 function monthAndDay(date: Time | Temporal.PlainDate): string {
-  return `${shortMonthName(date)} ${date.day}`
+  return `${getShortMonthName(date)} ${date.day}`
 }
 
 /** Month and day in the order of the user's region. */

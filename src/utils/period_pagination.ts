@@ -1,35 +1,35 @@
 import {
+  type AvailableDateRange,
   BoundedDateRange,
-  type DayBounds,
-  daysBetween,
-  firstOfMonth,
+  countDaysBetween,
+  countMonthsBetween,
+  getCurrentPhoneDate,
   getEarlierDate,
+  getFirstDayOfMonth,
   getLaterDate,
-  isAfter,
-  monthsBetween,
-  phoneToday,
+  isDateAfter,
   type TrackerType,
 } from './periods'
 
 /**
  * Pages of a pager that goes back in time: page 0 is the latest period, page 1 the one before. Immutable.
  *
- *   let pages = PeriodPagination.latest('week', cameraSince)
+ *   let pages = CalendarPeriodPagination.latest('week', cameraSince)
  *   pages.range(1), pages.range(1).key, pages.lastPage
- *   pages = PeriodPagination.around(pickedDay, 'week', cameraSince)           // then show pages.pageOf(pickedDay)
+ *   pages = CalendarPeriodPagination.around(pickedDay, 'week', cameraSince)           // then show pages.pageOf(pickedDay)
  */
-export class PeriodPagination {
+export class CalendarPeriodPagination {
   private constructor(
     readonly type: TrackerType,
     /** First day of page 0, or of its month. */
     readonly anchor: Temporal.PlainDate,
-    readonly bounds: DayBounds,
+    readonly bounds: AvailableDateRange,
   ) {}
 
   /** Returns pages, the first of which contains today. */
-  static latest(type: TrackerType, first: Temporal.PlainDate, today = phoneToday()): PeriodPagination {
+  static latest(type: TrackerType, first: Temporal.PlainDate, today = getCurrentPhoneDate()): CalendarPeriodPagination {
     const bounds = { first: getEarlierDate(first, today), last: today }
-    return new PeriodPagination(type, latestAnchor(type, bounds), bounds)
+    return new CalendarPeriodPagination(type, latestAnchor(type, bounds), bounds)
   }
 
   /**
@@ -39,22 +39,22 @@ export class PeriodPagination {
     day: Temporal.PlainDate,
     type: TrackerType,
     first: Temporal.PlainDate,
-    today = phoneToday(),
-  ): PeriodPagination {
-    const pages = PeriodPagination.latest(type, first, today)
-    if (type !== 'week' || isAfter(day, today)) return pages
-    const weeks = Math.floor(daysBetween(day, today) / 7)
-    return new PeriodPagination(type, day.add({ weeks }), pages.bounds)
+    today = getCurrentPhoneDate(),
+  ): CalendarPeriodPagination {
+    const pages = CalendarPeriodPagination.latest(type, first, today)
+    if (type !== 'week' || isDateAfter(day, today)) return pages
+    const weeks = Math.floor(countDaysBetween(day, today) / 7)
+    return new CalendarPeriodPagination(type, day.add({ weeks }), pages.bounds)
   }
 
   /**
    * Returns the same pages, but with another first day to which they go back. Call this when the date of the oldest
    * data has been loaded.
    */
-  since(first: Temporal.PlainDate): PeriodPagination {
+  since(first: Temporal.PlainDate): CalendarPeriodPagination {
     const bounds = { first: getEarlierDate(first, this.bounds.last), last: this.bounds.last }
     const wasLatest = this.anchor.equals(latestAnchor(this.type, this.bounds))
-    return new PeriodPagination(
+    return new CalendarPeriodPagination(
       this.type,
       wasLatest ? latestAnchor(this.type, bounds) : getLaterDate(this.anchor, first),
       bounds,
@@ -68,19 +68,19 @@ export class PeriodPagination {
   /** Number of the page with the oldest period. */
   get lastPage(): number {
     const { first, last } = this.bounds
-    if (this.type === 'month' || this.type === 'quarter') return monthsBetween(first, this.anchor)
-    if (this.type !== 'week') return daysBetween(first, this.anchor)
+    if (this.type === 'month' || this.type === 'quarter') return countMonthsBetween(first, this.anchor)
+    if (this.type !== 'week') return countDaysBetween(first, this.anchor)
     // Less than a week of data fits on one page.
-    if (daysBetween(first, last) < 7) return 0
-    return Math.max(0, Math.ceil(daysBetween(first, this.anchor) / 7))
+    if (countDaysBetween(first, last) < 7) return 0
+    return Math.max(0, Math.ceil(countDaysBetween(first, this.anchor) / 7))
   }
 
   /** Returns the number of the page that begins with this day, or with its month. */
   pageOf(day: Temporal.PlainDate): number {
     const steps =
       this.type === 'month' || this.type === 'quarter'
-        ? monthsBetween(day, this.anchor)
-        : Math.trunc(daysBetween(day, this.anchor) / (this.type === 'week' ? 7 : 1))
+        ? countMonthsBetween(day, this.anchor)
+        : Math.trunc(countDaysBetween(day, this.anchor) / (this.type === 'week' ? 7 : 1))
     return Math.min(Math.max(0, steps), this.lastPage)
   }
 
@@ -88,7 +88,7 @@ export class PeriodPagination {
    * Moves the other weeks so that they don't overlap with the given page, which has become visible. Weeks can begin on
    * any day, so the first and last week may overlap with the next one. Returns the same instance if nothing changes.
    */
-  alignedTo(page: number): PeriodPagination {
+  alignedTo(page: number): CalendarPeriodPagination {
     if (this.type !== 'week' || page < 0) return this
     const { first, last } = this.bounds
     const { start, end } = this.range(page)
@@ -96,14 +96,15 @@ export class PeriodPagination {
     if (page > 0 && start.equals(first)) anchor = first.add({ weeks: page })
     else if (end.equals(last)) anchor = latestAnchor('week', this.bounds)
     // Weeks that begin after today would all show the same days.
-    if (anchor.equals(this.anchor) || isAfter(anchor, last)) return this
-    return new PeriodPagination(this.type, anchor, this.bounds)
+    if (anchor.equals(this.anchor) || isDateAfter(anchor, last)) return this
+    return new CalendarPeriodPagination(this.type, anchor, this.bounds)
   }
 }
 
-function latestAnchor(type: TrackerType, { first, last }: DayBounds): Temporal.PlainDate {
+function latestAnchor(type: TrackerType, { first, last }: AvailableDateRange): Temporal.PlainDate {
   if (type === 'week') return getLaterDate(last.subtract({ days: 6 }), first)
-  if (type === 'month') return firstOfMonth(last)
-  if (type === 'quarter') return getLaterDate(firstOfMonth(last).subtract({ months: 2 }), firstOfMonth(first))
+  if (type === 'month') return getFirstDayOfMonth(last)
+  if (type === 'quarter')
+    return getLaterDate(getFirstDayOfMonth(last).subtract({ months: 2 }), getFirstDayOfMonth(first))
   return last
 }

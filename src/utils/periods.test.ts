@@ -2,16 +2,22 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
 import { findIntervalIndexOfLocalTime, splitIntoPeriods } from './chart_time_intervals'
 import {
-  formatCalendarPeriodWithoutThisYear,
   formatCalendarPeriodWithYear,
+  formatCompactCalendarPeriod,
   getQuarterChartAxisLabels,
   intervalOverviewLabel,
   periodLabel,
   selectionLabel,
   trackerAxisLabel,
 } from './period_labels'
-import { PeriodPagination } from './period_pagination'
-import { BoundedDateRange, firstDayOfWeek, intersectDateRanges, phoneToday, type TrackerType } from './periods'
+import { CalendarPeriodPagination } from './period_pagination'
+import {
+  BoundedDateRange,
+  getCurrentPhoneDate,
+  getFirstDayOfWeek,
+  intersectDateRanges,
+  type TrackerType,
+} from './periods'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
 const time = (text: string) => Temporal.PlainDateTime.from(text)
@@ -73,15 +79,15 @@ describe('today', () => {
   ])('is the phone’s date in %s', (zone, moment, expected) => {
     process.env.TZ = zone
     vi.setSystemTime(moment)
-    expect(phoneToday().toString()).toBe(expected)
-    const latest = PeriodPagination.latest('week', day('2020-01-01'))
+    expect(getCurrentPhoneDate().toString()).toBe(expected)
+    const latest = CalendarPeriodPagination.latest('week', day('2020-01-01'))
     expect([latest.range(0).end.toString(), latest.range(0).days, latest.range(1).days]).toEqual([expected, 7, 7])
   })
 })
 
 describe('pages', () => {
   const today = day('2024-06-14')
-  const keys = (pages: PeriodPagination) =>
+  const keys = (pages: CalendarPeriodPagination) =>
     Array.from({ length: pages.lastPage + 1 }, (_, page) => pages.range(page).key)
 
   it.each<[TrackerType, string, string[]]>([
@@ -93,16 +99,16 @@ describe('pages', () => {
     ['quarter', '2024-03-30', ['2024-04-01-2024-06-30', '2024-03-01-2024-05-31']],
     ['week', '2024-07-01', ['2024-06-14-2024-06-14']],
   ])('of a %s go back to %s', (type, first, expected) => {
-    expect(keys(PeriodPagination.latest(type, day(first), today))).toEqual(expected)
+    expect(keys(CalendarPeriodPagination.latest(type, day(first), today))).toEqual(expected)
   })
 
   it('start with the selected day, and can be found by date', () => {
-    const weeks = PeriodPagination.around(day('2024-05-28'), 'week', day('2024-05-01'), today)
+    const weeks = CalendarPeriodPagination.around(day('2024-05-28'), 'week', day('2024-05-01'), today)
     expect(weeks.pageOf(day('2024-05-28'))).toBe(2)
     expect(weeks.range(2).key).toBe('2024-05-28-2024-06-03')
-    const days = PeriodPagination.around(day('2024-05-28'), 'day', day('2024-05-01'), today)
+    const days = CalendarPeriodPagination.around(day('2024-05-28'), 'day', day('2024-05-01'), today)
     expect(days.range(days.pageOf(day('2024-05-28'))).key).toBe('2024-05-28-2024-05-28')
-    const quarters = PeriodPagination.around(day('2024-02-01'), 'quarter', day('2024-01-20'), today)
+    const quarters = CalendarPeriodPagination.around(day('2024-02-01'), 'quarter', day('2024-01-20'), today)
     expect(quarters.range(quarters.pageOf(day('2024-02-01'))).key).toBe('2024-02-01-2024-04-30')
     expect(quarters.pageOf(day('2023-02-01'))).toBe(quarters.lastPage)
     expect(quarters.pageOf(today)).toBe(0)
@@ -110,7 +116,7 @@ describe('pages', () => {
 
   it('of weeks are realigned at the first and the last page, without losing a day', () => {
     const first = day('2024-05-27')
-    const picked = PeriodPagination.around(day('2024-06-05'), 'week', first, today)
+    const picked = CalendarPeriodPagination.around(day('2024-06-05'), 'week', first, today)
     expect(keys(picked)).toEqual([
       '2024-06-08-2024-06-14',
       '2024-06-05-2024-06-11',
@@ -124,7 +130,7 @@ describe('pages', () => {
       '2024-05-27-2024-06-02',
     ])
 
-    const short = PeriodPagination.around(day('2024-06-05'), 'week', day('2024-06-04'), today)
+    const short = CalendarPeriodPagination.around(day('2024-06-05'), 'week', day('2024-06-04'), today)
     expect(new Set(keys(short.alignedTo(short.lastPage))).size).toBe(short.lastPage + 1)
   })
 })
@@ -201,8 +207,7 @@ it('formats periods and intervals', () => {
   expect(title('quarter', '2023-11-01')).toBe('November 2023 - January 2024')
   expect(selectionLabel('day', range('day', '2024-05-06'))).toBe('Mon, May 6')
   expect(selectionLabel('quarter', range('quarter', '2024-05-06'))).toBe('May - July')
-  const heading = (type: TrackerType, start: string) =>
-    formatCalendarPeriodWithoutThisYear(type, range(type, start), today)
+  const heading = (type: TrackerType, start: string) => formatCompactCalendarPeriod(type, range(type, start), today)
   expect(heading('day', '2024-10-14')).toBe('Today')
   expect(heading('day', '2024-05-06')).toBe('Mon, May 06')
   expect(heading('week', '2023-12-25')).toBe('Dec 25 2023 - Dec 31 2023')
@@ -225,5 +230,5 @@ it.each([
   ['ar-EG', 6],
 ])('returns the first day of the week for the language %s', (language, day) => {
   vi.stubGlobal('navigator', { language })
-  expect(firstDayOfWeek()).toBe(day)
+  expect(getFirstDayOfWeek()).toBe(day)
 })

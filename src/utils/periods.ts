@@ -3,12 +3,12 @@ import { getPhoneLocalDateTime } from './camera_time'
 // Periods for charts, heat maps and calendars. They consist of calendar days, independent of time zones and daylight saving
 // time; only "today" depends on the phone's clock.
 //
-//   const bounds = { first: cameraSince, last: phoneToday() }
+//   const bounds = { first: cameraSince, last: getCurrentPhoneDate() }
 //   const week = BoundedDateRange.forPeriod('week', tappedDay, bounds)   // selection in a calendar
 //   week.start, week.end                                                 // both included
 //   selectionLabel('week', week)                                         // period_labels.ts: "May 6 - May 12"
 //
-// See also `PeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods` (chart_time_intervals.ts) for charts.
+// See also `CalendarPeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods` (chart_time_intervals.ts) for charts.
 
 export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 
@@ -16,13 +16,13 @@ export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 export type TrackerType = CalendarType | 'day24h'
 
 /** Removes the distinction between 12 and 24 hours, which calendars don't need. */
-export const convertToCalendarType = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
+export const convertTrackerToCalendarType = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
 
 /** Whether a period is one day. */
-export const isSingleDayPeriod = (type: TrackerType): boolean => convertToCalendarType(type) === 'day'
+export const isSingleDayPeriod = (type: TrackerType): boolean => convertTrackerToCalendarType(type) === 'day'
 
 /** First and last day with possible data. */
-export interface DayBounds {
+export interface AvailableDateRange {
   readonly first: Temporal.PlainDate
   readonly last: Temporal.PlainDate
 }
@@ -41,10 +41,15 @@ export class BoundedDateRange {
    * `stepsBack` selects an earlier period; quarters move back by one month at a time. Weeks that exceed the bounds are
    * shifted, months are shortened.
    */
-  static forPeriod(type: TrackerType, day: Temporal.PlainDate, bounds: DayBounds, stepsBack = 0): BoundedDateRange {
+  static forPeriod(
+    type: TrackerType,
+    day: Temporal.PlainDate,
+    bounds: AvailableDateRange,
+    stepsBack = 0,
+  ): BoundedDateRange {
     if (type === 'month' || type === 'quarter') {
-      const wanted = firstOfMonth(day).subtract({ months: stepsBack })
-      const start = getLaterDate(wanted, firstOfMonth(bounds.first))
+      const wanted = getFirstDayOfMonth(day).subtract({ months: stepsBack })
+      const start = getLaterDate(wanted, getFirstDayOfMonth(bounds.first))
       const end = start.add({ months: monthsIn[type] }).subtract({ days: 1 })
       return new BoundedDateRange(start, getEarlierDate(end, lastOfMonth(bounds.last)))
     }
@@ -54,7 +59,7 @@ export class BoundedDateRange {
     }
     const start = getLaterDate(day.subtract({ weeks: stepsBack }), bounds.first)
     const end = start.add({ days: 6 })
-    if (!isAfter(end, bounds.last)) return new BoundedDateRange(start, end)
+    if (!isDateAfter(end, bounds.last)) return new BoundedDateRange(start, end)
     return new BoundedDateRange(getLaterDate(bounds.last.subtract({ days: 6 }), bounds.first), bounds.last)
   }
 
@@ -69,7 +74,7 @@ export class BoundedDateRange {
   }
 
   get days(): number {
-    return daysBetween(this.start, this.end) + 1
+    return countDaysBetween(this.start, this.end) + 1
   }
 
   /** Identifies the range: two ranges with the same days have the same key. */
@@ -93,7 +98,7 @@ export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | und
 }
 
 /** Today's date in the phone's time zone. */
-export function phoneToday(): Temporal.PlainDate {
+export function getCurrentPhoneDate(): Temporal.PlainDate {
   return Temporal.PlainDate.from(getPhoneLocalDateTime())
 }
 
@@ -115,7 +120,7 @@ const firstDays: Readonly<Record<number, string>> = {
 }
 
 /** First day of the week according to the phone's language: 1 is Monday, 7 is Sunday. */
-export function firstDayOfWeek(): number {
+export function getFirstDayOfWeek(): number {
   const language = new Intl.Locale(navigator.language)
   const region = language.region ?? language.maximize().region ?? ''
   const found = Object.entries(firstDays).find(([, regions]) => regions.split(' ').includes(region))
@@ -123,12 +128,15 @@ export function firstDayOfWeek(): number {
 }
 
 /** Returns the seven days of the week, as a row of a calendar. */
-export function weekOf(day: Temporal.PlainDate, firstDay = firstDayOfWeek()): readonly Temporal.PlainDate[] {
+export function getDatesInSameWeek(
+  day: Temporal.PlainDate,
+  firstDay = getFirstDayOfWeek(),
+): readonly Temporal.PlainDate[] {
   const start = day.subtract({ days: (day.dayOfWeek - firstDay + 7) % 7 })
   return Array.from({ length: 7 }, (_, days) => start.add({ days }))
 }
 
-export function firstOfMonth(day: Temporal.PlainDate): Temporal.PlainDate {
+export function getFirstDayOfMonth(day: Temporal.PlainDate): Temporal.PlainDate {
   return day.with({ day: 1 })
 }
 
@@ -137,22 +145,22 @@ function lastOfMonth(day: Temporal.PlainDate): Temporal.PlainDate {
 }
 
 /** Returns the number of days between two dates, which is negative if `to` is before `from`. */
-export function daysBetween(from: Temporal.PlainDate, to: Temporal.PlainDate): number {
+export function countDaysBetween(from: Temporal.PlainDate, to: Temporal.PlainDate): number {
   return from.until(to, { largestUnit: 'days' }).days
 }
 
-export function monthsBetween(from: Temporal.PlainDate, to: Temporal.PlainDate): number {
+export function countMonthsBetween(from: Temporal.PlainDate, to: Temporal.PlainDate): number {
   return (to.year - from.year) * 12 + to.month - from.month
 }
 
-export function isAfter(a: Temporal.PlainDate, b: Temporal.PlainDate): boolean {
+export function isDateAfter(a: Temporal.PlainDate, b: Temporal.PlainDate): boolean {
   return Temporal.PlainDate.compare(a, b) > 0
 }
 
 export function getLaterDate(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
-  return isAfter(a, b) ? a : b
+  return isDateAfter(a, b) ? a : b
 }
 
 export function getEarlierDate(a: Temporal.PlainDate, b: Temporal.PlainDate): Temporal.PlainDate {
-  return isAfter(a, b) ? b : a
+  return isDateAfter(a, b) ? b : a
 }

@@ -16,7 +16,7 @@ export interface PhoneCountry {
 }
 
 /** All countries by name, after the two in which most users live. */
-export function phoneCountries(): readonly PhoneCountry[] {
+export function getPhoneCountries(): readonly PhoneCountry[] {
   list ??= makeList()
   return list
 }
@@ -44,7 +44,7 @@ const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu,
 /** Searches countries by name, nationality or dialing code. */
 export function findCountries(query: string): readonly PhoneCountry[] {
   const wanted = plain(query.trim())
-  return phoneCountries().filter(({ code, name, nationality, dialCode }) =>
+  return getPhoneCountries().filter(({ code, name, nationality, dialCode }) =>
     [name, otherNames[code] ?? '', nationality, dialCode].some(each => plain(each).includes(wanted)),
   )
 }

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
-import { startOfDayIn, toIso8601 } from './camera_time'
+import { formatIso8601, getStartOfDayInTimeZone } from './camera_time'
 import {
   decimalInputFilter,
   formatDelay,
   formatMinutesSeconds,
+  formatTimeOfDaySetting,
   parseMinutesSeconds,
   parseTimeOfDay,
-  timeOfDayText,
 } from './setting_value_formats'
 
 it('parses the texts that it has formatted', () => {
@@ -15,7 +15,7 @@ it('parses the texts that it has formatted', () => {
   }
   expect([formatMinutesSeconds(7505), formatMinutesSeconds(-3)]).toEqual(['125:05', '00:00'])
   expect([75, 5, 120, 0].map(formatDelay)).toEqual(['1 min 15 s', '5 s', '2 min', '0 s'])
-  expect(timeOfDayText(parseTimeOfDay('9:05'))).toBe('09:05')
+  expect(formatTimeOfDaySetting(parseTimeOfDay('9:05'))).toBe('09:05')
   expect(parseTimeOfDay('x:30')).toEqual({ hour: 0, minute: 30 })
   expect(() => parseTimeOfDay('0930')).toThrow('0930')
 })
@@ -36,5 +36,5 @@ it.each([
   // Midnight doesn't exist on the day when the clocks go forward at midnight.
   ['America/Santiago', '2024-09-08T01:00:00.000-03:00'],
 ])('returns the start of a day in %s: %s', (zone, expected) => {
-  expect(toIso8601(startOfDayIn(zone, Temporal.PlainDate.from(expected.slice(0, 10))))).toBe(expected)
+  expect(formatIso8601(getStartOfDayInTimeZone(zone, Temporal.PlainDate.from(expected.slice(0, 10))))).toBe(expected)
 })

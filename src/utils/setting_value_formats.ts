@@ -1,4 +1,4 @@
-import { type TimeOfDay, twoDigits } from './date_formats'
+import { padToTwoDigits, type TimeOfDay } from './date_formats'
 import { dateAndMeasurementTexts } from './format_texts'
 
 // Formats of times and numbers in device settings, for the server and for users.
@@ -25,8 +25,8 @@ export function parseMinutesSeconds(text: string): number {
 }
 
 /** Formats a time of day in device settings: "09:05". */
-export function timeOfDayText({ hour, minute }: TimeOfDay): string {
-  return `${twoDigits(hour)}:${twoDigits(minute)}`
+export function formatTimeOfDaySetting({ hour, minute }: TimeOfDay): string {
+  return `${padToTwoDigits(hour)}:${padToTwoDigits(minute)}`
 }
 
 export function parseTimeOfDay(text: string): TimeOfDay {
@@ -50,7 +50,7 @@ export function formatCoordinate(degrees: number): string {
 
 function minutesAndSeconds(seconds: number): [string, string] {
   const whole = Math.max(0, Math.trunc(seconds))
-  return [twoDigits(Math.trunc(whole / 60)), twoDigits(whole % 60)]
+  return [padToTwoDigits(Math.trunc(whole / 60)), padToTwoDigits(whole % 60)]
 }
 
 /**

@@ -10,12 +10,12 @@ export function encodeQueryParameters(parameters: Readonly<Record<string, string
 }
 
 /** "2023-05-23 11:47:12" in UTC, the format of the analytics services. */
-export function utcDateText(seconds: number): string {
+export function formatUtcDateTime(seconds: number): string {
   return new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ')
 }
 
 /** Local time of the phone with its UTC offset: "2023-05-23T13:47:12+02:00". */
-export function localTimeText(date: Date): string {
+export function formatLocalTimeWithUtcOffset(date: Date): string {
   const offset = -date.getTimezoneOffset()
   const two = (value: number) => String(Math.floor(Math.abs(value))).padStart(2, '0')
   const local = new Date(date.getTime() + offset * 60_000).toISOString().slice(0, 19)
@@ -26,12 +26,12 @@ export function localTimeText(date: Date): string {
  * Formats a number with commas: "20,000". Doesn't use `Intl.NumberFormat`, since its first use takes 0.1 s on an old
  * phone.
  */
-export function groupThousands(count: number): string {
+export function formatNumberWithCommas(count: number): string {
   return String(count).replace(/\B(?=(\d{3})+$)/g, ',')
 }
 
 /** Keeps short words on one line: "Dec 31, 2026", "5 min ago". */
-export function withNonBreakingSpaces(text: string): string {
+export function makeSpacesNonBreaking(text: string): string {
   return text.replaceAll(' ', '\u00a0')
 }
 

@@ -29,14 +29,14 @@ const rules = {
 const specialCharacter = /[!#$%&'"()*+,-./:;<=>?@[\\\]^_`{|}~]/
 
 export type TextFieldValidator = keyof typeof rules
-export type ValidatorReason = (typeof rules)[TextFieldValidator]['reason']
+export type ViolatedTextFieldRule = (typeof rules)[TextFieldValidator]['reason']
 
 /** Returns the reason of the first violated rule, or undefined. `additionalRule` is only checked if all others pass. */
 export function validateAll<OwnReason = never>(
   validators: readonly TextFieldValidator[],
   value: string,
   additionalRule?: () => OwnReason | undefined,
-): ValidatorReason | OwnReason | undefined {
+): ViolatedTextFieldRule | OwnReason | undefined {
   const broken = validators.find(validator => !rules[validator].pattern.test(value))
   return broken ? rules[broken].reason : additionalRule?.()
 }

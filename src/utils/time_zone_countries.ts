@@ -247,7 +247,7 @@ const cities: Readonly<Record<string, Readonly<Record<string, string>>>> = {
 }
 
 /** Country of a time zone such as "America/Indiana/Knox". Undefined for those without one, such as "UTC". */
-export function countryOfTimeZone(timeZone: string): string | undefined {
+export function getTimeZoneCountry(timeZone: string): string | undefined {
   const [region = '', ...rest] = timeZone.split('/')
   const countries = Object.hasOwn(cities, region) ? cities[region] : undefined
   if (!countries || rest.length === 0) return undefined

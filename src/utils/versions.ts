@@ -10,7 +10,7 @@ export function compareVersions(a: string, b: string): number {
 }
 
 /** Compares only the last parts of firmware versions: the parts before identify the product family. */
-export function compareBuilds(a: string, b: string): number {
+export function compareFirmwareBuildNumbers(a: string, b: string): number {
   return comparePart(a.split('.').at(-1) ?? '', b.split('.').at(-1) ?? '')
 }
 

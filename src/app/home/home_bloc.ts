@@ -5,7 +5,7 @@ import { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 
 const collaboratorsOf = (get: GetDependency) => ({
   flags: get(FlagDuzuvUseCase),
@@ -18,7 +18,7 @@ const collaboratorsOf = (get: GetDependency) => ({
 export class HomeBloc {
   static readonly provided = provideInHomeScope(get => new HomeBloc(collaboratorsOf(get)))
 
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor({ flags, analytics, tokens, cameras }: ReturnType<typeof collaboratorsOf>) {
     const startedAt = performance.now()

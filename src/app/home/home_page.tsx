@@ -1,5 +1,5 @@
 import { type ReactNode, use, useRef, useState } from 'react'
-import { PhotoOrVideoRequestBloc } from '../../domain/devices/on_demand_bloc'
+import { PhotoOrVideoRequestBloc } from '../../domain/devices/photo_or_video_request_bloc'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { UserCountryUseCase } from '../../domain/home/user_country_use_case'
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
@@ -9,7 +9,7 @@ import type { DependencyScope } from '../../kernel/dependency_injection'
 import { FocusRestorer } from '../../kernel/focus_restorer'
 import { DependencyScopeContext, useBackHandler, useRouter } from '../../kernel/page_context'
 import type { PageStackEntry } from '../../kernel/page_stack_entry'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { MediaTokenExpiryScheduler } from '../../media/media_token_expiry_scheduler'
 import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { HomeBloc } from './home_bloc'
@@ -37,7 +37,7 @@ const toTabPath = (pages: readonly PageStackEntry[]) => pages[1]?.path
 /** The home of a signed-in user: the current tab, with the tab bar below it. */
 export default function HomePage({ children }: { readonly children: ReactNode }) {
   const router = useRouter()
-  const path = useValue(router.pages, toTabPath)
+  const path = useObservableValue(router.pages, toTabPath)
   const tabs = useNavigationTabs()
   const place = tabs.findIndex(tab => tab.path === path)
   const [shown, setShown] = useState({ place, from: 'nowhere' })

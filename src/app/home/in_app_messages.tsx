@@ -2,10 +2,10 @@ import { useEffect, useEffectEvent, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { type InAppMessage, InAppMessageBloc } from '../../domain/messages/in_app_message_bloc'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { LifeCycle } from '../../platform/life_cycle'
+import { useObservableValue } from '../../kernel/state'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
-import { followDrag } from '../../widgets/touch/follow_drag'
+import { addTouchDragListener } from '../../widgets/touch/touch_drag_listener'
 import { homeLayoutRoute } from './home_layout_route'
 import styles from './in_app_messages.module.css'
 
@@ -18,9 +18,9 @@ const countsFromPx = 24
  */
 export function InAppMessages() {
   const bloc = useDependency(InAppMessageBloc)
-  const message = useValue(bloc.message)
-  const isHomeOpen = useValue(useRouter().pages, ([lowest]) => lowest?.route === homeLayoutRoute)
-  const isInFront = useValue(useDependency(LifeCycle).state) === 'resumed'
+  const message = useObservableValue(bloc.message)
+  const isHomeOpen = useObservableValue(useRouter().pages, ([lowest]) => lowest?.route === homeLayoutRoute)
+  const isInFront = useObservableValue(useDependency(AppLifeCycle).state) === 'resumed'
   const shown = isHomeOpen ? message : undefined
   useEffect(() => {
     if (!shown || !isInFront) return
@@ -47,7 +47,7 @@ function Banner({ message, onSwiped }: BannerProps) {
     const element = banner.current
     if (!element) return
     let movedPx = 0
-    return followDrag(element, {
+    return addTouchDragListener(element, {
       isMeant: (aside, along) => Math.abs(along) >= Math.abs(aside),
       onMove: (_, along) => {
         movedPx = along

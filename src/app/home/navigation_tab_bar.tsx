@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { useDependency } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { Icon } from '../../widgets/icons/icon'
@@ -49,7 +49,7 @@ function Choice({ tab, isOpen, onChosen }: ChoiceProps) {
         className={`${styles.choice} ${text.labelSmall}`}
         aria-current={isOpen ? 'page' : undefined}
         onClick={onChosen}
-        {...testAttributes(testId)}
+        {...getTestIdAttributes(testId)}
       >
         <DotWidget isShown={news !== undefined} label={news ?? ''}>
           <Icon of={icon} />

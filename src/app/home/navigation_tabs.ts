@@ -1,6 +1,6 @@
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { type NavigationTab, navigationTabOrder } from '../../widgets/frames/navigation_tab'
 
 const files = import.meta.glob<NavigationTab>('../../features/*/navigation_tab.ts', {
@@ -14,6 +14,6 @@ const tabs = Object.values(files).sort((a, b) => placeOf(a) - placeOf(b))
 /** Returns the tabs that are available, depending on feature flags. */
 export function useNavigationTabs(): readonly NavigationTab[] {
   const flags = useDependency(Gatekeeper)
-  useValue(flags.told)
+  useObservableValue(flags.told)
   return tabs.filter(({ isOffered }) => isOffered?.(flags) ?? true)
 }

@@ -1,5 +1,5 @@
 import { AppFailure } from '../../kernel/failure'
-import { type UserCountryModel, userCountryToJson } from '../../utils/countries'
+import { serializeUserCountry, type UserCountryModel } from '../../utils/countries'
 import { type ApiCall, type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
 import { login } from './session'
 
@@ -73,4 +73,4 @@ export const notifyPaymentProfileEdited = (cardId: string) =>
 
 /** Tells the server the user's country, which determines their taxes, among other things. */
 export const sendUserCountry = (country: UserCountryModel) =>
-  createApiCall('POST', '/api/v1/user-management/user/location', { body: userCountryToJson(country) })
+  createApiCall('POST', '/api/v1/user-management/user/location', { body: serializeUserCountry(country) })

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, optionalSchema, schemaWithFallback } from '../../models/json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, defineServerEnum } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
 const BuckScoringStatus = defineServerEnum({
@@ -12,35 +12,35 @@ const BuckScoringStatus = defineServerEnum({
 })
 export type BuckScoringStatus = (typeof BuckScoringStatus.members)[number]
 
-const inches = optionalSchema(z.number())
+const inches = createOptionalSchema(z.number())
 const BuckGPointsModel = z.object({ g1: inches, g2: inches, g3: inches, g4: inches })
 const BuckMassModel = z.object({ h1: inches, h2: inches, h3: inches, h4: inches })
 
 /** Measurements of a buck's antlers, estimated from a photo. */
 const BuckScoreResultModel = z.object({
   /** How reliable the estimate is, from 0 to 1. */
-  confidence: optionalSchema(z.number()),
-  score_class: optionalSchema(z.string()),
+  confidence: createOptionalSchema(z.number()),
+  score_class: createOptionalSchema(z.string()),
   /** Estimated age of the deer in years. */
-  age_estimate: optionalSchema(z.number()),
+  age_estimate: createOptionalSchema(z.number()),
   net_estimate: inches,
   gross_estimate: inches,
   inside_spread: inches,
   main_beam_left: inches,
   main_beam_right: inches,
-  g_points_left: optionalSchema(BuckGPointsModel),
-  g_points_right: optionalSchema(BuckGPointsModel),
-  mass_left: optionalSchema(BuckMassModel),
-  mass_right: optionalSchema(BuckMassModel),
+  g_points_left: createOptionalSchema(BuckGPointsModel),
+  g_points_right: createOptionalSchema(BuckGPointsModel),
+  mass_left: createOptionalSchema(BuckMassModel),
+  mass_right: createOptionalSchema(BuckMassModel),
 })
 export type BuckScoreResultModel = z.infer<typeof BuckScoreResultModel>
 
 const status = BuckScoringStatus.or('unknown')
 const BuckScoreResponseModel = z.object({
   status,
-  result: optionalSchema(BuckScoreResultModel),
+  result: createOptionalSchema(BuckScoreResultModel),
   /** Whether the server has a better model by now, so that scoring again is worthwhile. */
-  canReScore: schemaWithFallback(z.boolean(), false),
+  canReScore: createSchemaWithFallback(z.boolean(), false),
 })
 export type BuckScoreResponseModel = z.infer<typeof BuckScoreResponseModel>
 

@@ -5,22 +5,22 @@ import {
   type DeerProfileModificationData,
   deerProfileModificationToJson,
 } from '../../models/deer/deer_profile'
-import { optionalSchema, responseListSchema } from '../../models/json_schemas'
-import { buildApiPath, type ChangeAppliedCheck, createApiCall } from '../api_call'
+import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
+import { type ApiCallOutcomeChecker, buildApiPath, createApiCall } from '../api_call'
 
 const profiles = '/api/v1/deer-profiles'
 
 export const getDeerProfiles = () =>
-  createApiCall('GET', profiles, { responseSchema: responseListSchema(DeerProfile, 'deer profile') })
+  createApiCall('GET', profiles, { responseSchema: createListResponseSchema(DeerProfile, 'deer profile') })
 
 export const getDeerProfile = (id: number) =>
   createApiCall('GET', buildApiPath`/api/v1/deer-profiles/${id}`, { responseSchema: DeerDetailedProfile })
 
 /** Creates a deer profile. Resolves to its ID, or to undefined if the response was lost. */
-export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: ChangeAppliedCheck) =>
+export const createDeerProfile = (data: DeerProfileModificationData, wasCreated: ApiCallOutcomeChecker) =>
   createApiCall('POST', profiles, {
     body: deerProfileModificationToJson(data),
-    responseSchema: optionalSchema(z.number()),
+    responseSchema: createOptionalSchema(z.number()),
     ifOutcomeUnknown: wasCreated,
   })
 

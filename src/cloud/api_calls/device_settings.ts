@@ -7,7 +7,12 @@ import {
   mergeSettingValues,
 } from '../../models/camera/device_settings'
 import { FirmwareModel } from '../../models/camera/firmware_model'
-import { optionalSchema, responseListSchema, schemaWithFallback, wholeNumberSchema } from '../../models/json_schemas'
+import {
+  createListResponseSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
+  wholeNumberSchema,
+} from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
 type SettingsJson = Readonly<Record<string, unknown>>
@@ -19,7 +24,7 @@ const pending = (settings: SettingsJson, timestamp: number) => ({ settings, stat
 export const getDeviceSettings = (id: string) =>
   createApiCall('GET', buildApiPath`/api/v2/device-management/devices/${id}/settings`, {
     responseSchema: z.pipe(
-      optionalSchema(ListValuesModel),
+      createOptionalSchema(ListValuesModel),
       z.transform(answer => mergeSettingValues(answer?.deviceSettings ?? [])),
     ),
   })
@@ -43,7 +48,7 @@ export const setDeviceSettings = (id: string, { settings, isThere }: SentSetting
   })
 
 /** Resolves to the settings by device ID. Devices that the server doesn't return are missing. */
-export const getSettingsOfDevices = (ids: readonly string[]) =>
+export const getSettingsOfMultipleDevices = (ids: readonly string[]) =>
   createApiCall('POST', '/api/v2/device-management/devices/settings', {
     body: ids,
     isReadOnly: true,
@@ -60,15 +65,15 @@ export const getSettingsOfDevices = (ids: readonly string[]) =>
  * Changes settings of several devices. Resolves to the IDs of devices that rejected them, or to undefined if all were
  * applied but the response was lost.
  */
-export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
+export const setSettingsOfMultipleDevices = (sent: ReadonlyMap<string, SentSettings>, nowMs: number) =>
   createApiCall('PUT', '/api/v2/device-management/devices/settings', {
     body: Object.fromEntries([...sent].map(([id, { settings }]) => [id, pending(settings, nowMs)])),
     ifOutcomeUnknown: async ask => {
-      const told = await ask(getSettingsOfDevices([...sent.keys()]))
+      const told = await ask(getSettingsOfMultipleDevices([...sent.keys()]))
       return [...sent].every(([id, { isThere }]) => isThere(told.get(id)))
     },
     responseSchema: z.pipe(
-      optionalSchema(responseListSchema(DeviceSettingsErrorModel, 'refusing device')),
+      createOptionalSchema(createListResponseSchema(DeviceSettingsErrorModel, 'refusing device')),
       z.transform(refusals => refusals?.map(({ physicalIdentifier }) => physicalIdentifier)),
     ),
   })
@@ -77,14 +82,14 @@ export const setSettingsOfDevices = (sent: ReadonlyMap<string, SentSettings>, no
 export const getFirmware = (deviceType: string, imei: string) =>
   createApiCall('GET', '/api/v1/firmware-management/firmware/metadata/current', {
     query: { deviceType, imei },
-    responseSchema: optionalSchema(FirmwareModel),
+    responseSchema: createOptionalSchema(FirmwareModel),
   })
 
 /** Capacity of a feeder's hopper in pounds, as its owner has entered it. */
 export const getHopperSize = (cloudId: number) =>
   createApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
     responseSchema: z.pipe(
-      z.object({ hopperSize: schemaWithFallback(wholeNumberSchema, 0) }),
+      z.object({ hopperSize: createSchemaWithFallback(wholeNumberSchema, 0) }),
       z.transform(({ hopperSize }) => hopperSize || undefined),
     ),
   })

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../api_call'
 import { HttpClient } from '../http_client'
-import { setDeviceSettings, setSettingsOfDevices } from './device_settings'
+import { setDeviceSettings, setSettingsOfMultipleDevices } from './device_settings'
 import { getCameraById, getCameraStates, getIssues, getOnboardDate, requestOnDemand } from './devices'
 import { getCamerasPlan } from './plans'
 import { acceptShare, removeDevicesFromGroup, setAccessRights, setGroupsOrder } from './sharing'
@@ -56,7 +56,7 @@ it.each<[ApiCall<unknown>, string, string, string?]>([
     '{"settings":{"dvrMode":true},"status":"Pending","timestamp":5}',
   ],
   [
-    setSettingsOfDevices(new Map([['300_1', { settings: { dvrMode: true }, isThere: () => true }]]), 5),
+    setSettingsOfMultipleDevices(new Map([['300_1', { settings: { dvrMode: true }, isThere: () => true }]]), 5),
     'PUT',
     `v2/${devices}/devices/settings`,
     '{"300_1":{"settings":{"dvrMode":true},"status":"Pending","timestamp":5}}',

@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { CameraModel } from '../../models/camera/camera_model'
 import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/changed_event'
 import { DeviceStatusesModel } from '../../models/camera/device_status'
-import { DeviceSyncErrorModel, type DeviceSyncModel, deviceSyncToJson } from '../../models/camera/device_sync_model'
+import { DeviceSyncErrorModel, type DeviceSyncModel, serializeDeviceSync } from '../../models/camera/device_sync_model'
 import { CameraStateModel, isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/on_demand'
-import { isMediaRequestPending, isTimeout } from '../../models/camera/on_demand_rules'
+import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/on_demand_rules'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
-import { optionalSchema, responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 
 // `id` is a device's physical identifier, `cloudId` its number on the server.
@@ -17,7 +17,7 @@ export const getCameras = () =>
   createApiCall('POST', '/api/v2/device-management/devices', {
     body: {},
     isReadOnly: true,
-    responseSchema: responseListSchema(CameraModel, 'device'),
+    responseSchema: createListResponseSchema(CameraModel, 'device'),
   })
 
 /**
@@ -44,7 +44,7 @@ export const getCameraById = (id: string) => ({
 export const getCameraStates = (ids: readonly string[]) =>
   createApiCall('GET', '/api/v2/device-management/devices/state', {
     query: { 'physicalDeviceIdentifier[]': ids },
-    responseSchema: responseListSchema(CameraStateModel, 'device state'),
+    responseSchema: createListResponseSchema(CameraStateModel, 'device state'),
   })
 
 /** Battery, signal, storage and so on of cameras and weather stations. For feeders, use `getFeederStatuses`. */
@@ -57,19 +57,19 @@ export const getCameraStatuses = (ids: readonly string[]) =>
 /** Active events of the user's devices, such as a full memory card. */
 export const getActiveChangedEvents = () =>
   createApiCall('GET', '/api/v1/device-management/devices/active-status-changed-events', {
-    responseSchema: responseListSchema(ActiveChangedEventModel, "device's events"),
+    responseSchema: createListResponseSchema(ActiveChangedEventModel, "device's events"),
   })
 
 /** All types of events, and how long each is shown. */
 export const getChangedEvents = () =>
   createApiCall('GET', '/api/v1/device-management/devices/status-changed-events', {
-    responseSchema: responseListSchema(ChangedEventModel, 'kind of event'),
+    responseSchema: createListResponseSchema(ChangedEventModel, 'kind of event'),
   })
 
 /** The day on which the device was set up, as an ISO string. */
 export const getOnboardDate = (cloudId: number) =>
   createApiCall('GET', buildApiPath`/api/v1/device-management/device/${cloudId}/onboard-date`, {
-    responseSchema: optionalSchema(z.string()),
+    responseSchema: createOptionalSchema(z.string()),
   })
 
 export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
@@ -96,10 +96,10 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
       const [state] = await ask(getCameraStates([id]))
       const current = state?.deviceState?.onDemandState
       const hasEnded = current === 'photoUploaded' || isTimeout(current)
-      if (isMediaRequestPending(current) || (hasEnded && current !== former)) return true
+      if (isPhotoOrVideoRequestPending(current) || (hasEnded && current !== former)) return true
       // After that time, an idle camera may have delivered the photo already. So the outcome is unclear, and another
       // request could be charged again.
-      return ageMs(askedAt) < minResponseMs ? false : 'unclear'
+      return getMillisecondsSince(askedAt) < minResponseMs ? false : 'unclear'
     },
     alreadyAppliedCodes: ['ODStateNotSupported'],
   })
@@ -119,8 +119,8 @@ export const firmwareUpdate = (id: string) =>
 /** Reports what the user did to devices, such as removing one. Resolves to the rejected actions. */
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
   createApiCall('PUT', '/api/v1/device-management/devices/sync', {
-    body: actions.map(deviceSyncToJson),
+    body: actions.map(serializeDeviceSync),
     ifOutcomeUnknown: 'repeat',
     keepalive: true,
-    responseSchema: responseListSchema(DeviceSyncErrorModel, 'refused action'),
+    responseSchema: createListResponseSchema(DeviceSyncErrorModel, 'refused action'),
   })

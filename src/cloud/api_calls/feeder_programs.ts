@@ -2,9 +2,9 @@ import {
   FeederProgramModel,
   FeederProgramStatus,
   type FeederProgramTimeSlot,
-  timeSlotToJson,
+  serializeFeederTimeSlot,
 } from '../../models/feeders/feeder_program'
-import { optionalSchema, responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
 // Feeders are identified by their cloud IDs.
@@ -12,7 +12,7 @@ import { buildApiPath, createApiCall } from '../api_call'
 /** All programs of the user, on any feeder. */
 export const getFeederPrograms = () =>
   createApiCall('GET', '/api/v1/feeder/programs', {
-    responseSchema: responseListSchema(FeederProgramModel, 'feeding program'),
+    responseSchema: createListResponseSchema(FeederProgramModel, 'feeding program'),
   })
 
 export type TimeSlotPeriod = 'Day' | 'Week' | 'Month'
@@ -25,7 +25,7 @@ export const getFeederProgramStatuses = (
 ) =>
   createApiCall('GET', '/api/v1/feeder/program/status', {
     query: { 'deviceId[]': feederIds.map(String), range, date: date.toString({ fractionalSecondDigits: 3 }) },
-    responseSchema: responseListSchema(FeederProgramStatus, 'feeding status'),
+    responseSchema: createListResponseSchema(FeederProgramStatus, 'feeding status'),
   })
 
 interface NewProgram {
@@ -40,8 +40,8 @@ interface NewProgram {
  */
 export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
   createApiCall('PUT', '/api/v1/feeder/program', {
-    body: { name, timeSlots: timeSlots.map(timeSlotToJson), feederIds },
-    responseSchema: optionalSchema(FeederProgramModel),
+    body: { name, timeSlots: timeSlots.map(serializeFeederTimeSlot), feederIds },
+    responseSchema: createOptionalSchema(FeederProgramModel),
     ifOutcomeUnknown: async ask =>
       findNewlyCreatedFeederProgram(await ask(getFeederPrograms()), name, known) !== undefined,
   })
@@ -87,7 +87,7 @@ export const activateFeederProgram = (feederId: number, programId: number, isAct
 
 export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederProgramTimeSlot) =>
   createApiCall('PUT', buildApiPath`/api/v1/feeder/program/${id}/timeslot`, {
-    body: timeSlotToJson(slot),
+    body: serializeFeederTimeSlot(slot),
     ifOutcomeUnknown: async ask => {
       const program = (await ask(getFeederPrograms())).find(each => each.id === id)
       return program?.timeSlots.some(each => !timeSlots.some(known => known.id === each.id)) ?? false
@@ -96,7 +96,7 @@ export const addTimeSlot = ({ id, timeSlots }: FeederProgramModel, slot: FeederP
 
 export const updateTimeSlot = (programId: number, slotId: string, slot: FeederProgramTimeSlot) =>
   createApiCall('PATCH', buildApiPath`/api/v1/feeder/program/${programId}/timeslot/${slotId}`, {
-    body: timeSlotToJson(slot),
+    body: serializeFeederTimeSlot(slot),
     ifOutcomeUnknown: 'repeat',
   })
 

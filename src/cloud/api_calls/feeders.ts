@@ -1,6 +1,6 @@
 import { FeederStatusModel } from '../../models/camera/device_status'
 import { FeederStateModel } from '../../models/camera/feeder_state'
-import { responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema } from '../../models/json_schemas'
 import { createApiCall } from '../api_call'
 
 // Feeders are identified by their cloud IDs. Pass at least one ID to these functions.
@@ -9,12 +9,12 @@ import { createApiCall } from '../api_call'
 export const getFeederStates = (cloudIds: readonly number[]) =>
   createApiCall('GET', '/api/v1/feeder/state', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    responseSchema: responseListSchema(FeederStateModel, 'feeder state'),
+    responseSchema: createListResponseSchema(FeederStateModel, 'feeder state'),
   })
 
 /** Battery, signal, feed level and so on of the feeders. */
 export const getFeederStatuses = (cloudIds: readonly number[]) =>
   createApiCall('GET', '/api/v1/feeder/status', {
     query: { 'deviceId[]': cloudIds.map(String) },
-    responseSchema: responseListSchema(FeederStatusModel, 'feeder status'),
+    responseSchema: createListResponseSchema(FeederStatusModel, 'feeder status'),
   })

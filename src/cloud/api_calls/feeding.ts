@@ -7,7 +7,7 @@ import {
   isMeasuring,
 } from '../../models/feeders/feeder_calibration'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
-import { type TimeWithUtcOffset, toIso8601 } from '../../utils/camera_time'
+import { formatIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
 import { buildApiPath, createApiCall } from '../api_call'
 import { getFeederStates } from './feeders'
 
@@ -39,7 +39,9 @@ export const getFeedUsage = (cloudId: number, range: FeedUsagePeriod, start: Tim
 
 /** ISO 8601 with an offset without a colon, as this endpoint expects: "2024-05-01T00:00:00.000-0500". */
 const zonedText = (time: TimeWithUtcOffset): string =>
-  toIso8601(time).replace(/([+-]\d\d):(\d\d)$/, (_, hours, minutes) => (time.offsetMs === 0 ? 'Z' : hours + minutes))
+  formatIso8601(time).replace(/([+-]\d\d):(\d\d)$/, (_, hours, minutes) =>
+    time.offsetMs === 0 ? 'Z' : hours + minutes,
+  )
 
 /** Days until the hopper is empty. Rejects if none of the feeder's programs has a feeding time. */
 export const getFeedDaysLeft = (cloudId: number) =>

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
-import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../../models/json_schemas'
+import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
 // The deer forecast comes from a third-party service. Its values are in °F, mph, inches and inches of mercury.
@@ -18,7 +18,7 @@ const numberIn = (key: string) =>
     }),
   )
 
-const time = optionalSchema(z.string())
+const time = createOptionalSchema(z.string())
 
 /** Number of the last phase of the rut. Phase 0 is the time before the season, the last phase the time after it. */
 const lastPhase = 14
@@ -40,14 +40,16 @@ const rating = z.pipe(
 const HourlyForecast = z.object({
   fctTime: time,
   temp: numberIn('english'),
-  sky: optionalSchema(z.number()),
+  sky: createOptionalSchema(z.number()),
   wspd: numberIn('english'),
-  wdir: optionalSchema(z.object({ dir: optionalSchema(z.string()), degrees: optionalSchema(z.number()) })),
+  wdir: createOptionalSchema(
+    z.object({ dir: createOptionalSchema(z.string()), degrees: createOptionalSchema(z.number()) }),
+  ),
   qpf: numberIn('english'),
   qpfSnow: numberIn('english'),
   mslp: numberIn('english'),
-  isNight: optionalSchema(z.boolean()),
-  prediction: optionalSchema(z.object({ phase, normalized: optionalSchema(z.number()), rating })),
+  isNight: createOptionalSchema(z.boolean()),
+  prediction: createOptionalSchema(z.object({ phase, normalized: createOptionalSchema(z.number()), rating })),
 })
 
 const DailyForecast = z.object({
@@ -55,18 +57,20 @@ const DailyForecast = z.object({
   high: numberIn('fahrenheit'),
   low: numberIn('fahrenheit'),
   avehigh: numberIn('fahrenheit'),
-  avewind: optionalSchema(z.object({ mph: optionalSchema(z.number()), dir: optionalSchema(z.string()) })),
-  icon: optionalSchema(z.string()),
-  pop: optionalSchema(wholeNumberSchema),
-  avgMslp: optionalSchema(z.number()),
+  avewind: createOptionalSchema(
+    z.object({ mph: createOptionalSchema(z.number()), dir: createOptionalSchema(z.string()) }),
+  ),
+  icon: createOptionalSchema(z.string()),
+  pop: createOptionalSchema(wholeNumberSchema),
+  avgMslp: createOptionalSchema(z.number()),
   qpf24hr: numberIn('english'),
   sunrise: time,
   sunset: time,
   moonrise: time,
   moonset: time,
-  moonPhase: optionalSchema(z.object({ phaseCode: optionalSchema(z.string()) })),
-  medians: optionalSchema(z.object({ fctTimeAm: time, fctTimePm: time, fctTimeBest: time })),
-  hours: listSchema(HourlyForecast, 'hour of a forecast'),
+  moonPhase: createOptionalSchema(z.object({ phaseCode: createOptionalSchema(z.string()) })),
+  medians: createOptionalSchema(z.object({ fctTimeAm: time, fctTimePm: time, fctTimeBest: time })),
+  hours: createListSchema(HourlyForecast, 'hour of a forecast'),
 })
 export type DailyForecast = z.infer<typeof DailyForecast>
 
@@ -80,7 +84,7 @@ const ForecastResponse = z.pipe(
       retrievalDatetime: z.string(),
       practicalUpperBounds: z.number(),
       practicalLowerBounds: z.number(),
-      dailyForecast: listSchema(DailyForecast, 'day of a forecast'),
+      dailyForecast: createListSchema(DailyForecast, 'day of a forecast'),
     }),
   }),
   z.transform(({ entity: { dailyForecast: days } }, context): readonly DailyForecast[] => {

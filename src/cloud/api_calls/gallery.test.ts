@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { initialFilter } from '../../models/gallery/filter_model'
-import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
+import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
 import * as gallery from './gallery'
 
-const request = toFilterRequest(initialFilter)
+const request = createGalleryFilterRequest(unrestrictedGalleryFilter)
 const image = { imageGuid: 'a/b', deviceId: 7 }
 
 it.each([

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
-import { listSchema, optionalSchema, responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 
 /** Selects versions of the file manager's endpoints. All options are off by default. */
@@ -37,8 +37,8 @@ const MediaItem = z.pipe(GalleryItemModel, z.transform(normalizePanoramicSegment
  * Schema for short lists of media. Leaves out invalid items, even if no item remains. `AllMediaItems` fails in that
  * case.
  */
-export const MediaItems = listSchema(MediaItem, 'media item')
-const AllMediaItems = responseListSchema(MediaItem, 'media item')
+export const MediaItems = createListSchema(MediaItem, 'media item')
+const AllMediaItems = createListResponseSchema(MediaItem, 'media item')
 /** Like `AllMediaItems`, but reads a missing list as an empty one instead of failing. */
 const MediaItemsIfAny = z.pipe(
   z.transform(items => items ?? []),
@@ -92,7 +92,7 @@ export const getMediaCount = (request: FilterRequestModel, { ignoreCache }: { ig
     query: { ignoreCache },
     body: request,
     isReadOnly: true,
-    responseSchema: optionalSchema(z.number()),
+    responseSchema: createOptionalSchema(z.number()),
   })
 
 /** The latest item of each camera. */
@@ -102,7 +102,7 @@ export const getLatest = ({ shortUrls }: GalleryApiVersionOptions = {}) =>
 /** Resolves to an item with all its details, or to undefined if it was deleted. */
 export const getMediaById = (image: ImageIdModel, version: GalleryApiVersionOptions = {}) =>
   createApiCall('GET', imagePath(version.shortUrls ? 'v3' : 'v2', image, version), {
-    responseSchema: optionalSchema(MediaItem),
+    responseSchema: createOptionalSchema(MediaItem),
   })
 
 export const updateImage = (update: UpdateItemModel, version: GalleryApiVersionOptions = {}) =>
@@ -151,10 +151,10 @@ export const cancelHq = (image: ImageIdModel, version: GalleryApiVersionOptions 
 
 const OnDemandColorizationResponseModel = z.object({
   imageGuid: z.string(),
-  colorizedImageUrl: optionalSchema(z.string()),
-  enhancedColorizedImageUrl: optionalSchema(z.string()),
-  colorizedImageUrls: optionalSchema(z.array(z.string())),
-  enhancedColorizedImageUrls: optionalSchema(z.array(z.string())),
+  colorizedImageUrl: createOptionalSchema(z.string()),
+  enhancedColorizedImageUrl: createOptionalSchema(z.string()),
+  colorizedImageUrls: createOptionalSchema(z.array(z.string())),
+  enhancedColorizedImageUrls: createOptionalSchema(z.array(z.string())),
 })
 
 export const getOnDemandColorization = (
@@ -164,10 +164,10 @@ export const getOnDemandColorization = (
 ) =>
   createApiCall('GET', `${imagePath('v3', image, version)}/on-demand-colorize`, {
     query: { returnCloudFrontUrls: version.shortUrls ?? false, imageType },
-    responseSchema: optionalSchema(OnDemandColorizationResponseModel),
+    responseSchema: createOptionalSchema(OnDemandColorizationResponseModel),
   })
 
-const TagBoxes = z.catch(z.record(z.string(), listSchema(TagBoxModel, 'tag box')), {})
+const TagBoxes = z.catch(z.record(z.string(), createListSchema(TagBoxModel, 'tag box')), {})
 
 /** Animals and objects that were recognized on photos, by the GUID of the photo. */
 export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: GalleryApiVersionOptions = {}) =>
@@ -184,13 +184,15 @@ export const getTagBoxes = (images: readonly ImageIdModel[], { oldApi }: Gallery
 
 /** Names of the animals that the server can recognize. */
 export const getSystemTags = () =>
-  createApiCall('GET', '/api/v1/file-manager/animal-classes', { responseSchema: responseListSchema(z.string(), 'tag') })
+  createApiCall('GET', '/api/v1/file-manager/animal-classes', {
+    responseSchema: createListResponseSchema(z.string(), 'tag'),
+  })
 
 /** Names of the user's own tags. */
 export const getUserTags = () =>
   createApiCall('GET', '/api/v2/file-manager/tags', {
     responseSchema: z.pipe(
-      responseListSchema(ImageTagModel, 'tag'),
+      createListResponseSchema(ImageTagModel, 'tag'),
       z.transform(tags => tags.map(tag => tag.name)),
     ),
   })
@@ -243,12 +245,12 @@ export const restoreAll = (exceptGuids: readonly string[] | null = null) =>
   })
 
 const ZoneDetectionLatestImagesModel = z.object({
-  deviceName: optionalSchema(z.string()),
-  thumbnailUrls: optionalSchema(z.array(z.string())),
-  imageUrls: optionalSchema(z.array(z.string())),
-  hqImageUrls: optionalSchema(z.array(z.string())),
-  colorizedImageUrls: optionalSchema(z.array(z.string())),
-  enhancedColorizedImageUrls: optionalSchema(z.array(z.string())),
+  deviceName: createOptionalSchema(z.string()),
+  thumbnailUrls: createOptionalSchema(z.array(z.string())),
+  imageUrls: createOptionalSchema(z.array(z.string())),
+  hqImageUrls: createOptionalSchema(z.array(z.string())),
+  colorizedImageUrls: createOptionalSchema(z.array(z.string())),
+  enhancedColorizedImageUrls: createOptionalSchema(z.array(z.string())),
 })
 
 /** The latest panorama of a camera, on which users choose its detection zones. */

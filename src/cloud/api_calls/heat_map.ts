@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import {
+  createListResponseSchema,
+  createListSchema,
+  createOptionalSchema,
   defineServerEnum,
-  listSchema,
-  optionalSchema,
-  responseListSchema,
   wholeNumberSchema,
 } from '../../models/json_schemas'
 import { createApiCall } from '../api_call'
@@ -12,14 +12,14 @@ import { createApiCall } from '../api_call'
 /** How the server groups detections. */
 const Aggregation = defineServerEnum({ direction: 'Direction', tags: 'Tags' })
 
-const TrackerInfo = z.object({ value: optionalSchema(z.string()), count: wholeNumberSchema })
+const TrackerInfo = z.object({ value: createOptionalSchema(z.string()), count: wholeNumberSchema })
 
 /** Number of detections of one camera, by direction or by tag. */
 export type HeatMapAggregationModel = z.infer<typeof HeatMapAggregationModel>
 const HeatMapAggregationModel = z.object({
   aggregation: Aggregation.optional,
-  physicalDeviceIdentifier: optionalSchema(z.string()),
-  trackerInfos: listSchema(TrackerInfo, 'count'),
+  physicalDeviceIdentifier: createOptionalSchema(z.string()),
+  trackerInfos: createListSchema(TrackerInfo, 'count'),
 })
 
 export const getTrackerGroupsPerDevice = (filter: FilterRequestModel) =>
@@ -27,5 +27,5 @@ export const getTrackerGroupsPerDevice = (filter: FilterRequestModel) =>
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
     isReadOnly: true,
-    responseSchema: responseListSchema(HeatMapAggregationModel, 'camera’s counts'),
+    responseSchema: createListResponseSchema(HeatMapAggregationModel, 'camera’s counts'),
   })

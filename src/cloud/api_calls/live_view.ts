@@ -1,6 +1,6 @@
 import { LiveViewCredentialsModel, LiveViewStateModel } from '../../models/camera/live_view_models'
 import { formatTimeSpan } from '../../models/camera/time_span'
-import { localTimeText } from '../../utils/text'
+import { formatLocalTimeWithUtcOffset } from '../../utils/text'
 import { buildApiPath, createApiCall } from '../api_call'
 
 export const startLiveView = (id: string) => createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/start`)
@@ -17,7 +17,7 @@ export const getLiveViewState = (id: string) =>
 /** Tells the server that the first frame of a live view has arrived. */
 export const notifyLiveViewStarted = (id: string) =>
   createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/started`, {
-    body: { timestamp: localTimeText(new Date()) },
+    body: { timestamp: formatLocalTimeWithUtcOffset(new Date()) },
     ifOutcomeUnknown: 'repeat',
   })
 

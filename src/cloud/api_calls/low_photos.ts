@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { optionalSchema, wholeNumberSchema } from '../../models/json_schemas'
+import { createOptionalSchema, wholeNumberSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
 const subscriptions = '/api/v2/subscription-management/camera-subscriptions'
@@ -20,7 +20,7 @@ export type LowRemainingPhotoModel = z.infer<typeof LowRemainingPhotoModel>
  */
 export const checkLowRemainingPhotos = () =>
   createApiCall('GET', `${subscriptions}/low-number-of-remaining-photos`, {
-    responseSchema: optionalSchema(LowRemainingPhotoModel),
+    responseSchema: createOptionalSchema(LowRemainingPhotoModel),
   })
 
 export const acknowledgeLowPhotosNotification = (id: string) =>

@@ -1,20 +1,23 @@
 import * as z from 'zod/mini'
-import { listSchema, optionalSchema, responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
 import {
+  allMapObjectsFilter,
   MapObjectCategoryModel,
   type MapObjectsFilter,
-  mapObjectsFilterShowingAll,
 } from '../../models/map_objects/map_object_categories'
-import { MapShape, mapShapeToJson, ShapeSoilData } from '../../models/map_objects/map_shape'
-import { MarkerImageModel, MarkerModel, markerToJson } from '../../models/map_objects/marker_model'
-import { sameValue } from '../../utils/same_value'
+import { MapShape, ShapeSoilData, serializeMapShape } from '../../models/map_objects/map_shape'
+import { MarkerImageModel, MarkerModel, serializeMarker } from '../../models/map_objects/marker_model'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
 
 // Markers, lines and areas are all identified by a "marker ID". Each change to an object gives it a new ID.
 
 const base = '/api/v1/marker-management'
 
-const MapObjects = z.object({ markers: listSchema(MarkerModel, 'marker'), mapTools: listSchema(MapShape, 'map tool') })
+const MapObjects = z.object({
+  markers: createListSchema(MarkerModel, 'marker'),
+  mapTools: createListSchema(MapShape, 'map tool'),
+})
 export type MapObjects = z.infer<typeof MapObjects>
 
 const instantOf = (wall: string | undefined): string | null =>
@@ -31,10 +34,10 @@ export const filterMapObjects = ({ categories, from, to }: MapObjectsFilter) =>
 
 export const getMapObjectCategories = () =>
   createApiCall('GET', `${base}/categories`, {
-    responseSchema: responseListSchema(MapObjectCategoryModel, 'map object category'),
+    responseSchema: createListResponseSchema(MapObjectCategoryModel, 'map object category'),
   })
 
-const Stats = z.object({ oldestMarker: optionalSchema(z.object({ createdDateTime: z.string() })) })
+const Stats = z.object({ oldestMarker: createOptionalSchema(z.object({ createdDateTime: z.string() })) })
 
 export const getMapObjectsStats = () => createApiCall('GET', `${base}/stat`, { responseSchema: Stats })
 
@@ -48,7 +51,7 @@ export const getMarker = (markerId: string, ownerId?: number) =>
 type IsIt<T> = (listed: T) => boolean
 
 const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean) => async (ask: ApiCallSender) =>
-  (await ask(filterMapObjects(mapObjectsFilterShowingAll)))[kind].some(isIt as IsIt<unknown>)
+  (await ask(filterMapObjects(allMapObjectsFilter)))[kind].some(isIt as IsIt<unknown>)
 
 /**
  * Creates a marker. If the response is lost, `isIt` recognizes the new marker in the list of all markers. The request
@@ -56,27 +59,27 @@ const isListed = (kind: 'markers' | 'mapTools', isIt: (listed: never) => boolean
  */
 export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   createApiCall('POST', `${base}/marker`, {
-    body: { markerId: null, ...markerToJson(marker) },
-    responseSchema: optionalSchema(MarkerModel),
+    body: { markerId: null, ...serializeMarker(marker) },
+    responseSchema: createOptionalSchema(MarkerModel),
     ifOutcomeUnknown: isListed('markers', isIt),
   })
 
 /** Response to a change of a map object: its new ID. */
-const NewId = optionalSchema(z.object({ markerId: z.string() }))
+const NewId = createOptionalSchema(z.object({ markerId: z.string() }))
 
 /** If a change arrives twice, the second one fails because the first has given the object a new ID. */
 const idHasChanged = ['MarkerNotFound']
 
 export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   createApiCall('PATCH', buildApiPath`/api/v1/marker-management/marker/${marker.markerId}`, {
-    body: markerToJson(marker),
+    body: serializeMarker(marker),
     responseSchema: NewId,
     ifOutcomeUnknown: async ask => {
-      const listed = (await ask(filterMapObjects(mapObjectsFilterShowingAll))).markers.find(isIt)
+      const listed = (await ask(filterMapObjects(allMapObjectsFilter))).markers.find(isIt)
       if (!listed || !marker.rainStationInfo) return listed !== undefined
       // Load the marker itself to compare its rain station: the list doesn't include the station's days.
       const { rainStationInfo } = await ask(getMarker(listed.markerId))
-      return sameValue(rainStationInfo, marker.rainStationInfo)
+      return isDeepEqual(rainStationInfo, marker.rainStationInfo)
     },
     alreadyAppliedCodes: idHasChanged,
   })
@@ -87,7 +90,7 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
  */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   createApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {
-    ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(mapObjectsFilterShowingAll))),
+    ifOutcomeUnknown: async ask => !isLeft(await ask(filterMapObjects(allMapObjectsFilter))),
     alreadyAppliedCodes: ['MarkerNotFound'],
   })
 
@@ -103,7 +106,7 @@ const upload = (form: FormData) =>
     body: form,
     idleTimeoutMs: uploadMs,
     ifOutcomeUnknown: 'repeat',
-    responseSchema: responseListSchema(MarkerImageModel, 'marker photo'),
+    responseSchema: createListResponseSchema(MarkerImageModel, 'marker photo'),
   })
 
 export function uploadMarkerImage(photo: File, markerId?: string) {
@@ -138,14 +141,14 @@ export const getMapLineOrArea = (markerId: string, ownerId?: number) =>
 
 export const createMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
   createApiCall('POST', `${base}/maptool`, {
-    body: { markerId: null, ...mapShapeToJson(tool) },
-    responseSchema: optionalSchema(MapShape),
+    body: { markerId: null, ...serializeMapShape(tool) },
+    responseSchema: createOptionalSchema(MapShape),
     ifOutcomeUnknown: isListed('mapTools', isIt),
   })
 
 export const updateMapTool = (tool: MapShape, isIt: IsIt<MapShape>) =>
   createApiCall('PATCH', buildApiPath`/api/v1/marker-management/maptool/${tool.markerId}`, {
-    body: mapShapeToJson(tool),
+    body: serializeMapShape(tool),
     responseSchema: NewId,
     ifOutcomeUnknown: isListed('mapTools', isIt),
     alreadyAppliedCodes: idHasChanged,

@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
-import { optionalSchema } from '../../models/json_schemas'
+import { createOptionalSchema } from '../../models/json_schemas'
 import { createApiCall } from '../api_call'
 
 const MediaTokenExpiryResponse = z.object({
-  accessToken: optionalSchema(z.string()),
+  accessToken: createOptionalSchema(z.string()),
   /** When the token expires, in milliseconds since 1970. */
-  expiredUnixTime: optionalSchema(z.number()),
+  expiredUnixTime: createOptionalSchema(z.number()),
 })
 
 /** Token for the URLs of photos and videos on the media host. */

@@ -2,8 +2,8 @@ import { CameraModel } from '../../models/camera/camera_model'
 import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../models/camera/device_replacement'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
 import { SimInformationModel } from '../../models/camera/sim_information'
-import { responseListSchema } from '../../models/json_schemas'
-import { buildApiPath, type ChangeAppliedCheck, createApiCall } from '../api_call'
+import { createListResponseSchema } from '../../models/json_schemas'
+import { type ApiCallOutcomeChecker, buildApiPath, createApiCall } from '../api_call'
 import { getCameraById } from './devices'
 
 /** Body of `activateDevice` and `startOnboarding`. Undefined values aren't sent. */
@@ -56,7 +56,7 @@ const alreadyStarted = [
 ] as const
 
 const isTrueOf =
-  (id: string, test: (device: CameraModel) => boolean): ChangeAppliedCheck =>
+  (id: string, test: (device: CameraModel) => boolean): ApiCallOutcomeChecker =>
   async ask => {
     const device = await ask(getCameraById(id))
     return device !== undefined && test(device)
@@ -88,7 +88,7 @@ export const startOnboarding = (category: string, device: OnboardModel) =>
 /** Devices that can be replaced by a new one. */
 export const getReplaceableDevices = () =>
   createApiCall('GET', '/api/v1/device-management/devices/replaceable', {
-    responseSchema: responseListSchema(CameraModel, 'device'),
+    responseSchema: createListResponseSchema(CameraModel, 'device'),
   })
 
 const replacements = '/api/v1/device-management/devices/replacement'
@@ -97,18 +97,18 @@ export const getDeviceReplacement = (id: number) =>
   createApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
 
 /** Physical identifiers of the two devices in a replacement. */
-export interface ReplacementPair {
+export interface ReplacementDeviceIds {
   readonly newDevice: string
   readonly oldDevice: string
 }
 
-const pairQuery = ({ newDevice, oldDevice }: ReplacementPair) => ({
+const pairQuery = ({ newDevice, oldDevice }: ReplacementDeviceIds) => ({
   oldPhysicalDeviceIdentifier: oldDevice,
   newPhysicalDeviceIdentifier: newDevice,
 })
 
 /** Selects what is transferred from the old device to the new one. Missing flags keep their values. */
-export const setReplacementTransferFlags = (pair: ReplacementPair, flags: DeviceReplacementStepResults) =>
+export const setReplacementTransferFlags = (pair: ReplacementDeviceIds, flags: DeviceReplacementStepResults) =>
   createApiCall('PUT', `${replacements}/transfer-flags`, {
     query: pairQuery(pair),
     body: flags,

@@ -1,4 +1,4 @@
-import { responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema } from '../../models/json_schemas'
 import { CardModel } from '../../models/plans/card_model'
 import { BillingHistoryModel, PaymentStatusModel } from '../../models/plans/payment_models'
 import { createApiCall, paymentApiCallOptions } from '../api_call'
@@ -7,7 +7,7 @@ const user = '/api/v1/user-management'
 
 /** Loads the user's payment cards, the default card first. */
 export const getCards = () =>
-  createApiCall('GET', `${user}/user/cards`, { responseSchema: responseListSchema(CardModel, 'payment card') })
+  createApiCall('GET', `${user}/user/cards`, { responseSchema: createListResponseSchema(CardModel, 'payment card') })
 
 export const checkPaymentStatus = () =>
   createApiCall('GET', `${user}/user/check-payment-status`, { responseSchema: PaymentStatusModel })

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import {
+  createListResponseSchema,
+  createListSchema,
+  createOptionalSchema,
   defineServerEnum,
-  listSchema,
-  optionalSchema,
-  responseListSchema,
   wholeNumberSchema,
 } from '../../models/json_schemas'
 import { createApiCall } from '../api_call'
@@ -27,15 +27,15 @@ const Aggregation = defineServerEnum({
  */
 export type TrackerGroupInfoModel = z.infer<typeof TrackerGroupInfoModel>
 const TrackerGroupInfoModel = z.object({
-  startDate: optionalSchema(z.string()),
-  value: optionalSchema(z.string()),
+  startDate: createOptionalSchema(z.string()),
+  value: createOptionalSchema(z.string()),
   count: wholeNumberSchema,
 })
 
 export type TrackerGroupModel = z.infer<typeof TrackerGroupModel>
 const TrackerGroupModel = z.object({
   aggregation: Aggregation.optional,
-  trackerInfos: listSchema(TrackerGroupInfoModel, 'photo count'),
+  trackerInfos: createListSchema(TrackerGroupInfoModel, 'photo count'),
 })
 
 export const getTrackerGroups = (filter: FilterRequestModel) =>
@@ -43,5 +43,5 @@ export const getTrackerGroups = (filter: FilterRequestModel) =>
     query: { 'aggregations[]': Aggregation.members.map(Aggregation.toWire) },
     body: filter,
     isReadOnly: true,
-    responseSchema: responseListSchema(TrackerGroupModel, 'group of photo counts'),
+    responseSchema: createListResponseSchema(TrackerGroupModel, 'group of photo counts'),
   })

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
-import { listSchema, optionalSchema } from '../../models/json_schemas'
+import { createListSchema, createOptionalSchema } from '../../models/json_schemas'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { buildApiPath, createApiCall } from '../api_call'
 
@@ -13,7 +13,7 @@ const idleTimeoutMs = 30_000
 
 export type PlaceSuggestion = z.infer<typeof PlaceSuggestion>
 const PlaceSuggestion = z.pipe(
-  z.object({ name: z.string(), place_formatted: optionalSchema(z.string()), mapbox_id: z.string() }),
+  z.object({ name: z.string(), place_formatted: createOptionalSchema(z.string()), mapbox_id: z.string() }),
   z.transform(({ name, place_formatted: where = '', mapbox_id: id }) => ({ id, name, where })),
 )
 
@@ -32,7 +32,7 @@ export const suggestPlaces = (text: string, session: string, near: LocationCoord
       types,
     },
     responseSchema: z.pipe(
-      z.object({ suggestions: listSchema(PlaceSuggestion, 'place') }),
+      z.object({ suggestions: createListSchema(PlaceSuggestion, 'place') }),
       z.transform(({ suggestions }) => suggestions),
     ),
   })

@@ -1,7 +1,7 @@
 import { formatTimeSpan } from '../../models/camera/time_span'
-import { optionalSchema } from '../../models/json_schemas'
+import { createOptionalSchema } from '../../models/json_schemas'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
-import { buildApiPath, type ChangeAppliedCheck, createApiCall, paymentApiCallOptions } from '../api_call'
+import { type ApiCallOutcomeChecker, buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 
 // Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem to
 // expect a subscription's ID.
@@ -33,7 +33,7 @@ export const addCameraPlan = (plan: AddCameraPlanModel) =>
   createApiCall('PUT', '/api/v2/subscription-management/camera-subscriptions', {
     ...paymentApiCallOptions,
     body: planBody(plan),
-    responseSchema: optionalSchema(SubscriptionPaymentResultModel),
+    responseSchema: createOptionalSchema(SubscriptionPaymentResultModel),
   })
 
 interface AddBundlePlanModel {
@@ -47,7 +47,7 @@ export const addBundlePlan = (bundle: AddBundlePlanModel) =>
   createApiCall('PUT', '/api/v4/subscription-management/bundle/camera-subscriptions', {
     ...paymentApiCallOptions,
     body: bundle,
-    responseSchema: optionalSchema(BundlePaymentResultModel),
+    responseSchema: createOptionalSchema(BundlePaymentResultModel),
   })
 
 /** Buys additional transmissions. Never repeat this request: each one buys another package. */
@@ -61,7 +61,7 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
  * Adds a feature to the device's plan, which charges the user's card. If the feature is paid for already, pass `wasAdded`,
  * which checks after a lost response whether the feature was added.
  */
-export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ChangeAppliedCheck) =>
+export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ApiCallOutcomeChecker) =>
   createApiCall(
     'POST',
     buildApiPath`/api/v4/subscription-management/camera-subscriptions/${device}/feature-subscriptions/${featureId}`,

@@ -1,4 +1,4 @@
-import { responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema } from '../../models/json_schemas'
 import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { BillingDateModel, SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import { buildApiPath, createApiCall } from '../api_call'
@@ -8,7 +8,9 @@ import { buildApiPath, createApiCall } from '../api_call'
 const basic = '/api/v4/subscription-management/basic/camera-subscriptions'
 
 export const getBasicCameraPlans = () =>
-  createApiCall('GET', basic, { responseSchema: responseListSchema(BasicCameraPlanModel, 'plan of the catalogue') })
+  createApiCall('GET', basic, {
+    responseSchema: createListResponseSchema(BasicCameraPlanModel, 'plan of the catalogue'),
+  })
 
 export const getBasicCameraPlanById = (id: number) =>
   createApiCall('GET', `${basic}${buildApiPath`/${id}`}`, { responseSchema: BasicCameraPlanModel })

@@ -1,12 +1,12 @@
 import { CameraPlanModel, CameraPlanSummaryModel } from '../../models/camera/camera_plan_model'
-import { responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
 /** Current plans of devices. `includeReactivations` adds paused ones. */
 export const getCamerasPlan = (ids: readonly string[], includeReactivations?: boolean) =>
   createApiCall('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
-    responseSchema: responseListSchema(CameraPlanSummaryModel, 'plan'),
+    responseSchema: createListResponseSchema(CameraPlanSummaryModel, 'plan'),
   })
 
 export const getCameraPlanById = (id: string, includeReactivations: boolean) =>
@@ -19,5 +19,5 @@ export const getCameraPlanById = (id: string, includeReactivations: boolean) =>
 export const getCameraPlans = (ids: readonly string[], includeReactivations: boolean) =>
   createApiCall('GET', '/api/v4/subscription-management/camera-subscriptions', {
     query: { 'physicalDeviceIdentifiers[]': ids, includeReactivations },
-    responseSchema: responseListSchema(CameraPlanModel, 'plan'),
+    responseSchema: createListResponseSchema(CameraPlanModel, 'plan'),
   })

@@ -1,6 +1,6 @@
-import { responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema } from '../../models/json_schemas'
 import { EventParticipationModel, PromoCodeModel } from '../../models/plans/promo_code_model'
-import { buildApiPath, type ChangeAppliedCheck, createApiCall } from '../api_call'
+import { type ApiCallOutcomeChecker, buildApiPath, createApiCall } from '../api_call'
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -41,7 +41,7 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
 export const applyPromoCodes = (
   device: string,
   codes: readonly string[],
-  ifOutcomeUnknown?: ChangeAppliedCheck | 'repeat',
+  ifOutcomeUnknown?: ApiCallOutcomeChecker | 'repeat',
 ) =>
   createApiCall('POST', `${subscriptions}${buildApiPath`/${device}/promo-codes`}`, {
     body: codes,
@@ -52,6 +52,6 @@ export const applyPromoCodes = (
 export const getEventParticipation = (device: string) =>
   createApiCall('PUT', `${subscriptions}/events-participation`, {
     body: { physicalDeviceIdentifier: device },
-    responseSchema: responseListSchema(EventParticipationModel, 'promotion'),
+    responseSchema: createListResponseSchema(EventParticipationModel, 'promotion'),
     isReadOnly: true,
   })

@@ -1,23 +1,23 @@
 import * as z from 'zod/mini'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
-import { responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema } from '../../models/json_schemas'
 import { InboxMessage } from '../../platform/push_service'
 import { buildApiPath, createApiCall, type ThirdPartyHost } from '../api_call'
 
 const host: ThirdPartyHost = { baseUrl: () => buildTimeSettings.pushUrl }
 
 /** State of a phone's channel at the push service. An update only changes the fields it contains. */
-export interface PushRegistration {
+export interface PushNotificationRegistration {
   readonly namedUser?: string
   readonly isEnabled?: boolean
   /** The browser's push subscription, for notifications while the app is closed. */
   readonly subscription?: PushSubscriptionJSON
 }
 
-export const updatePushRegistration = (channel: string, state: PushRegistration) =>
+export const updatePushNotificationRegistration = (channel: string, state: PushNotificationRegistration) =>
   createApiCall('PATCH', buildApiPath`/channels/${channel}`, { host, body: state, ifOutcomeUnknown: 'repeat' })
 
-export const removePushRegistration = (channel: string) =>
+export const removePushNotificationRegistration = (channel: string) =>
   createApiCall('DELETE', buildApiPath`/channels/${channel}`, { host, ifOutcomeUnknown: 'repeat', keepalive: true })
 
 export const reportEventToPushService = (
@@ -26,10 +26,10 @@ export const reportEventToPushService = (
   properties: Readonly<Record<string, unknown>>,
 ) => createApiCall('POST', buildApiPath`/channels/${channel}/events`, { host, body: { name, properties } })
 
-export const getInbox = (channel: string) =>
+export const getInboxMessages = (channel: string) =>
   createApiCall('GET', buildApiPath`/channels/${channel}/inbox`, {
     host,
-    responseSchema: responseListSchema(InboxMessage, 'message'),
+    responseSchema: createListResponseSchema(InboxMessage, 'message'),
   })
 
 export const markInboxMessageRead = (channel: string, id: string) =>
@@ -42,7 +42,7 @@ export const markInboxMessageRead = (channel: string, id: string) =>
 export const deleteInboxMessage = (channel: string, id: string) =>
   createApiCall('DELETE', buildApiPath`/channels/${channel}/inbox/${id}`, { host, ifOutcomeUnknown: 'repeat' })
 
-export const getMessageContent = (channel: string, id: string) =>
+export const getInboxMessageContent = (channel: string, id: string) =>
   createApiCall('GET', buildApiPath`/channels/${channel}/inbox/${id}/content`, {
     host,
     responseSchema: z.object({ html: z.string() }),

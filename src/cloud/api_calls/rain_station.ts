@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
-import { optionalSchema } from '../../models/json_schemas'
+import { createOptionalSchema } from '../../models/json_schemas'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { createApiCall } from '../api_call'
 
-const inches = optionalSchema(z.number())
+const inches = createOptionalSchema(z.number())
 
 /** Rainfall at a place, in inches: past amounts, forecasts and averages. */
 export type RainStationResponseModel = z.infer<typeof RainStationResponseModel>

@@ -2,7 +2,7 @@ import { AccessRightsType } from '../../models/camera/access_rights'
 import { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { CameraModel } from '../../models/camera/camera_model'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
-import { responseListSchema } from '../../models/json_schemas'
+import { createListResponseSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
 // Users are identified by their email addresses, devices by their physical identifiers.
@@ -10,7 +10,7 @@ import { buildApiPath, createApiCall } from '../api_call'
 /** Devices that others have offered to share with the user. */
 export const getShareInvites = () =>
   createApiCall('GET', '/api/v1/device-management/share/awaited', {
-    responseSchema: responseListSchema(CameraModel, 'offered device'),
+    responseSchema: createListResponseSchema(CameraModel, 'offered device'),
   })
 
 export const acceptShare = (id: string) =>
@@ -35,7 +35,7 @@ export const refuseMultipleShares = (users: readonly string[], ids: readonly str
 
 export const getSharingStates = () =>
   createApiCall('GET', '/api/v2/device-management/share/state', {
-    responseSchema: responseListSchema(SharingStateModel, 'sharing state'),
+    responseSchema: createListResponseSchema(SharingStateModel, 'sharing state'),
   })
 
 /** Shares devices with users, or changes their rights. */
@@ -59,7 +59,7 @@ export const unshareMultiple = (ids: readonly string[], users: readonly string[]
 
 export const getGroups = () =>
   createApiCall('GET', '/api/v1/device-management/group', {
-    responseSchema: responseListSchema(CameraGroupModel, 'group'),
+    responseSchema: createListResponseSchema(CameraGroupModel, 'group'),
   })
 
 /**

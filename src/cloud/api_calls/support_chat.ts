@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import {
+  createListSchema,
+  createOptionalSchema,
   defineServerEnum,
-  listSchema,
-  optionalSchema,
   requiredEnumSchema,
   wholeNumberSchema,
 } from '../../models/json_schemas'
@@ -11,18 +11,18 @@ import { buildApiPath, createApiCall } from '../api_call'
 /** Source of an assistant's answer. */
 export type ChatSourceModel = z.infer<typeof ChatSourceModel>
 export const ChatSourceModel = z.object({
-  document_id: optionalSchema(z.string()),
-  source_file: optionalSchema(z.string()),
-  page_number: optionalSchema(wholeNumberSchema),
-  section: optionalSchema(z.string()),
-  excerpt: optionalSchema(z.string()),
-  title: optionalSchema(z.string()),
-  url: optionalSchema(z.string()),
-  score: optionalSchema(z.number()),
+  document_id: createOptionalSchema(z.string()),
+  source_file: createOptionalSchema(z.string()),
+  page_number: createOptionalSchema(wholeNumberSchema),
+  section: createOptionalSchema(z.string()),
+  excerpt: createOptionalSchema(z.string()),
+  title: createOptionalSchema(z.string()),
+  url: createOptionalSchema(z.string()),
+  score: createOptionalSchema(z.number()),
 })
 
 /** Parses an ISO 8601 string into milliseconds since 1970. */
-export const isoToEpochMs = z.pipe(
+export const isoTimestampSchema = z.pipe(
   z.string(),
   z.transform((text, context): number => {
     const ms = Date.parse(text)
@@ -73,24 +73,24 @@ const ConversationMessageModel = z.object({
   message_id: z.string(),
   sender_type: ConversationSenderType.or('unknown'),
   content: z.string(),
-  timestamp: isoToEpochMs,
-  agent_name: optionalSchema(z.string()),
-  sources: listSchema(ChatSourceModel, 'chat source'),
+  timestamp: isoTimestampSchema,
+  agent_name: createOptionalSchema(z.string()),
+  sources: createListSchema(ChatSourceModel, 'chat source'),
 })
 
 const ConversationEventModel = z.object({
   event_id: z.string(),
   event_subtype: requiredEnumSchema(ConversationEventSubtype),
-  timestamp: isoToEpochMs,
-  details: optionalSchema(z.object({ agent_name: optionalSchema(z.string()) })),
+  timestamp: isoTimestampSchema,
+  details: createOptionalSchema(z.object({ agent_name: createOptionalSchema(z.string()) })),
 })
 
 /** All messages and events of a chat session. */
 export type ConversationHistoryModel = z.infer<typeof ConversationHistoryModel>
 const ConversationHistoryModel = z.object({
   summary: z.object({ current_state: handoverState }),
-  messages: listSchema(ConversationMessageModel, 'chat message'),
-  events: listSchema(ConversationEventModel, 'chat event'),
+  messages: createListSchema(ConversationMessageModel, 'chat message'),
+  events: createListSchema(ConversationEventModel, 'chat event'),
 })
 
 const limits = { idleTimeoutMs: 30_000 }

@@ -1,6 +1,11 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, listSchema, optionalSchema, responseListSchema } from '../../models/json_schemas'
-import { type TimeWithUtcOffset, toIso8601 } from '../../utils/camera_time'
+import {
+  createListResponseSchema,
+  createListSchema,
+  createOptionalSchema,
+  defineServerEnum,
+} from '../../models/json_schemas'
+import { formatIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
 import { createApiCall } from '../api_call'
 
 /** Measurements of a weather station. The history contains a series for each. */
@@ -26,7 +31,7 @@ const AvgRwsStatusAggregation = defineServerEnum({
   avgRainfall: 'AvgRainFall',
   sumRainfall: 'SumRainFall',
 })
-export type AverageWeatherMeasurement = (typeof AvgRwsStatusAggregation.members)[number]
+export type AverageWeatherMeasurementKind = (typeof AvgRwsStatusAggregation.members)[number]
 
 /** A number, or a string that contains one. */
 const reading = z.pipe(
@@ -42,8 +47,8 @@ const SubReading = z.pipe(
   z.object({
     key: z.optional(z.unknown()),
     Key: z.optional(z.unknown()),
-    value: optionalSchema(reading),
-    Value: optionalSchema(reading),
+    value: createOptionalSchema(reading),
+    Value: createOptionalSchema(reading),
   }),
   z.transform(({ key, Key, value, Value }) => ({
     key: AvgRwsStatusAggregation.fromWire(key ?? Key),
@@ -52,11 +57,13 @@ const SubReading = z.pipe(
 )
 
 /** The measurement for the period that begins at `startDate`. It's a single value or several named ones. */
-export type StationReading = z.infer<typeof StationReading>
+export type WeatherStationReading = z.infer<typeof StationReading>
 const StationReading = z.pipe(
   z.object({ startDate: z.string(), value: z.optional(z.unknown()) }),
   z.transform(({ startDate, value }) => {
-    const parts = Array.isArray(value) ? z.parse(listSchema(SubReading, 'reading of a weather station'), value) : []
+    const parts = Array.isArray(value)
+      ? z.parse(createListSchema(SubReading, 'reading of a weather station'), value)
+      : []
     const single = z.safeParse(reading, value)
     return { startDate, value: single.success ? single.data : undefined, parts }
   }),
@@ -64,10 +71,10 @@ const StationReading = z.pipe(
 
 const RwsStatusAggregationModel = z.object({
   aggregation: RwsStatusAggregation.optional,
-  pwsStatusHistoriesInfo: listSchema(StationReading, 'reading of a weather station'),
+  pwsStatusHistoriesInfo: createListSchema(StationReading, 'reading of a weather station'),
 })
 
-export type StationHistory = Readonly<Partial<Record<RwsStatusAggregation, readonly StationReading[]>>>
+export type WeatherStationHistory = Readonly<Partial<Record<RwsStatusAggregation, readonly WeatherStationReading[]>>>
 
 interface HistoryQuestion {
   readonly stationId: string
@@ -81,14 +88,14 @@ export const getRwsStatusHistory = ({ stationId, start, end, granularity }: Hist
   createApiCall('GET', '/api/v1/device-management/pws/status/aggregation/history', {
     query: {
       physicalDeviceIdentifier: stationId,
-      startDate: toIso8601(start),
-      endDate: toIso8601(end),
+      startDate: formatIso8601(start),
+      endDate: formatIso8601(end),
       granularity,
       'aggregations[]': RwsStatusAggregation.members.map(RwsStatusAggregation.toWire),
     },
     responseSchema: z.pipe(
-      responseListSchema(RwsStatusAggregationModel, 'history of a weather station'),
-      z.transform((histories): StationHistory => {
+      createListResponseSchema(RwsStatusAggregationModel, 'history of a weather station'),
+      z.transform((histories): WeatherStationHistory => {
         const known = histories.flatMap(({ aggregation, pwsStatusHistoriesInfo: readings }) =>
           aggregation ? [[aggregation, readings] as const] : [],
         )

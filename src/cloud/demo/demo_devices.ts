@@ -107,7 +107,7 @@ export const demoCameraStatuses = [
   },
 ]
 
-export const latestDemoSyncTimeMs = Math.max(
+export const latestDemoDeviceSyncTimeMs = Math.max(
   ...demoCameraStatuses.map(({ lastSyncDateUnixTime }) => lastSyncDateUnixTime),
 )
 
@@ -131,7 +131,7 @@ export const demoDeviceStatusEventTypes = [
   { event: 'SdFormatRequired', eventType: 'Persistent' },
 ]
 
-export const demoActiveDeviceStatusEvents = [
+export const demoActiveStatusEventsPerDevice = [
   { physicalDeviceIdentifier: secondDemoCameraId, events: ['DvrMode'] },
   { physicalDeviceIdentifier: '309_309309309309777', events: ['DeviceShared'] },
 ]

@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppLogger } from '../../diagnostics/app_logger'
 import * as faults from '../../kernel/error_reporting'
-import { initialFilter } from '../../models/gallery/filter_model'
-import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
+import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
 import { type ApiCall, createApiCall } from '../api_call'
 import { getDeviceSettings, setDeviceSettings } from '../api_calls/device_settings'
 import {
@@ -34,7 +34,7 @@ import { getAppVersions, getProfile, getUserSettings } from '../api_calls/sessio
 import { getGroups, getShareInvites } from '../api_calls/sharing'
 import { getRwsStatusHistory } from '../api_calls/weather_station'
 import { HttpClient } from '../http_client'
-import { createDemoInterceptor } from './demo_interceptor'
+import { createDemoRequestInterceptor } from './demo_interceptor'
 
 const southLevy = '300_300300300300300'
 const quarrowCam = '301_301301301301301'
@@ -42,11 +42,11 @@ const both = [southLevy, quarrowCam]
 const doe = { imageGuid: 'ad96ca4b-d035-4496-b227-21c5c4ff188c', deviceId: 31698 }
 const hogs = { imageGuid: '9ba9d141-0757-4f38-ad44-993b43fa5992', deviceId: 31698 }
 
-const everything = toFilterRequest(initialFilter)
+const everything = createGalleryFilterRequest(unrestrictedGalleryFilter)
 const ofSouthLevy = { ...everything, physicalDeviceIdentifier: [southLevy] }
 
 const client = new HttpClient(() => 'https://cloud.test')
-client.hooks.push(createDemoInterceptor())
+client.hooks.push(createDemoRequestInterceptor())
 
 async function send<T>(apiCall: ApiCall<T>): Promise<T> {
   const answer = client.send(apiCall)
@@ -116,7 +116,7 @@ describe('the demo', () => {
   it('allows on-demand photos after they are turned on', async () => {
     await send(setDeviceSettings(southLevy, { settings: { onDemandMode: true }, isThere: () => true }, 5))
     expect(await send(getCameraStates(both))).toHaveLength(2)
-    createDemoInterceptor()
+    createDemoRequestInterceptor()
     expect(await send(getCameraStates(both))).toHaveLength(1)
   })
 
@@ -171,7 +171,7 @@ describe('the demo', () => {
     const burst = async () => (await send(getDeviceSettings(southLevy)))?.values.get('photoBurst')
     await send(setDeviceSettings(southLevy, { settings: { photoBurst: 3 }, isThere: () => true }, 5))
     expect(await burst()).toBe(3)
-    createDemoInterceptor()
+    createDemoRequestInterceptor()
     expect(await burst()).toBe(1)
   })
 

@@ -1,6 +1,6 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { AppFailure } from '../../kernel/failure'
-import type { CloudRequest, CloudResponse, Interceptor } from '../http_client'
+import type { CloudRequest, CloudResponse, HttpInterceptor } from '../http_client'
 import { type DemoServerEndpoint, demoServerEndpoints } from './demo_server_endpoints'
 import { forgetDemoSettings } from './demo_settings'
 
@@ -17,7 +17,7 @@ const notSupported: CloudResponse = {
  * In demo mode, returns prepared responses to all requests to our server, so that none of them reaches the network.
  * Changes aren't stored, except for camera settings, which last until the demo ends.
  */
-class DemoInterceptor implements Interceptor {
+class DemoInterceptor implements HttpInterceptor {
   constructor(private readonly routes: readonly DemoServerEndpoint[]) {}
 
   async onRequest(request: CloudRequest): Promise<CloudResponse> {
@@ -37,7 +37,7 @@ class DemoInterceptor implements Interceptor {
 }
 
 /** Import this file dynamically: signed-in users don't need the demo data. */
-export function createDemoInterceptor(): DemoInterceptor {
+export function createDemoRequestInterceptor(): DemoInterceptor {
   forgetDemoSettings()
   return new DemoInterceptor(demoServerEndpoints)
 }

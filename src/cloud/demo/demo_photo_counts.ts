@@ -69,7 +69,7 @@ function partedBy(kind: string, total: number, seed: string) {
   })
 }
 
-export function demoPhotoCounts(counted: Counted, aggregations: readonly string[], device = '') {
+export function createDemoPhotoCounts(counted: Counted, aggregations: readonly string[], device = '') {
   const times = perTime(counted, device)
   const total = times.reduce((sum, { count }) => sum + count, 0)
   const seed = `${counted.startDate}${device}`

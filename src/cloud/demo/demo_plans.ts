@@ -95,7 +95,9 @@ const global: Family = {
   ],
 }
 
-export const demoBasicPlans = [domestic, global].flatMap(family => family.plans.map(plan => basicPlan(plan, family)))
+export const demoAvailablePlans = [domestic, global].flatMap(family =>
+  family.plans.map(plan => basicPlan(plan, family)),
+)
 
 function basicPlan(plan: Plan, family: Family) {
   const [images, videos, hdPhotos, hdVideos, photosOnDemand, videosOnDemand] = plan.limits
@@ -165,7 +167,7 @@ const cameraPlan = ({ device, basicPlan, finalPrice, subscription, counters, ben
 })
 
 const planNamed = (name: string): BasicPlan => {
-  const plan = demoBasicPlans.find(each => each.name === name)
+  const plan = demoAvailablePlans.find(each => each.name === name)
   if (!plan) throw new RangeError(`The demo has no plan "${name}"`)
   return plan
 }

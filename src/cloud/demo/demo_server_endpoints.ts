@@ -8,14 +8,14 @@ import {
   demoUserSettings,
 } from './demo_account'
 import {
-  demoActiveDeviceStatusEvents,
+  demoActiveStatusEventsPerDevice,
   demoCameraGroups,
   demoCameraStatuses,
   demoCameras,
   demoDeviceStatusEventTypes,
   demoShareInvites,
   firstDemoCameraId,
-  latestDemoSyncTimeMs,
+  latestDemoDeviceSyncTimeMs,
   secondDemoCameraId,
 } from './demo_devices'
 import {
@@ -33,9 +33,9 @@ import {
   latestDemoMediaPerCamera,
   latestDemoMediaTimeMs,
 } from './demo_media'
-import { demoPhotoCounts } from './demo_photo_counts'
-import { demoBasicPlans, demoCameraPlans, getDemoPlanChangePrice } from './demo_plans'
-import { demoDeviceState, demoSettingsOf, saveDemoSettings } from './demo_settings'
+import { createDemoPhotoCounts } from './demo_photo_counts'
+import { demoAvailablePlans, demoCameraPlans, getDemoPlanChangePrice } from './demo_plans'
+import { getDemoDeviceState, getDemoSettings, saveDemoSettings } from './demo_settings'
 import { demoStationHistory } from './demo_station_history'
 import { shiftDatesToToday } from './shift_dates'
 
@@ -68,20 +68,20 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
       cameraStatuses: ofAskedDevices(demoCameraStatuses, askedInQuery(request, 'physicalDeviceIdentifier[]')).map(
         status => ({
           ...status,
-          deviceState: demoDeviceState(status.physicalDeviceIdentifier),
+          deviceState: getDemoDeviceState(status.physicalDeviceIdentifier),
         }),
       ),
     }),
   ),
   exact('GET', `${devicesV2}/state`, request => {
     const asked = askedInQuery(request, 'physicalDeviceIdentifier[]')
-    const states = asked.map(id => ({ physicalDeviceIdentifiers: id, deviceState: demoDeviceState(id) }))
+    const states = asked.map(id => ({ physicalDeviceIdentifiers: id, deviceState: getDemoDeviceState(id) }))
     return json(states.filter(({ deviceState }) => deviceState.onDemandState !== 'Off'))
   }),
   exact('POST', '/api/v1/device-management/ordered-devices', done),
   exact('PUT', `${devices}/sync`, ({ body }) => (removesDevice(body) ? undefined : json([]))),
   exact('GET', `${devices}/status-changed-events`, () => json(demoDeviceStatusEventTypes)),
-  exact('GET', `${devices}/active-status-changed-events`, () => json(demoActiveDeviceStatusEvents)),
+  exact('GET', `${devices}/active-status-changed-events`, () => json(demoActiveStatusEventsPerDevice)),
   exact('GET', `${devices}/versions/all`, () => json(demoAppVersions)),
   exact('GET', '/api/v1/device-management/share/awaited', () => json(demoShareInvites)),
   exact('GET', '/api/v1/device-management/group', () => json(demoCameraGroups)),
@@ -97,7 +97,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   ),
 
   ...([firstDemoCameraId, secondDemoCameraId] as const).flatMap(id => [
-    exact('GET', `${devicesV2}/${id}/settings`, () => json(demoSettingsOf(id))),
+    exact('GET', `${devicesV2}/${id}/settings`, () => json(getDemoSettings(id))),
     exact('PUT', `${devices}/${id}/settings`, ({ body }) => {
       saveDemoSettings(id, body)
       return done()
@@ -154,14 +154,16 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   ),
 
   exact('POST', `${photoTracker}/tracker-groups`, request =>
-    json(demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'))),
+    json(createDemoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'))),
   ),
   exact('POST', `${photoTracker}/tracker-groups-perdevice`, request =>
     json(
       askedInBody(request.body).flatMap(physicalDeviceIdentifier =>
-        demoPhotoCounts(request.body as object, askedInQuery(request, 'aggregations[]'), physicalDeviceIdentifier).map(
-          group => ({ ...group, physicalDeviceIdentifier }),
-        ),
+        createDemoPhotoCounts(
+          request.body as object,
+          askedInQuery(request, 'aggregations[]'),
+          physicalDeviceIdentifier,
+        ).map(group => ({ ...group, physicalDeviceIdentifier })),
       ),
     ),
   ),
@@ -183,8 +185,8 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   below('GET', `${plans}/`, ({ url }) =>
     account(demoCameraPlans.find(plan => plan.cameraPlan.physicalDeviceIdentifier === lastPart(url))),
   ),
-  exact('GET', basic, () => json(demoBasicPlans)),
-  below('GET', `${basic}/`, ({ url }) => json(demoBasicPlans.find(plan => String(plan.id) === lastPart(url)))),
+  exact('GET', basic, () => json(demoAvailablePlans)),
+  below('GET', `${basic}/`, ({ url }) => json(demoAvailablePlans.find(plan => String(plan.id) === lastPart(url)))),
   exact('GET', '/api/v2/subscription-management/price', ({ url: { searchParams } }) => {
     const asked = (key: string) => Number(searchParams.get(`CameraSubscription.${key}`))
     return account(getDemoPlanChangePrice(asked('TargetBasicSubscriptionId'), asked('Duration')))
@@ -211,7 +213,7 @@ function json(data: unknown, status = 200): CloudResponse | undefined {
  * ago.
  */
 const account = (data: unknown) =>
-  data === undefined ? undefined : json(shiftDatesToToday(data, latestDemoSyncTimeMs))
+  data === undefined ? undefined : json(shiftDatesToToday(data, latestDemoDeviceSyncTimeMs))
 
 const photos = (data: unknown) => json(shiftDatesToToday(data, latestDemoMediaTimeMs))
 

@@ -1,4 +1,4 @@
-import { demoSettingsByDeviceId, latestDemoSyncTimeMs } from './demo_devices'
+import { demoSettingsByDeviceId, latestDemoDeviceSyncTimeMs } from './demo_devices'
 import { shiftDatesToToday } from './shift_dates'
 
 type DemoDevice = keyof typeof demoSettingsByDeviceId
@@ -13,8 +13,8 @@ export function saveDemoSettings(id: DemoDevice, body: unknown): void {
   changed.set(id, { ...changed.get(id), ...(body as { settings: object }).settings })
 }
 
-export function demoSettingsOf(id: DemoDevice) {
-  const { deviceSettings } = shiftDatesToToday(demoSettingsByDeviceId[id], latestDemoSyncTimeMs)
+export function getDemoSettings(id: DemoDevice) {
+  const { deviceSettings } = shiftDatesToToday(demoSettingsByDeviceId[id], latestDemoDeviceSyncTimeMs)
   const change = changed.get(id)
   if (!change) return { deviceSettings }
   const values = Object.entries(change).map(([key, value]) => ({ key, value }))
@@ -22,8 +22,8 @@ export function demoSettingsOf(id: DemoDevice) {
 }
 
 /** Returns the state of a demo camera. The camera is ready for photos on demand if its settings allow them. */
-export function demoDeviceState(id: string) {
-  const groups = id in demoSettingsByDeviceId ? demoSettingsOf(id as DemoDevice).deviceSettings : []
+export function getDemoDeviceState(id: string) {
+  const groups = id in demoSettingsByDeviceId ? getDemoSettings(id as DemoDevice).deviceSettings : []
   const isOn = groups.flatMap(({ values }) => values).findLast(({ key }) => key === 'onDemandMode')?.value
   return { onDemandState: isOn ? 'OnDemandEnabled' : 'Off', newPhotoCounter: 0 }
 }

@@ -1,4 +1,4 @@
-import { fromIso8601, toIso8601, treatLocalTimeAsUtc } from '../../utils/camera_time'
+import { formatIso8601, fromIso8601, treatLocalTimeAsUtc } from '../../utils/camera_time'
 
 // Random measurements for the weather station of the demo.
 
@@ -48,8 +48,8 @@ export function demoStationHistory(question: URLSearchParams) {
   return Object.entries(count === undefined ? ofAnHour : ofADay).map(([aggregation, measure]) => ({
     aggregation,
     pwsStatusHistoriesInfo: Array.from({ length: count ?? 24 }, (_, index) => ({
-      startDate: toIso8601(treatLocalTimeAsUtc(startOf(index))),
-      endDate: toIso8601(treatLocalTimeAsUtc(startOf(index + 1).subtract({ milliseconds: 1 }))),
+      startDate: formatIso8601(treatLocalTimeAsUtc(startOf(index))),
+      endDate: formatIso8601(treatLocalTimeAsUtc(startOf(index + 1).subtract({ milliseconds: 1 }))),
       value: written(measure(Math.random())),
     })),
   }))

@@ -1,7 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
-import type { LifeCycleState } from '../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -17,7 +17,7 @@ const catalogue = [
 ]
 let active: Active | Error
 let deviceIds: Subject<readonly string[] | undefined>
-let lifeCycle: BehaviorSubject<LifeCycleState>
+let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let clearCache: ClearCacheUseCase
 let choices: PreferenceStore
 let opened: BreadCrumbProvider[]
@@ -52,7 +52,7 @@ beforeEach(() => {
   clearCache = new ClearCacheUseCase(store)
   choices = new PreferenceStore(store, clearCache)
   deviceIds = new Subject()
-  lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
+  lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   opened = []
   send.mockClear()
 })

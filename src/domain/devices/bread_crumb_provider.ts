@@ -3,15 +3,15 @@ import * as z from 'zod/mini'
 import { getActiveChangedEvents, getChangedEvents } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
-import { SharedRequest } from '../../kernel/shared_request'
-import type { ReadonlyValue } from '../../kernel/state'
-import { ChangedEvent, type ChangedType, storageProblemEvents } from '../../models/camera/changed_event'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
+import { ChangedEvent, type ChangedType, cameraStorageProblemEvents } from '../../models/camera/changed_event'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { CamerasBloc } from './cameras_bloc'
 
 /** The devices' current events, such as `lowFeedLevel`, and their types. The keys are device IDs. */
@@ -41,10 +41,10 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederLowMeterBattery',
   'aiEnabled',
   // If this badge disappeared after one look, users could forget the problem and lose months of photos.
-  ...storageProblemEvents,
+  ...cameraStorageProblemEvents,
 ]
 
-export type DeviceStatusEventsById = ReadonlyMap<string, readonly ChangedEvent[]>
+export type StatusEventsByDeviceId = ReadonlyMap<string, readonly ChangedEvent[]>
 
 /**
  * Loads the events of devices, such as a low feed level, which the app shows as badges. Persistent events stay as long
@@ -59,21 +59,21 @@ export class BreadCrumbProvider {
       get(CloudProvider),
       get(PreferenceStore),
       listed,
-      get(LifeCycle),
+      get(AppLifeCycle),
       get(ChannelProvider),
     )
   })
 
-  readonly #events: BehaviorSubject<DeviceStatusEventsById>
-  readonly #opened = new Disposables()
-  readonly #load = new SharedRequest(signal => this.#refresh(signal))
+  readonly #events: BehaviorSubject<StatusEventsByDeviceId>
+  readonly #opened = new DisposableResources()
+  readonly #load = new DeduplicatedRequest(signal => this.#refresh(signal))
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly choices: PreferenceStore,
     /** Emits the IDs of the user's devices after each successful load, otherwise undefined. */
     listed: Observable<readonly string[] | undefined>,
-    lifeCycle: LifeCycle,
+    lifeCycle: AppLifeCycle,
     channel: ChannelProvider,
   ) {
     const stored = choices.of(storedEvents)
@@ -81,7 +81,7 @@ export class BreadCrumbProvider {
     this.#opened.add(this.#load)
     this.#opened.add(stored.subscribe(value => this.#events.next(toEvents(value))))
     this.#opened.add(
-      listed.pipe(distinctUntilChanged((previous, ids) => sameValue(previous, ids))).subscribe(ids => {
+      listed.pipe(distinctUntilChanged((previous, ids) => isDeepEqual(previous, ids))).subscribe(ids => {
         if (!ids) return
         this.#retainDevices(ids)
         void this.refresh()
@@ -106,7 +106,7 @@ export class BreadCrumbProvider {
   }
 
   /** The current events of each device, by device ID. */
-  get eventsByDevice(): ReadonlyValue<DeviceStatusEventsById> {
+  get eventsByDevice(): ObservableValue<StatusEventsByDeviceId> {
     return this.#events
   }
 
@@ -181,14 +181,14 @@ export class BreadCrumbProvider {
   #change(change: (current: StoredEvents) => StoredEvents): void {
     const current = this.choices.of(storedEvents).value
     const changed = pick(change(current), events => Object.keys(events).length > 0)
-    if (!sameValue(current, changed)) this.choices.set(storedEvents, changed)
+    if (!isDeepEqual(current, changed)) this.choices.set(storedEvents, changed)
   }
 }
 
 const isChangedEvent = (event: string): event is ChangedEvent =>
   (ChangedEvent.members as readonly string[]).includes(event)
 
-const toEvents = (stored: StoredEvents): DeviceStatusEventsById =>
+const toEvents = (stored: StoredEvents): StatusEventsByDeviceId =>
   new Map(Object.entries(stored).map(([id, events]) => [id, Object.keys(events).filter(isChangedEvent)]))
 
 const pick = <T>(record: Readonly<Record<string, T>>, isWanted: (value: T, key: string) => boolean) =>

@@ -5,7 +5,7 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { effectiveSimState } from '../../models/camera/from_camera_model'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import { CamerasBloc } from './cameras_bloc'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
@@ -19,7 +19,7 @@ const isActivating = ({ simState, activationState }: Pick<AppCameraModel, 'simSt
  */
 export class CameraActivationBloc {
   static readonly provided = provideInHomeScope(
-    get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(LifeCycle)),
+    get => new CameraActivationBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc), get(AppLifeCycle)),
   )
 
   readonly #poller: ForegroundPoller
@@ -28,7 +28,7 @@ export class CameraActivationBloc {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    lifeCycle: Pick<LifeCycle, 'state'>,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
     this.#poller = new ForegroundPoller(lifeCycle, {
       triggers: [local.cameras.records],

@@ -5,9 +5,9 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import type { DeviceStatusEventsById } from './bread_crumb_provider'
+import type { StatusEventsByDeviceId } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
-import { ShareInvitesBloc } from './share_invites_bloc'
+import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
 import { cachedDeviceSharingStates } from './sharing_states'
 
 const down = new AppFailure('unreachable', 'on purpose')
@@ -30,8 +30,8 @@ async function open() {
   const choices = createInMemoryPreferenceStore()
   const sharing = new CameraSharingUseCase(cloud as never, local, tokens as never, analytics as never, choices)
   const container = new BehaviorSubject({ status: 'ready' })
-  const eventsByDevice = new BehaviorSubject<DeviceStatusEventsById>(new Map())
-  const invites = new ShareInvitesBloc(sharing, { container, refreshItem } as never, { eventsByDevice })
+  const eventsByDevice = new BehaviorSubject<StatusEventsByDeviceId>(new Map())
+  const invites = new DeviceSharingInvitationsBloc(sharing, { container, refreshItem } as never, { eventsByDevice })
   opened.push(local, invites)
   return { local, sharing, invites, eventsByDevice, choices }
 }

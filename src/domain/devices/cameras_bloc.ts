@@ -1,12 +1,12 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { SharedRequest } from '../../kernel/shared_request'
-import type { Loadable, ReadonlyValue } from '../../kernel/state'
+import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { loadGroups } from './cameras_group_use_case'
@@ -39,11 +39,11 @@ export class CamerasBloc {
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
   readonly #selected = new BehaviorSubject<readonly number[]>([])
   readonly #areGroupsMissing = new BehaviorSubject(false)
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   readonly #closed = new AbortController()
   #isOutdated = false
   #isExplicitRefresh = false
-  readonly #load = new SharedRequest(signal => this.#loadAll(signal), joinLimitMs)
+  readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -65,12 +65,12 @@ export class CamerasBloc {
   }
 
   /** The devices and groups for display. If loading fails, the previous data stays. */
-  get container(): ReadonlyValue<Loadable<GroupContainer>> {
+  get container(): ObservableValue<Loadable<GroupContainer>> {
     return this.#container
   }
 
   /** Whether loading the groups has failed and none are cached. */
-  get areGroupsMissing(): ReadonlyValue<boolean> {
+  get areGroupsMissing(): ObservableValue<boolean> {
     return this.#areGroupsMissing
   }
 

@@ -21,7 +21,7 @@ import {
   getCameraFieldsFromStatus,
 } from '../../models/camera/from_camera_model'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
-import { emptyLatestPhotoFields, latestPhotoFields } from './latest_photo'
+import { emptyLatestPhotoFields, getLatestPhotoFields } from './latest_photo'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
@@ -215,7 +215,7 @@ export class CamerasUseCase {
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     const items = await this.#orUndefined('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
-    return items && new Map(items.map(item => [String(item.deviceId), latestPhotoFields(item, shortUrls)]))
+    return items && new Map(items.map(item => [String(item.deviceId), getLatestPhotoFields(item, shortUrls)]))
   }
 
   async #orUndefined<T>(what: string, request: Promise<T>): Promise<T | undefined> {

@@ -12,7 +12,7 @@ type DeviceLocation = Pick<AppCameraModel, 'timezone' | 'lat' | 'lon'>
 const unknownZones = new Set<string>()
 
 /** The device's time zone, or the phone's if that is missing or unknown to the phone. */
-export function deviceTimeZone({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
+export function getDeviceTimeZone({ timezone }: Pick<DeviceLocation, 'timezone'>): string {
   if (timezone && !unknownZones.has(timezone)) {
     try {
       Temporal.Now.zonedDateTimeISO(timezone)
@@ -25,8 +25,10 @@ export function deviceTimeZone({ timezone }: Pick<DeviceLocation, 'timezone'>): 
   return Temporal.Now.timeZoneId()
 }
 
-export const deviceTimeNow = (device: Pick<DeviceLocation, 'timezone'>, nowMs = Date.now()): Temporal.ZonedDateTime =>
-  Temporal.Instant.fromEpochMilliseconds(nowMs).toZonedDateTimeISO(deviceTimeZone(device))
+export const getCurrentDeviceTime = (
+  device: Pick<DeviceLocation, 'timezone'>,
+  nowMs = Date.now(),
+): Temporal.ZonedDateTime => Temporal.Instant.fromEpochMilliseconds(nowMs).toZonedDateTimeISO(getDeviceTimeZone(device))
 
 /**
  * Returns when the sun reaches a position at the device's location, for example the time of sunrise. The time is
@@ -36,11 +38,11 @@ export const deviceTimeNow = (device: Pick<DeviceLocation, 'timezone'>, nowMs = 
 export function getDawnOrDuskTime(
   position: SunPosition,
   device: DeviceLocation,
-  day = deviceTimeNow(device).toPlainDate(),
+  day = getCurrentDeviceTime(device).toPlainDate(),
 ) {
   const { lat = 0, lon = 0 } = device
   if (!hasValidLocation(device)) return undefined
-  const zone = deviceTimeZone(device)
+  const zone = getDeviceTimeZone(device)
   // Use noon for the calculation: with midnight, `getTimes` could return the times of the day before.
   const noon = day.toZonedDateTime({ timeZone: zone, plainTime: '12:00' })
   const at = getTimes(new Date(noon.epochMilliseconds), lat, lon)[position]

@@ -33,7 +33,7 @@ export function combineCamerasAndGroups(
 }
 
 /** Sorts devices in the order of the groups. Devices without a group come last. */
-export function sortByGroup(
+export function sortCamerasByGroup(
   cameras: readonly AppCameraModel[],
   groups: readonly CameraGroupModel[],
 ): readonly AppCameraModel[] {

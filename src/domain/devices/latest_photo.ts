@@ -4,7 +4,7 @@ import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../
 import { toFullImageUrl } from '../../utils/full_image_url'
 
 /** The fields of a device's record about its latest photo or video. */
-export function latestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean) {
+export function getLatestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean) {
   const toFullUrls = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
   const previews = previewUrls(item)
   return {

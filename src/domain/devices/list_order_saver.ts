@@ -4,7 +4,7 @@ import { AppFailure } from '../../kernel/failure'
  * Saves the user's order of a list on the server, with one request at a time. If the user sorts several times during a
  * request, only the latest order is sent afterwards.
  */
-export class ListOrderSaver<K> {
+export class DeviceListOrderSaver<K> {
   #saved: readonly K[] | undefined
   #next: readonly K[] | undefined
   #running: Promise<AppFailure | undefined> | undefined

@@ -1,11 +1,11 @@
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { OptimisticList } from '../../kernel/optimistic_list'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import type { OrderedRecordsDbProvider } from '../../storage/db_provider'
-import { sameValue } from '../../utils/same_value'
+import type { OrderPreservingDbProvider } from '../../storage/db_provider'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { yieldToMainThread } from '../../utils/yield_to_main_thread'
 import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
@@ -25,11 +25,11 @@ export class LocalCamerasUseCase {
    * devices.
    */
   readonly restored: Promise<void>
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor(cameras: CamerasDbProvider, groups: GroupsDbProvider) {
-    this.cameras = new OptimisticList(cameras.keyOf, sameValue)
-    this.groups = new OptimisticList(groups.keyOf, sameValue)
+    this.cameras = new OptimisticList(cameras.keyOf, isDeepEqual)
+    this.groups = new OptimisticList(groups.keyOf, isDeepEqual)
     this.restored = Promise.all([
       this.#syncWithCache(this.groups, groups),
       this.#syncWithCache(this.cameras, cameras),
@@ -41,7 +41,7 @@ export class LocalCamerasUseCase {
     this.#opened.dispose()
   }
 
-  async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderedRecordsDbProvider<T>): Promise<void> {
+  async #syncWithCache<T extends object>(list: OptimisticList<T>, box: OrderPreservingDbProvider<T>): Promise<void> {
     const stored = await box.getAll().catch(error => {
       AppLogger.e('Failed to read the cached devices', error)
       return []

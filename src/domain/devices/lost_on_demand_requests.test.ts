@@ -2,11 +2,11 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { LifeCycleState } from '../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import { PhotoOrVideoRequestBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
+import { PhotoOrVideoRequestBloc } from './photo_or_video_request_bloc'
 
 // Tests an on-demand request whose response is lost, followed by a lost connection. Each video costs money, so the request
 // must not be sent twice.
@@ -70,7 +70,7 @@ it.each([
     isLost = fate === 'lost'
     const local = createTestLocalCamerasUseCase()
     local.cameras.setCached([camera])
-    const state = new BehaviorSubject<LifeCycleState>('resumed')
+    const state = new BehaviorSubject<AppLifeCycleState>('resumed')
     const requests = new OnDemandUseCase(new CloudProvider([], [], undefined, { state }), local, { state })
     const showMessage = vi.fn()
     const refreshItem = async (id: string) => {

@@ -4,14 +4,14 @@ import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { OnDemandState, OnDemandStateError, OnDemandType } from '../../models/camera/on_demand'
-import type { LifeCycleState } from '../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { EnablePhotoRequestsUseCase } from './enable_photo_requests_use_case'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
-import { PhotoOrVideoRequestBloc } from './on_demand_bloc'
 import { OnDemandUseCase } from './on_demand_use_case'
+import { PhotoOrVideoRequestBloc } from './photo_or_video_request_bloc'
 
 const cameras = ['608', '527', '300', '301'].map((model, at) =>
   AppCameraModel.parse({
@@ -28,7 +28,7 @@ const cameras = ['608', '527', '300', '301'].map((model, at) =>
 const [camera] = cameras as [AppCameraModel]
 
 let local: LocalCamerasUseCase
-let lifeCycle: BehaviorSubject<LifeCycleState>
+let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let requests: OnDemandUseCase
 let bloc: PhotoOrVideoRequestBloc
 let choices: PreferenceStore
@@ -73,7 +73,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   local = createTestLocalCamerasUseCase()
   local.cameras.setCached(cameras)
-  lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
+  lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   refusal = undefined
   delay = undefined
   state = 'photoRequested'

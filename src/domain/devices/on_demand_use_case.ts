@@ -1,14 +1,14 @@
 import { getCameraStates, requestOnDemand } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { getCameraFieldsFromDeviceState } from '../../models/camera/app_camera_model'
 import type { OnDemandType } from '../../models/camera/on_demand'
-import { isMediaRequestPending, isStreaming, shouldPollDeviceState } from '../../models/camera/on_demand_rules'
-import { LifeCycle } from '../../platform/life_cycle'
+import { isPhotoOrVideoRequestPending, isStreaming, shouldPollDeviceState } from '../../models/camera/on_demand_rules'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Why a request failed. `unclear`: the camera may have received the request anyway. */
@@ -41,7 +41,7 @@ const idleIntervalMs = 300_000
  */
 export class OnDemandUseCase {
   static readonly provided = provideInHomeScope(
-    get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
+    get => new OnDemandUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle)),
   )
 
   readonly #poller: ForegroundPoller
@@ -51,7 +51,7 @@ export class OnDemandUseCase {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly local: LocalCamerasUseCase,
-    lifeCycle: Pick<LifeCycle, 'state'>,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
     this.#poller = new ForegroundPoller(lifeCycle, {
       triggers: [local.cameras.records],
@@ -100,11 +100,11 @@ export class OnDemandUseCase {
   #everyMs(isWatched: boolean): number | undefined {
     const cameras = this.local.cameras.records.value ?? []
     for (const { id, onDemandState } of cameras) {
-      if (isMediaRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
+      if (isPhotoOrVideoRequestPending(onDemandState) || isStreaming(onDemandState)) this.#busyAt.set(id, Date.now())
     }
     // Poll pending photos and videos on all pages, but a live view only while a page shows the camera: on other pages,
     // nobody waits for its end.
-    if (cameras.some(camera => isMediaRequestPending(camera.onDemandState) && shouldPollDeviceState(camera)))
+    if (cameras.some(camera => isPhotoOrVideoRequestPending(camera.onDemandState) && shouldPollDeviceState(camera)))
       return pendingIntervalMs
     if (!isWatched || this.#polledIds.length === 0) return undefined
     return this.#busyIds.length > 0 ? pendingIntervalMs : idleIntervalMs
@@ -115,7 +115,7 @@ export class OnDemandUseCase {
   }
 
   get #busyIds(): readonly string[] {
-    return this.#polledIds.filter(id => ageMs(this.#busyAt.get(id) ?? 0) < settlingMs)
+    return this.#polledIds.filter(id => getMillisecondsSince(this.#busyAt.get(id) ?? 0) < settlingMs)
   }
 
   async #poll(signal: AbortSignal): Promise<void> {

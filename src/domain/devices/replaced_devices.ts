@@ -1,9 +1,12 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { hasPlanMoved, isMediaTransferPending } from '../../models/camera/device_replacement'
+import { isMediaTransferPending, isPlanMovedToNewDevice } from '../../models/camera/device_replacement'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
 /** Whether this device replaces another one, or is being replaced, and their photos are still being transferred. */
-export const isTransferringData = ({ cameras }: Pick<LocalCamerasUseCase, 'cameras'>, device: string): boolean =>
+export const isDeviceTransferringPhotos = (
+  { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
+  device: string,
+): boolean =>
   cameras.records.value?.some(
     ({ id, activeDeviceReplacement: replacement }) =>
       replacement !== undefined &&
@@ -20,5 +23,5 @@ export const findReplacementDevice = (
     ? undefined
     : devices?.find(
         ({ activeDeviceReplacement: replacement }) =>
-          replacement?.oldDevicePhysicalId === id && hasPlanMoved(replacement),
+          replacement?.oldDevicePhysicalId === id && isPlanMovedToNewDevice(replacement),
       )

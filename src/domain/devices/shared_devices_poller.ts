@@ -3,11 +3,11 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Poller } from '../../kernel/poller'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { LifeCycle } from '../../platform/life_cycle'
-import { PushService } from '../../platform/push_service'
+import { AppLifeCycle } from '../../platform/life_cycle'
+import { PushNotificationService } from '../../platform/push_service'
 import { CamerasBloc } from './cameras_bloc'
 import { CamerasUseCase } from './cameras_use_case'
-import { ShareInvitesBloc } from './share_invites_bloc'
+import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
 
 /**
  * While a page shows the devices, checks regularly whether other users have changed what they share: a new offer, a
@@ -19,20 +19,20 @@ export class SharedDevicesPoller {
       new SharedDevicesPoller(
         get(CamerasUseCase),
         get(CamerasBloc),
-        get(ShareInvitesBloc),
-        get(LifeCycle),
+        get(DeviceSharingInvitationsBloc),
+        get(AppLifeCycle),
         get(ChannelProvider),
-        get(PushService),
+        get(PushNotificationService),
       ),
   )
 
   constructor(
     private readonly useCase: Pick<CamerasUseCase, 'loadRecords'>,
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
-    private readonly invites: Pick<ShareInvitesBloc, 'load'>,
-    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly invites: Pick<DeviceSharingInvitationsBloc, 'load'>,
+    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly channel: Pick<ChannelProvider, 'addHandler'>,
-    private readonly push: Pick<PushService, 'received'>,
+    private readonly push: Pick<PushNotificationService, 'received'>,
   ) {}
 
   /**

@@ -4,13 +4,13 @@ import type { ApiCall } from '../../cloud/api_call'
 import * as operations from '../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure, type FailureKind } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
   type FeederCalibrationStateModel,
@@ -18,7 +18,7 @@ import {
   isFeederCalibrationUnchanged,
   isMeasuring,
 } from '../../models/feeders/feeder_calibration'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { isFeederUnreachable } from './feeder_errors'
@@ -57,7 +57,7 @@ interface PolledFeeder {
 }
 
 /** `unknown` if the server can't tell the state, or if a requested measurement never started. */
-export type CalibrationStatus = FeederCalibrationStateModel | 'unknown'
+export type FeederCalibrationStatus = FeederCalibrationStateModel | 'unknown'
 
 /**
  * Starts measurements of the feed in a feeder's hopper, for calibrations and refills, and polls the feeder until the
@@ -70,24 +70,24 @@ export class CalibrationUseCase {
         get(CloudProvider),
         get(CamerasBloc),
         get(FeederProgramUseCase),
-        get(LifeCycle),
+        get(AppLifeCycle),
         get(PreferenceStore),
         get(Feedback),
       ),
   )
 
-  readonly #states = new BehaviorSubject<ReadonlyMap<number, CalibrationStatus>>(new Map())
+  readonly #states = new BehaviorSubject<ReadonlyMap<number, FeederCalibrationStatus>>(new Map())
   readonly #isConnectionLost = new BehaviorSubject(false)
   readonly #polled = new Map<number, PolledFeeder>()
   /** Feeders whose calibration or refill page is open. Their measurements are never canceled automatically. */
   readonly #openOnPage = new Set<string>()
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly programs: Pick<FeederProgramUseCase, 'loadFeederPrograms'>,
-    lifeCycle: Pick<LifeCycle, 'state'>,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly choices: PreferenceStore,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
@@ -105,12 +105,12 @@ export class CalibrationUseCase {
   }
 
   /** The calibration state of each feeder, by cloud ID. Feeders are missing until their state has been loaded. */
-  get states(): ReadonlyValue<ReadonlyMap<number, CalibrationStatus>> {
+  get states(): ObservableValue<ReadonlyMap<number, FeederCalibrationStatus>> {
     return this.#states
   }
 
   /** Whether the last poll got no response from the server. Polling of a measurement continues. */
-  get isConnectionLost(): ReadonlyValue<boolean> {
+  get isConnectionLost(): ObservableValue<boolean> {
     return this.#isConnectionLost
   }
 
@@ -230,7 +230,7 @@ export class CalibrationUseCase {
       this.#isConnectionLost.next(false)
       const polled = this.#polled.get(cloudId)
       const hasStarted = !polled?.previousState || !isFeederCalibrationUnchanged(polled.previousState, state)
-      if (!hasStarted && ageMs(polled?.startedAtMs ?? 0) < startLimitMs) return 'again'
+      if (!hasStarted && getMillisecondsSince(polled?.startedAtMs ?? 0) < startLimitMs) return 'again'
       // From now on every response is about this measurement, even if it equals the previous state and has no date.
       if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, previousState: undefined })
       if (isMeasuring(state) && this.#isPending(id) && !this.#openOnPage.has(id) && !isCalibrating(state)) {
@@ -263,7 +263,7 @@ export class CalibrationUseCase {
     this.#polled.delete(cloudId)
   }
 
-  #setState(cloudId: number, state: CalibrationStatus): void {
+  #setState(cloudId: number, state: FeederCalibrationStatus): void {
     this.#states.next(new Map(this.#states.value).set(cloudId, state))
   }
 
@@ -281,5 +281,5 @@ export class CalibrationUseCase {
   }
 }
 
-const isKnown = (state: CalibrationStatus | undefined): state is FeederCalibrationStateModel =>
+const isKnown = (state: FeederCalibrationStatus | undefined): state is FeederCalibrationStateModel =>
   state !== undefined && state !== 'unknown'

@@ -5,7 +5,7 @@ import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import type { FeederStateModel } from '../../models/camera/feeder_state'
-import type { LifeCycleState } from '../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
@@ -32,7 +32,7 @@ const idle: FeederStateModel = { deviceId: 9, state: 'connected', lastFeedStatus
 const is = (state: FeederStateModel['state'], more: Partial<FeederStateModel> = {}) => ({ ...idle, state, ...more })
 
 let local: LocalCamerasUseCase
-let lifeCycle: BehaviorSubject<LifeCycleState>
+let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let requests: FeedNowUseCase
 let bloc: FeedNowBloc
 let choices: PreferenceStore
@@ -65,7 +65,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   local = createTestLocalCamerasUseCase()
   local.cameras.setCached(feeders)
-  lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
+  lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   refusal = undefined
   events = []
   dispensed = []

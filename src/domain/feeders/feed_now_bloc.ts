@@ -1,12 +1,12 @@
 import { combineLatest } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
@@ -17,7 +17,7 @@ import { CamerasBloc } from '../devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeedNowUseCase } from './feed_now_use_case'
 import { getFeedNowAnalyticsProperties } from './feeder_analytics'
-import { lastChosenFeedingSeconds, lastChosenFeedingSpeed } from './feeder_choices'
+import { getLastFeedingSecondsPreference, getLastFeedingSpeedPreference } from './feeder_choices'
 import { isFeederUnreachable } from './feeder_errors'
 import { feederMessageTexts as texts } from './feeder_message_texts'
 
@@ -87,7 +87,7 @@ export class FeedNowBloc {
    * the result of the feeding.
    */
   readonly #inFlight = new Set<string>()
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly requests: Pick<
@@ -110,7 +110,7 @@ export class FeedNowBloc {
   }
 
   /** Feedings without a result yet, by feeder ID. A feeder in this list can't get another request. */
-  get pending(): ReadonlyValue<Readonly<Record<string, PendingFeeding>>> {
+  get pending(): ObservableValue<Readonly<Record<string, PendingFeeding>>> {
     return this.choices.of(pendingFeedings)
   }
 
@@ -142,7 +142,7 @@ export class FeedNowBloc {
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
       const wasSeen = this.choices.of(pendingFeedings).value[id]?.is === 'seen'
-      if (!wasSeen && ageMs(sentAt) > shortestFeedingMs) this.#changePending(id, { is: 'unseen' })
+      if (!wasSeen && getMillisecondsSince(sentAt) > shortestFeedingMs) this.#changePending(id, { is: 'unseen' })
     } finally {
       this.#inFlight.delete(id)
     }
@@ -200,8 +200,8 @@ export class FeedNowBloc {
   }
 
   #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
-    const seconds = this.choices.of(lastChosenFeedingSeconds(feeder.id)).value
-    const speed = this.choices.of(lastChosenFeedingSpeed(feeder.id)).value
+    const seconds = this.choices.of(getLastFeedingSecondsPreference(feeder.id)).value
+    const speed = this.choices.of(getLastFeedingSpeedPreference(feeder.id)).value
     this.analytics.track(`Feed Now_Trigger_${result}`, getFeedNowAnalyticsProperties(feeder, seconds, speed))
   }
 
@@ -221,7 +221,7 @@ function resultOf(
   reported: FeederStateModel | undefined,
 ): FeedingResult | undefined {
   const { state, lastFeedStatus } = reported ?? {}
-  const age = ageMs(sentAt)
+  const age = getMillisecondsSince(sentAt)
   const hasTimeLeft = age < resultLimitMs
   if (!isFeederIdle(state)) return hasTimeLeft ? undefined : 'unknown'
   if (is === 'unseen') return 'unknown'

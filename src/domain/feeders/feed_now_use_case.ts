@@ -4,7 +4,7 @@ import { feedNow, getFeedUsage } from '../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { hasPermission } from '../../models/camera/access_rights'
@@ -13,9 +13,9 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { type FeederStateModel, isFeederIdle } from '../../models/camera/feeder_state'
 import { getCameraFieldsFromFeederState } from '../../models/camera/from_camera_model'
 import type { FeedingSpeed } from '../../models/feeders/feeder_program'
-import { LifeCycle } from '../../platform/life_cycle'
-import { startOfDayIn } from '../../utils/camera_time'
-import { deviceTimeNow, deviceTimeZone } from '../devices/device_clock'
+import { AppLifeCycle } from '../../platform/life_cycle'
+import { getStartOfDayInTimeZone } from '../../utils/camera_time'
+import { getCurrentDeviceTime, getDeviceTimeZone } from '../devices/device_clock'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
 const pollIntervalMs = 10_000
@@ -27,10 +27,10 @@ const pollIntervalMs = 10_000
  */
 export class FeedNowUseCase {
   static readonly provided = provideInHomeScope(
-    get => new FeedNowUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(LifeCycle)),
+    get => new FeedNowUseCase(get(CloudProvider), get(LocalCamerasUseCase), get(AppLifeCycle)),
   )
 
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   /** Cloud IDs of the feeders whose feeding result is awaited. */
   readonly #awaited = new BehaviorSubject<ReadonlySet<number>>(new Set())
   readonly #responses = new Subject<readonly FeederStateModel[]>()
@@ -39,7 +39,7 @@ export class FeedNowUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: LocalCamerasUseCase,
-    lifeCycle: Pick<LifeCycle, 'state'>,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
   ) {
     this.#poller = this.#disposables.add(
       new ForegroundPoller(lifeCycle, {
@@ -84,7 +84,10 @@ export class FeedNowUseCase {
 
   /** Loads the amount dispensed on the day of `atMs`, in pounds. Undefined if the request fails. */
   async loadDispensedPounds(feeder: AppCameraModel, atMs: number): Promise<number | undefined> {
-    const midnight = startOfDayIn(deviceTimeZone(feeder), deviceTimeNow(feeder, atMs).toPlainDate())
+    const midnight = getStartOfDayInTimeZone(
+      getDeviceTimeZone(feeder),
+      getCurrentDeviceTime(feeder, atMs).toPlainDate(),
+    )
     try {
       const { feedUsages } = await this.cloud.send(getFeedUsage(feeder.cloudId, 'Day', midnight))
       return feedUsages.reduce((sum, { consumpion }) => sum + consumpion, 0)

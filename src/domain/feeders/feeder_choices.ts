@@ -8,13 +8,14 @@ import { defineUserPreference } from '../../storage/preference_store'
 const defaultHopperSize = 300
 
 /** Limits for the duration of a feeding. */
-export const feedingSecondsRange = { min: 5, max: 60 }
-export const lastChosenFeedingSeconds = (id: string) => defineUserPreference(`feederDuration_${id}`, z.number(), 8)
-export const lastChosenFeedingSpeed = (id: string) =>
+export const feedingDurationRangeSeconds = { min: 5, max: 60 }
+export const getLastFeedingSecondsPreference = (id: string) =>
+  defineUserPreference(`feederDuration_${id}`, z.number(), 8)
+export const getLastFeedingSpeedPreference = (id: string) =>
   defineUserPreference(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
 /** The hopper's capacity as chosen during the last calibration, in pounds. */
-export const lastChosenHopperCapacityPounds = (id: string) =>
+export const getLastHopperCapacityPreference = (id: string) =>
   defineUserPreference(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
 /** Number of failed calibration measurements in a row. */
-export const failedCalibrationMeasurementCount = (id: string) =>
+export const getFailedCalibrationCountPreference = (id: string) =>
   defineUserPreference(`feederErrorCount_${id}`, z.number(), 0)

@@ -1,11 +1,11 @@
 import type { AppFailure } from '../../kernel/failure'
 
 /** The server's error code. For feeders it's sometimes at the top level of the response body. */
-export function feederErrorCodeOf({ body, code }: AppFailure): string | undefined {
+export function getFeederErrorCode({ body, code }: AppFailure): string | undefined {
   const topLevelCode = typeof body === 'object' && body !== null && 'code' in body ? body.code : undefined
   return typeof topLevelCode === 'string' ? topLevelCode : code
 }
 
 /** Whether the feeder can't receive requests, because they are turned off in its settings or it has no signal. */
 export const isFeederUnreachable = (failure: AppFailure): boolean =>
-  feederErrorCodeOf(failure) === 'ODStateNotSupported'
+  getFeederErrorCode(failure) === 'ODStateNotSupported'

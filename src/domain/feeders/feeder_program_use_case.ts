@@ -3,15 +3,15 @@ import * as z from 'zod/mini'
 import * as operations from '../../cloud/api_calls/feeder_programs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { OptimisticList } from '../../kernel/optimistic_list'
-import { SharedRequest } from '../../kernel/shared_request'
-import type { Loadable, ReadonlyValue } from '../../kernel/state'
+import type { Loadable, ObservableValue } from '../../kernel/state'
 import { FeederProgramModel, type FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 
 type Programs = readonly FeederProgramModel[]
 
@@ -34,12 +34,12 @@ export class FeederProgramUseCase {
     get => new FeederProgramUseCase(get(CloudProvider), get(PreferenceStore)),
   )
 
-  readonly #list = new OptimisticList<FeederProgramModel>(({ id }) => String(id), sameValue)
+  readonly #list = new OptimisticList<FeederProgramModel>(({ id }) => String(id), isDeepEqual)
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
   readonly #programs = new BehaviorSubject<Loadable<Programs>>({ status: 'loading' })
   readonly #changes = new Subject<void>()
-  readonly #disposables = new Disposables()
-  readonly #load = new SharedRequest(signal => this.#loadAll(signal), joinLimitMs)
+  readonly #disposables = new DisposableResources()
+  readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal), joinLimitMs)
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -59,7 +59,7 @@ export class FeederProgramUseCase {
   /**
    * The user's feeding programs. An empty list means that there are none; while they are unknown, `data` is undefined.
    */
-  get programs(): ReadonlyValue<Loadable<Programs>> {
+  get programs(): ObservableValue<Loadable<Programs>> {
     return this.#programs
   }
 
@@ -166,7 +166,7 @@ export class FeederProgramUseCase {
       const earlier = timeSlots.find(
         each =>
           !program.timeSlots.some(({ id }) => id === each.id) &&
-          tried.some(sent => sameValue(withoutId(sent), withoutId(each))),
+          tried.some(sent => isDeepEqual(withoutId(sent), withoutId(each))),
       )
       if (earlier) return this.#updateEarlierAttempt(program.id, earlier, slot)
     }
@@ -232,7 +232,7 @@ export class FeederProgramUseCase {
     earlier: FeederProgramTimeSlot | undefined,
     chosen?: FeederProgramTimeSlot,
   ) {
-    if (earlier?.id && chosen && !sameValue(withoutId(earlier), withoutId(chosen))) {
+    if (earlier?.id && chosen && !isDeepEqual(withoutId(earlier), withoutId(chosen))) {
       await this.cloud.send(operations.updateTimeSlot(programId, earlier.id, { ...chosen, id: earlier.id }))
     }
     await this.#reloadAfterChange()
@@ -288,12 +288,12 @@ export class FeederProgramUseCase {
 const withoutId = (slot: FeederProgramTimeSlot): FeederProgramTimeSlot => ({ ...slot, id: undefined })
 
 const isSameSlot = (one: FeederProgramTimeSlot, other: FeederProgramTimeSlot): boolean =>
-  sameValue(withoutId(one), withoutId(other))
+  isDeepEqual(withoutId(one), withoutId(other))
 
 const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): boolean =>
   one.name === other.name &&
-  sameValue(one.timeSlots.map(withoutId), other.timeSlots.map(withoutId)) &&
-  sameValue(
+  isDeepEqual(one.timeSlots.map(withoutId), other.timeSlots.map(withoutId)) &&
+  isDeepEqual(
     one.feeders.map(({ feederId }) => feederId),
     other.feeders.map(({ feederId }) => feederId),
   )
@@ -310,7 +310,8 @@ function mergeChanges(
   opened: FeederProgramTimeSlot,
   current: FeederProgramTimeSlot,
 ): FeederProgramTimeSlot {
-  const isChanged = (key: string) => !sameValue(edited[key as keyof typeof edited], opened[key as keyof typeof opened])
+  const isChanged = (key: string) =>
+    !isDeepEqual(edited[key as keyof typeof edited], opened[key as keyof typeof opened])
   const changed = Object.fromEntries(Object.entries(edited).filter(([key]) => isChanged(key)))
-  return { ...current, ...changed, ...startOf(sameValue(startOf(edited), startOf(opened)) ? current : edited) }
+  return { ...current, ...changed, ...startOf(isDeepEqual(startOf(edited), startOf(opened)) ? current : edited) }
 }

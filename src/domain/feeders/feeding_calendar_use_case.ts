@@ -4,16 +4,16 @@ import { getFeederProgramStatuses, type TimeSlotPeriod } from '../../cloud/api_c
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { FeederProgramStatus } from '../../models/feeders/feeder_program'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { startOfWeek, weekOf } from '../../utils/periods'
-import { deviceTimeNow } from '../devices/device_clock'
+import { getDatesInSameWeek, startOfWeek } from '../../utils/periods'
+import { getCurrentDeviceTime } from '../devices/device_clock'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 import { getFeederProgramStatusDay } from './feeding_dots'
@@ -21,7 +21,7 @@ import { getFeederProgramStatusDay } from './feeding_dots'
 /** The feedings of each day. Keys have feeder ID and date, as in "31607 2024-05-31". Days that aren't loaded are missing. */
 type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
 
-export const feedingDayKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
+export const getFeedingDayKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
 
 /** The feedings of the current week as last loaded, so that they can be shown if the app starts without a connection. */
 const cachedDays = defineUserPreference('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
@@ -40,13 +40,13 @@ export class FeedingCalendarUseCase {
         get(CloudProvider),
         get(LocalCamerasUseCase),
         get(FeederProgramUseCase),
-        get(LifeCycle),
+        get(AppLifeCycle),
         get(PreferenceStore),
       ),
   )
 
   readonly #days: BehaviorSubject<FeedingDays>
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   readonly #closed = new AbortController()
   readonly #poller: ForegroundPoller
   /** Requests are numbered, so that a late response doesn't replace a newer one. */
@@ -57,7 +57,7 @@ export class FeedingCalendarUseCase {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly local: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'changes' | 'refreshIfStale'>,
-    lifeCycle: LifeCycle,
+    lifeCycle: AppLifeCycle,
     private readonly choices: PreferenceStore,
   ) {
     this.#days = new BehaviorSubject(new Map(Object.entries(choices.of(cachedDays).value)) as FeedingDays)
@@ -76,7 +76,7 @@ export class FeedingCalendarUseCase {
     this.#disposables.add(programs.changes.subscribe(pollNow))
   }
 
-  get days(): ReadonlyValue<FeedingDays> {
+  get days(): ObservableValue<FeedingDays> {
     return this.#days
   }
 
@@ -112,7 +112,7 @@ export class FeedingCalendarUseCase {
     void this.programs.refreshIfStale()
     const byMonday = new Map<string, { readonly monday: Temporal.PlainDate; readonly ids: number[] }>()
     for (const feeder of feeders) {
-      const [first, ...others] = weekOf(deviceTimeNow(feeder).toPlainDate())
+      const [first, ...others] = getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate())
       for (const day of [first, others.at(-1)]) {
         const monday = day && startOfWeek(day)
         if (!monday) continue
@@ -121,7 +121,9 @@ export class FeedingCalendarUseCase {
         byMonday.set(`${monday}`, week)
       }
     }
-    await Promise.all([...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', weekOf(monday, 1))))
+    await Promise.all(
+      [...byMonday.values()].map(({ monday, ids }) => this.#load(ids, 'Week', getDatesInSameWeek(monday, 1))),
+    )
     this.#cacheWeeks(feeders)
   }
 
@@ -135,7 +137,7 @@ export class FeedingCalendarUseCase {
       const updated = new Map(this.#days.value)
       for (const id of feederIds) {
         for (const day of days) {
-          const key = feedingDayKey(id, day)
+          const key = getFeedingDayKey(id, day)
           if ((this.#latestRequests.get(key) ?? 0) > requestNumber) continue
           this.#latestRequests.set(key, requestNumber)
           updated.set(key, [])
@@ -155,7 +157,7 @@ export class FeedingCalendarUseCase {
   #cacheWeeks(feeders: readonly AppCameraModel[]): void {
     if (this.#disposables.isClosed) return
     const keys = feeders.flatMap(feeder =>
-      weekOf(deviceTimeNow(feeder).toPlainDate()).map(day => feedingDayKey(feeder.cloudId, day)),
+      getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate()).map(day => getFeedingDayKey(feeder.cloudId, day)),
     )
     const days = keys.flatMap(key => {
       const statuses = this.#days.value.get(key)

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeederProgramStatus } from '../../models/feeders/feeder_program'
-import type { LifeCycleState } from '../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
-import { FeedingCalendarUseCase, feedingDayKey } from './feeding_calendar_use_case'
+import { FeedingCalendarUseCase, getFeedingDayKey } from './feeding_calendar_use_case'
 
 const feeder = (cloudId: number, timezone: string) =>
   AppCameraModel.parse({ id: `527_${cloudId}`, model: 527, cloudId, imei: '1', name: '', email: '', timezone })
@@ -23,7 +23,7 @@ const status = (day: string, isFinished: boolean): FeederProgramStatus => ({
 
 let local: LocalCamerasUseCase
 let days: FeedingCalendarUseCase
-let lifeCycle: BehaviorSubject<LifeCycleState>
+let lifeCycle: BehaviorSubject<AppLifeCycleState>
 const changes = new Subject<void>()
 let respond: (query: string) => Promise<readonly FeederProgramStatus[]>
 const requests: string[] = []
@@ -32,7 +32,7 @@ const send = vi.fn(({ query }: ApiCall<unknown>) => {
   return respond(requests.at(-1) ?? '')
 })
 const isFinishedOn = (day: string) =>
-  days.days.value.get(feedingDayKey(9, date(day)))?.map(({ isFinished }) => isFinished)
+  days.days.value.get(getFeedingDayKey(9, date(day)))?.map(({ isFinished }) => isFinished)
 
 beforeEach(() => {
   // Sunday evening in Texas, Monday in Auckland.
@@ -42,7 +42,7 @@ beforeEach(() => {
   respond = async () => []
   local = createTestLocalCamerasUseCase()
   local.cameras.setCached([texas, feeder(10, 'Pacific/Auckland')])
-  lifeCycle = new BehaviorSubject<LifeCycleState>('resumed')
+  lifeCycle = new BehaviorSubject<AppLifeCycleState>('resumed')
   const choices = createInMemoryPreferenceStore()
   days = new FeedingCalendarUseCase(
     { send } as never,

@@ -4,7 +4,7 @@ import type {
   FeederProgramStatus,
   FeederProgramTimeSlot,
 } from '../../models/feeders/feeder_program'
-import { deviceTimeNow, getDawnOrDuskTime } from '../devices/device_clock'
+import { getCurrentDeviceTime, getDawnOrDuskTime } from '../devices/device_clock'
 import { convertServerColorToCss, defaultColor, getCalendarFeedingDots } from './feeding_dots'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
@@ -74,9 +74,9 @@ const texas = { timezone: 'America/Chicago', lat: 30.27, lon: -97.74 }
 
 it('uses the date in the feeder’s time zone, not the phone’s', () => {
   const now = Date.parse('2024-05-12T03:00:00Z')
-  expect(`${deviceTimeNow(texas, now).toPlainDate()}`).toBe('2024-05-11')
-  expect(`${deviceTimeNow({ timezone: 'Pacific/Auckland' }, now).toPlainDate()}`).toBe('2024-05-12')
-  expect(deviceTimeNow({ timezone: 'Mars/Olympus' }, now).epochMilliseconds).toBe(now)
+  expect(`${getCurrentDeviceTime(texas, now).toPlainDate()}`).toBe('2024-05-11')
+  expect(`${getCurrentDeviceTime({ timezone: 'Pacific/Auckland' }, now).toPlainDate()}`).toBe('2024-05-12')
+  expect(getCurrentDeviceTime({ timezone: 'Mars/Olympus' }, now).epochMilliseconds).toBe(now)
 })
 
 it.each([

@@ -1,4 +1,8 @@
-import { dayOfWeekOf, type FeederProgramModel, type FeederProgramStatus } from '../../models/feeders/feeder_program'
+import {
+  type FeederProgramModel,
+  type FeederProgramStatus,
+  getDayOfWeekNumber,
+} from '../../models/feeders/feeder_program'
 
 /** Marks a program's feedings on one day of the calendar. */
 export interface FeederTimeSlotDot {
@@ -62,4 +66,4 @@ export function getCalendarFeedingDots(
 }
 
 const feedsOn = ({ timeSlots }: FeederProgramModel, { dayOfWeek }: Temporal.PlainDate): boolean =>
-  timeSlots.some(({ isEnabled, days }) => isEnabled && days.some(day => dayOfWeekOf(day) === dayOfWeek))
+  timeSlots.some(({ isEnabled, days }) => isEnabled && days.some(day => getDayOfWeekNumber(day) === dayOfWeek))

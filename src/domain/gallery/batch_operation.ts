@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 
 interface BatchOperationStatus {
   readonly total: number
@@ -12,7 +12,7 @@ const batchSize = 100
 const cancelGraceMs = 5000
 
 /** A long operation on many media that reports its progress and can be canceled. */
-export class BatchOperation {
+export class MediaBatchOperation {
   readonly #status: BehaviorSubject<BatchOperationStatus>
   readonly #abort = new AbortController()
 
@@ -20,7 +20,7 @@ export class BatchOperation {
     this.#status = new BehaviorSubject<BatchOperationStatus>({ total, processed: 0, isCancelled: false })
   }
 
-  get status(): ReadonlyValue<BatchOperationStatus> {
+  get status(): ObservableValue<BatchOperationStatus> {
     return this.#status
   }
 

@@ -18,25 +18,25 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
-import { createGalleryItemDevice, type Device } from '../../models/gallery/device'
+import type { ObservableValue } from '../../kernel/state'
+import { convertCameraToGalleryDevice, type Device } from '../../models/gallery/device'
 import { isMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
   type FilterModel,
   getGalleryFilterDeviceIds,
-  initialFilter,
-  isSameFilter,
+  isSameGalleryFilter,
+  unrestrictedGalleryFilter,
 } from '../../models/gallery/filter_model'
 import {
+  createGalleryFilterRequest,
   type FilterRequestModel,
   type GalleryPagination,
-  toFilterRequest,
 } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { optionalSchema, schemaWithFallback } from '../../models/json_schemas'
-import { sameValue } from '../../utils/same_value'
+import { createOptionalSchema, createSchemaWithFallback } from '../../models/json_schemas'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { yieldToMainThread } from '../../utils/yield_to_main_thread'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 
@@ -44,7 +44,7 @@ import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
  * A page of gallery items that aren't validated yet. The items are validated a few at a time, since validating the
  * whole page at once would interrupt scrolling on old phones.
  */
-const UnreadPage = z.object({ images: schemaWithFallback(z.array(z.unknown()), []) })
+const UnreadPage = z.object({ images: createSchemaWithFallback(z.array(z.unknown()), []) })
 const validatedAtOnce = 5
 
 /**
@@ -66,7 +66,7 @@ export class CloudGalleryUseCase {
    */
   readonly listsOutdated = new Subject<void>()
   readonly #devices = new BehaviorSubject<Devices | undefined>(undefined)
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor(
     private readonly cloud: CloudProvider,
@@ -80,7 +80,7 @@ export class CloudGalleryUseCase {
    * The user's cameras by cloud ID. Undefined until they are loaded. Emits only if a detail changes that gallery items
    * contain.
    */
-  get devices(): ReadonlyValue<Devices | undefined> {
+  get devices(): ObservableValue<Devices | undefined> {
     return this.#devices
   }
 
@@ -91,7 +91,7 @@ export class CloudGalleryUseCase {
         cameras.flatMap(({ id, newPhotoCounter: count }) => (count === undefined ? [] : { id, count })),
       ),
       filter(counts => counts.length > 0),
-      distinctUntilChanged((one, other) => sameValue(one, other)),
+      distinctUntilChanged((one, other) => isDeepEqual(one, other)),
       map(counts => {
         const sum = counts.reduce((total, { count }) => total + count, 0)
         return new Map([[undefined, sum], ...counts.map(({ id, count }) => [id, count] as const)])
@@ -120,9 +120,10 @@ export class CloudGalleryUseCase {
     signal: AbortSignal,
   ): Promise<readonly GalleryItemModel[]> {
     if (matchesNoCamera(filter)) return []
-    const isPlain = isSameFilter(filter, initialFilter, { considerCamera: false }) && !this.cloud.isDemoMode
+    const isPlain =
+      isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false }) && !this.cloud.isDemoMode
     const list = isPlain ? getImagesList : getImages
-    const items = await this.#load(list(toFilterRequest(filter, page), this.#version), signal)
+    const items = await this.#load(list(createGalleryFilterRequest(filter, page), this.#version), signal)
     if (!this.cloud.isDemoMode) return items
     // The demo's responses are only filtered by camera, so the other restrictions are applied here.
     return items.filter(item => isMatchingGalleryFilter({ ...filter, cameras: [], groups: [] }, item))
@@ -130,12 +131,12 @@ export class CloudGalleryUseCase {
 
   /** Loads recently deleted media, which the server keeps for a while. */
   loadTrash(page: GalleryPagination, signal: AbortSignal): Promise<readonly GalleryItemModel[]> {
-    const request = { ...toFilterRequest(initialFilter, page), isTrashed: true }
+    const request = { ...createGalleryFilterRequest(unrestrictedGalleryFilter, page), isTrashed: true }
     return this.#load(getImagesList(request, this.#version), signal)
   }
 
   async countTrash(signal: AbortSignal): Promise<number> {
-    const request = { ...toFilterRequest(initialFilter), isTrashed: true }
+    const request = { ...createGalleryFilterRequest(unrestrictedGalleryFilter), isTrashed: true }
     return (await this.cloud.send(getMediaCount(request), { signal })) ?? 0
   }
 
@@ -156,13 +157,17 @@ export class CloudGalleryUseCase {
   async getMediaCount(filter: FilterModel, ignoreCache: boolean, signal: AbortSignal): Promise<number> {
     if (matchesNoCamera(filter)) return 0
     if (this.cloud.isDemoMode) return (await this.loadItems(filter, {}, signal)).length
-    return (await this.cloud.send(getMediaCount(toFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
+    return (await this.cloud.send(getMediaCount(createGalleryFilterRequest(filter), { ignoreCache }), { signal })) ?? 0
   }
 
   /** Counts the media that were uploaded after a time. */
   async countNewer(filter: FilterModel, than: string, signal: AbortSignal): Promise<number> {
     const startUploadedDate = new Date(Date.parse(than) + 1).toISOString()
-    return (await this.cloud.send(getMediaCount({ ...toFilterRequest(filter), startUploadedDate }), { signal })) ?? 0
+    return (
+      (await this.cloud.send(getMediaCount({ ...createGalleryFilterRequest(filter), startUploadedDate }), {
+        signal,
+      })) ?? 0
+    )
   }
 
   /** Loads an item with all details. Undefined if it no longer exists on the server. */
@@ -258,9 +263,9 @@ export class CloudGalleryUseCase {
   #readDevices(): void {
     const current = this.#devices.value
     const devices = this.local.cameras.records.value?.map(camera => {
-      const device = createGalleryItemDevice(camera)
+      const device = convertCameraToGalleryDevice(camera)
       const existing = current?.get(camera.cloudId)
-      return [camera.cloudId, existing && sameValue(existing, device) ? existing : device] as const
+      return [camera.cloudId, existing && isDeepEqual(existing, device) ? existing : device] as const
     })
     if (!devices) return
     const isSame = current?.size === devices.length && devices.every(([id, device]) => current.get(id) === device)
@@ -269,7 +274,7 @@ export class CloudGalleryUseCase {
 }
 
 const MediaItemDeleteErrorModel = z.object({
-  globalId: optionalSchema(z.string()),
+  globalId: createOptionalSchema(z.string()),
   errors: z.array(z.object({ code: z.string() })),
 })
 

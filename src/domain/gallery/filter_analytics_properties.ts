@@ -1,15 +1,15 @@
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import {
-  hasAirPressureFilter,
   hasExcludedFilterValues,
-  hasTemperatureFilter,
-  hasWindSpeedFilter,
+  isAirPressureFilterActive,
+  isTemperatureFilterActive,
+  isWindSpeedFilterActive,
 } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { twoDigits } from '../../utils/date_formats'
+import { padToTwoDigits } from '../../utils/date_formats'
 
 /** Analytics properties of a filter. Contains active restrictions only. */
-export function filterAnalyticsProperties(filter: FilterModel): AnalyticsProperties {
+export function getFilterAnalyticsProperties(filter: FilterModel): AnalyticsProperties {
   const appliedIf = (isOn: boolean) => isOn && 'Applied'
   const listed = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
     hasExcludedFilterValues(filter, name) && [...filter[name]].sort().join(', ')
@@ -18,17 +18,18 @@ export function filterAnalyticsProperties(filter: FilterModel): AnalyticsPropert
     Cameras: filter.cameras.map(({ name }) => name).join(', '),
     Groups: filter.groups.map(({ name }) => name).join(', '),
     Tags: filter.tags.join(', '),
-    Date: span(filter.startDate, filter.endDate, ({ month, day }) => `${twoDigits(month)}/${twoDigits(day)}`),
+    Date: span(filter.startDate, filter.endDate, ({ month, day }) => `${padToTwoDigits(month)}/${padToTwoDigits(day)}`),
     'Time Of Day': span(
       filter.startTime,
       filter.endTime,
-      ({ hour, minute }) => `${twoDigits(hour)}:${twoDigits(minute)}`,
+      ({ hour, minute }) => `${padToTwoDigits(hour)}:${padToTwoDigits(minute)}`,
     ),
-    Temperature: hasTemperatureFilter(filter) && `${Math.trunc(temperatureFrom)}°-${Math.trunc(temperatureTo)}°`,
+    Temperature: isTemperatureFilterActive(filter) && `${Math.trunc(temperatureFrom)}°-${Math.trunc(temperatureTo)}°`,
     'Moon Phase': listed('moonPhase'),
-    'Wind Speed': hasWindSpeedFilter(filter) && `${Math.trunc(windRangeFrom)}-${Math.trunc(windRangeTo)} mph`,
+    'Wind Speed': isWindSpeedFilterActive(filter) && `${Math.trunc(windRangeFrom)}-${Math.trunc(windRangeTo)} mph`,
     'Wind Direction': listed('windDirections'),
-    Barometer: hasAirPressureFilter(filter) && `${pressureRangeFrom.toFixed(1)}-${pressureRangeTo.toFixed(1)} inHg`,
+    Barometer:
+      isAirPressureFilterActive(filter) && `${pressureRangeFrom.toFixed(1)}-${pressureRangeTo.toFixed(1)} inHg`,
     'Rising & Falling': listed('pressureTendencies'),
     'Video Filter': appliedIf(filter.onlyVideo),
     'Favorites Filter': appliedIf(filter.onlyFavorites),

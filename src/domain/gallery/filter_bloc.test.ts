@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import type { Loadable } from '../../kernel/state'
-import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -15,7 +15,7 @@ import type { AvailableTags } from './tags_use_case'
 const creek = { id: 'creek', name: 'Creek', isForeign: false }
 const ridge = { id: 'ridge', name: 'Ridge', isForeign: false }
 const plots = { id: 4, name: 'Plots', devices: ['creek'] }
-const atCreek: FilterModel = { ...initialFilter, cameras: [creek], tags: ['Deer'] }
+const atCreek: FilterModel = { ...unrestrictedGalleryFilter, cameras: [creek], tags: ['Deer'] }
 
 let store: InMemorySynchronousStorage
 let clearCache: ClearCacheUseCase
@@ -66,7 +66,7 @@ it('emits a filter once, and leaves the saved filter when the user changes somet
 })
 
 it('resets to the current default of its page', () => {
-  let day: FilterModel = { ...initialFilter, startDate: Temporal.PlainDateTime.from('2024-05-03') }
+  let day: FilterModel = { ...unrestrictedGalleryFilter, startDate: Temporal.PlainDateTime.from('2024-05-03') }
   const ofMap = new FilterBloc({ options }, presets, () => day)
   expect(ofMap.isFilterApplied).toBe(false)
   day = { ...day, startDate: Temporal.PlainDateTime.from('2024-05-04') }
@@ -91,7 +91,7 @@ it('applies changes of the saved filter in use, and clears the filter if it is d
   expect(filters.appliedFilter.value).toMatchObject({ preset: { name: 'Creek' }, filter: { onlyHq: true } })
   const [changed] = presets.presets.value
   if (changed) presets.deletePreset(changed)
-  expect(filters.appliedFilter.value).toEqual({ filter: initialFilter })
+  expect(filters.appliedFilter.value).toEqual({ filter: unrestrictedGalleryFilter })
 })
 
 it('considers a saved filter outdated only once cameras, groups and tags have loaded', () => {
@@ -102,7 +102,7 @@ it('considers a saved filter outdated only once cameras, groups and tags have lo
   expect(presets.isOutOfDate(preset)).toBe(false)
   options.next({ cameras: [ridge], groups: [] })
   expect(presets.isOutOfDate(preset)).toBe(true)
-  expect(presets.isWorthSaving({ ...initialFilter, cameras: [creek] })).toBe(false)
+  expect(presets.isWorthSaving({ ...unrestrictedGalleryFilter, cameras: [creek] })).toBe(false)
 })
 
 it('clears a saved filter with a deleted tag once the tags have loaded', async () => {
@@ -120,7 +120,7 @@ it('clears a saved filter with a deleted tag once the tags have loaded', async (
   expect(filters.appliedFilter.value.preset).toBe(preset)
   tags.next({ status: 'ready', data: known })
   await cleared
-  expect(filters.appliedFilter.value).toEqual({ filter: initialFilter })
+  expect(filters.appliedFilter.value).toEqual({ filter: unrestrictedGalleryFilter })
 })
 
 it('keeps saved filters after a sign-out, but only for the same user', async () => {
@@ -132,12 +132,12 @@ it('keeps saved filters after a sign-out, but only for the same user', async () 
     groups: [plots],
     detectedObjects: 'nothing',
   }
-  expect(isSameFilter(save(night).filter, night)).toBe(true)
+  expect(isSameGalleryFilter(save(night).filter, night)).toBe(true)
   await clearCache.clearAll()
   start()
   choices.giveLastingTo(1)
   const [kept] = presets.presets.value
-  expect(kept && isSameFilter(kept.filter, night)).toBe(true)
+  expect(kept && isSameGalleryFilter(kept.filter, night)).toBe(true)
   choices.giveLastingTo(2)
   expect(presets.presets.value).toEqual([])
 })
@@ -160,5 +160,5 @@ it('reads the valid parts of an old saved filter', () => {
   start()
   const [old] = presets.presets.value
   expect(presets.presets.value).toHaveLength(1)
-  expect(old?.filter).toEqual({ ...initialFilter, moonPhase: ['fullMoon'], cameras: [creek] })
+  expect(old?.filter).toEqual({ ...unrestrictedGalleryFilter, moonPhase: ['fullMoon'], cameras: [creek] })
 })

@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 import { getFilterDatesForToday } from '../../models/gallery/filter_kinds'
-import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import { FilterUseCase, updateCamerasAndGroupsInFilter } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
 
-export interface AppliedFilter {
+export interface AppliedGalleryFilter {
   readonly filter: FilterModel
   /** The saved filter in use. Undefined if the user has composed the filter. */
   readonly preset?: SavedFilterPresetModel | undefined
@@ -23,20 +23,20 @@ export interface AppliedFilter {
  * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
-  static readonly provided = provideInHomeScope(get => FilterBloc.of(() => initialFilter)(get))
+  static readonly provided = provideInHomeScope(get => FilterBloc.of(() => unrestrictedGalleryFilter)(get))
 
   static readonly of = (getUnfiltered: () => FilterModel) => (get: GetDependency) =>
     new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)
 
-  readonly #applied: BehaviorSubject<AppliedFilter>
-  readonly #opened = new Disposables()
+  readonly #applied: BehaviorSubject<AppliedGalleryFilter>
+  readonly #opened = new DisposableResources()
 
   constructor(
     offers: Pick<FilterUseCase, 'options'>,
     private readonly presets: Pick<SavedFilterPresetBloc, 'presets' | 'checkIsOutOfDate'>,
-    private readonly getUnfiltered = () => initialFilter,
+    private readonly getUnfiltered = () => unrestrictedGalleryFilter,
   ) {
-    this.#applied = new BehaviorSubject<AppliedFilter>({ filter: this.defaultFilter })
+    this.#applied = new BehaviorSubject<AppliedGalleryFilter>({ filter: this.defaultFilter })
     // Remove deleted cameras and groups from the filter, and update the names and members of the remaining ones.
     this.#opened.add(
       offers.options.subscribe(offer => {
@@ -54,7 +54,7 @@ export class FilterBloc {
     this.#opened.add(presets.presets.subscribe(saved => this.#applyPresetChanges(saved)))
   }
 
-  get appliedFilter(): ReadonlyValue<AppliedFilter> {
+  get appliedFilter(): ObservableValue<AppliedGalleryFilter> {
     return this.#applied
   }
 
@@ -64,13 +64,13 @@ export class FilterBloc {
   }
 
   get isFilterApplied(): boolean {
-    return !isSameFilter(this.#applied.value.filter, this.defaultFilter)
+    return !isSameGalleryFilter(this.#applied.value.filter, this.defaultFilter)
   }
 
   /** Applies a filter that the user has composed. This ends the use of a saved filter, unless `keepsPreset` is set. */
   applyFilter(filter: FilterModel, { keepsPreset = false } = {}): void {
     const preset = keepsPreset ? this.#applied.value.preset : undefined
-    this.#publish({ filter, preset: isSameFilter(filter, this.defaultFilter) ? undefined : preset })
+    this.#publish({ filter, preset: isSameGalleryFilter(filter, this.defaultFilter) ? undefined : preset })
   }
 
   applySavedPreset(preset: SavedFilterPresetModel): void {
@@ -99,7 +99,10 @@ export class FilterBloc {
   resetDateFilter({ resetData = false } = {}): void {
     const { filter } = this.#applied.value
     if (!resetData && (filter.startDate || filter.endDate)) return
-    this.applyFilter({ ...(resetData ? initialFilter : filter), ...getFilterDatesForToday() }, { keepsPreset: true })
+    this.applyFilter(
+      { ...(resetData ? unrestrictedGalleryFilter : filter), ...getFilterDatesForToday() },
+      { keepsPreset: true },
+    )
   }
 
   dispose(): void {
@@ -115,9 +118,9 @@ export class FilterBloc {
     else this.clearFilters()
   }
 
-  #publish(next: AppliedFilter): void {
+  #publish(next: AppliedGalleryFilter): void {
     const current = this.#applied.value
-    if (next.preset === current.preset && isSameFilter(next.filter, current.filter)) return
+    if (next.preset === current.preset && isSameGalleryFilter(next.filter, current.filter)) return
     this.#applied.next(next)
   }
 }

@@ -1,12 +1,12 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { CameraGroupInGalleryFilter, CameraInGalleryFilter, FilterModel } from '../../models/gallery/filter_model'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { combineCamerasAndGroups } from '../devices/group_container'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
@@ -26,7 +26,7 @@ export class FilterUseCase {
   static readonly provided = provideInHomeScope(get => new FilterUseCase(get(LocalCamerasUseCase), get(CamerasBloc)))
 
   readonly #offer = new BehaviorSubject<SelectableCamerasAndGroups>({ cameras: undefined, groups: undefined })
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor(
     local: LocalCamerasUseCase,
@@ -37,12 +37,12 @@ export class FilterUseCase {
       combineLatest(lists).subscribe(([devices, groups]) => {
         const offer = offerOf(devices, groups)
         // Only emit if the options have changed: device records change often, but their names rarely do.
-        if (!sameValue(offer, this.#offer.value)) this.#offer.next(offer)
+        if (!isDeepEqual(offer, this.#offer.value)) this.#offer.next(offer)
       }),
     )
   }
 
-  get options(): ReadonlyValue<SelectableCamerasAndGroups> {
+  get options(): ObservableValue<SelectableCamerasAndGroups> {
     return this.#offer
   }
 
@@ -81,5 +81,5 @@ export function updateCamerasAndGroupsInFilter(
   const update = <T extends { readonly id: unknown }>(named: readonly T[], available: readonly T[] | undefined) =>
     available ? named.flatMap(({ id }) => available.find(each => each.id === id) ?? []) : named
   const cleaned = { ...filter, cameras: update(filter.cameras, cameras), groups: update(filter.groups, groups) }
-  return sameValue([cleaned.cameras, cleaned.groups], [filter.cameras, filter.groups]) ? filter : cleaned
+  return isDeepEqual([cleaned.cameras, cleaned.groups], [filter.cameras, filter.groups]) ? filter : cleaned
 }

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { Feedback } from '../../kernel/feedback'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
-import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
@@ -15,7 +15,7 @@ import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
-import { GalleryInitialPageCacheUseCase, getCachedGalleryPageScope } from './gallery_initial_page_cache_use_case'
+import { GalleryInitialPageCacheUseCase, identifyCachedGalleryPage } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase, isNewMedia, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 
@@ -93,7 +93,7 @@ afterEach(() => {
   local.dispose()
 })
 
-function openGallery(filter: FilterModel = initialFilter, make = GalleryBloc.of): GalleryBloc {
+function openGallery(filter: FilterModel = unrestrictedGalleryFilter, make = GalleryBloc.of): GalleryBloc {
   const flags = new Gatekeeper()
   const parts = new Map<unknown, unknown>([
     [CloudGalleryUseCase, new CloudGalleryUseCase(new CloudProvider([]), flags, local)],
@@ -119,12 +119,12 @@ it('ignores a late response to an earlier request', async () => {
   respondToFirst()
   await first
   expect(guids(gallery)).toHaveLength(20)
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(20))
-  expect(firstPages.getPageCount(initialFilter)).toBe(20)
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(20))
+  expect(firstPages.getPageCount(unrestrictedGalleryFilter)).toBe(20)
 })
 
 it('clears the badge on the app’s icon, unless a notification opened the gallery', async () => {
-  await openGallery(initialFilter, GalleryBloc.ofNotification).refresh()
+  await openGallery(unrestrictedGalleryFilter, GalleryBloc.ofNotification).refresh()
   expect(clearBadgeNumber).not.toHaveBeenCalled()
   await openGallery().refresh()
   expect(clearBadgeNumber).toHaveBeenCalledOnce()
@@ -201,7 +201,7 @@ it('keeps the current photo if the new first page no longer contains it', async 
 
 it('keeps the current photo if more new ones have arrived than a page holds', async () => {
   await openGallery().refresh()
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
   cloud.photos = [...Array.from({ length: 130 }, (_, index) => photo(250 - index)), ...cloud.photos]
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
@@ -236,14 +236,14 @@ it('adds the camera to an item as soon as the cameras are loaded', async () => {
 
 it('shows the stored first page after a failed load, until a retry succeeds', async () => {
   await openGallery().refresh()
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
   cloud.status = 500
   const gallery = openGallery()
   await gallery.refresh()
   await vi.waitFor(() => expect(guids(gallery)).toHaveLength(50))
   expect(gallery.imageLists.value).toMatchObject({ status: 'failed', data: { source: 'cache' } })
   await gallery.loadMore()
-  expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50)
+  expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50)
 
   cloud.status = 200
   await gallery.refresh()
@@ -303,7 +303,7 @@ it('keeps the list when the next page fails to load, and retries', async () => {
 
 it('shows the stored first page until the server responds, with placeholders for new photos', async () => {
   await openGallery().refresh()
-  await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+  await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
   local.cameras.change('530_1', () => ({ newPhotoCounter: 3 }))
   let answer = () => {}
   cloud.gates.push(new Promise(resolve => (answer = resolve)))
@@ -314,7 +314,7 @@ it('shows the stored first page until the server responds, with placeholders for
   answer()
   await refreshed
   expect(gallery.imageLists.value).toMatchObject({ status: 'ready', data: { source: 'cloud', expectedNew: 0 } })
-  await vi.waitFor(() => expect(firstPages.getNewImageCount(initialFilter)).toBe(0))
+  await vi.waitFor(() => expect(firstPages.getNewImageCount(unrestrictedGalleryFilter)).toBe(0))
 })
 
 it('adds an item’s details to the list, and removes an item that no longer exists', async () => {
@@ -372,24 +372,26 @@ describe('a favorite', () => {
 
   it('leaves the list of favorites when it is unmarked, but not the stored first page', async () => {
     await openGallery().refresh()
-    await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
-    const gallery = openGallery({ ...initialFilter, onlyFavorites: true })
+    await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
+    const gallery = openGallery({ ...unrestrictedGalleryFilter, onlyFavorites: true })
     cloud.photos = cloud.photos.map(each => ({ ...each, isFavorite: true }))
     await gallery.refresh()
     await gallery.updateFavorite(firstOf(gallery), false)
     expect(guids(gallery)).not.toContain('photo120')
-    await vi.waitFor(async () => expect((await firstPages.getFirstPage(initialFilter))[0]?.isFavorite).toBe(false))
-    expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50)
+    await vi.waitFor(async () =>
+      expect((await firstPages.getFirstPage(unrestrictedGalleryFilter))[0]?.isFavorite).toBe(false),
+    )
+    expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50)
   })
 })
 
 it.each([
-  ['everything', initialFilter, 'general'],
-  ['one camera', { ...initialFilter, cameras: [creek] }, { deviceId: '530_1' }],
-  ['two cameras', { ...initialFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
-  ['any other filter', { ...initialFilter, onlyVideo: true }, undefined],
+  ['everything', unrestrictedGalleryFilter, 'general'],
+  ['one camera', { ...unrestrictedGalleryFilter, cameras: [creek] }, { deviceId: '530_1' }],
+  ['two cameras', { ...unrestrictedGalleryFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
+  ['any other filter', { ...unrestrictedGalleryFilter, onlyVideo: true }, undefined],
 ])('finds the owner of the stored first page for %s', (_, filter, owner) => {
-  expect(getCachedGalleryPageScope(filter)).toEqual(owner)
+  expect(identifyCachedGalleryPage(filter)).toEqual(owner)
 })
 
 it('marks as many of a camera’s last uploads as its card counts, even on a new phone', () => {
@@ -404,8 +406,8 @@ it('marks as many of a camera’s last uploads as its card counts, even on a new
 })
 
 it.each([
-  ['all media', initialFilter, 2],
-  ['filtered media', { ...initialFilter, tags: ['Deer'] }, 0],
+  ['all media', unrestrictedGalleryFilter, 2],
+  ['filtered media', { ...unrestrictedGalleryFilter, tags: ['Deer'] }, 0],
 ])('marks the new photos that a camera’s card counts, but not in a filtered list: %s', async (_, filter, marked) => {
   local.cameras.change(creek.id, () => ({ newPhotoCounter: 2 }))
   const gallery = openGallery(filter)

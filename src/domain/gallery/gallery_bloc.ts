@@ -1,29 +1,29 @@
 import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import type { Loadable, ReadonlyValue } from '../../kernel/state'
+import type { Loadable, ObservableValue } from '../../kernel/state'
 import { isMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
   type FilterModel,
   getGalleryFilterDeviceIds,
-  initialFilter,
-  isSameFilter,
+  isSameGalleryFilter,
+  unrestrictedGalleryFilter,
 } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { FilterBloc } from './filter_bloc'
-import { galleryDomainTexts as texts } from './gallery_domain_texts'
+import { galleryErrorTexts as texts } from './gallery_error_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { createNextPageRequest, GalleryMediaStore, type ImageLists } from './gallery_media_store'
-import { GalleryNewMediaUseCase, type LastSeen, markLatestUploadsAsNew } from './gallery_new_media_use_case'
+import { GalleryNewMediaUseCase, type MediaLastSeenTimes, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 import { GallerySelection, isUploadedAfter } from './gallery_selection'
-import { appendPage, groupByDate, type ItemsByDate } from './items_by_date'
+import { appendGalleryItems, createGalleryItemsByDate, type GalleryItemsByDate } from './items_by_date'
 
 /** State of loading further items. `complete`: the last item is loaded. */
 export type PagingState = 'idle' | 'loading' | 'failed' | 'complete'
@@ -48,7 +48,7 @@ const freshForMs = 60_000
 export class GalleryBloc {
   /** The list of the gallery tab. Other pages create their own list with `GalleryBloc.of(filter)`. */
   static readonly provided = provideInHomeScope(get =>
-    GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)),
+    GalleryBloc.of(unrestrictedGalleryFilter)(get).applyFilterOf(get(FilterBloc)),
   )
 
   static readonly of = (filter: FilterModel) => (get: GetDependency) =>
@@ -74,15 +74,15 @@ export class GalleryBloc {
 
   /** A list of a single item, for the page that a link opens. */
   static readonly ofItem = (item: GalleryItemModel) => (get: GetDependency) => {
-    const gallery = GalleryBloc.of(initialFilter)(get)
+    const gallery = GalleryBloc.of(unrestrictedGalleryFilter)(get)
     gallery.#isOfOne = true
-    gallery.#list.show(groupByDate([item]), { lastSeen: undefined })
+    gallery.#list.show(createGalleryItemsByDate([item]), { lastSeen: undefined })
     gallery.#list.setTotal(1)
     gallery.#paging.next('complete')
     return gallery
   }
 
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   readonly #list: GalleryMediaStore
   readonly selection: GallerySelection
   readonly #paging = new BehaviorSubject<PagingState>('idle')
@@ -138,7 +138,7 @@ export class GalleryBloc {
    * The items and their loading state. There is no data until the first page was loaded or restored from storage. If a
    * reload fails, the previous data stays.
    */
-  get imageLists(): ReadonlyValue<Loadable<ImageLists>> {
+  get imageLists(): ObservableValue<Loadable<ImageLists>> {
     return this.#list.lists
   }
 
@@ -147,11 +147,11 @@ export class GalleryBloc {
   }
 
   /** The number of media on the server. Undefined until it is known. */
-  get total(): ReadonlyValue<number | undefined> {
+  get total(): ObservableValue<number | undefined> {
     return this.#list.total
   }
 
-  get paging(): ReadonlyValue<PagingState> {
+  get paging(): ObservableValue<PagingState> {
     return this.#paging
   }
 
@@ -160,7 +160,7 @@ export class GalleryBloc {
     return this.#topWanted
   }
 
-  get filter(): ReadonlyValue<FilterModel> {
+  get filter(): ObservableValue<FilterModel> {
     return this.#filter
   }
 
@@ -173,7 +173,7 @@ export class GalleryBloc {
     const isLoading = this.#hasStarted && status === 'loading'
     // Don't reload in selection mode: selected items could disappear from the list.
     if (isLoading || this.selection.chosen.value) return
-    const isStale = status === 'failed' || this.#isOutdated || ageMs(this.#loadedAt) > freshForMs
+    const isStale = status === 'failed' || this.#isOutdated || getMillisecondsSince(this.#loadedAt) > freshForMs
     if (!this.scrollPosition || isStale) void this.refresh()
     else if (this.#paging.value === 'failed') void this.loadMore()
   }
@@ -203,7 +203,7 @@ export class GalleryBloc {
   }
 
   setFilter(filter: FilterModel): void {
-    if (isSameFilter(filter, this.#filter.value)) return
+    if (isSameGalleryFilter(filter, this.#filter.value)) return
     this.selection.end()
     this.#filter.next(filter)
     const matches = this.#loadedMatches(filter)
@@ -387,7 +387,7 @@ export class GalleryBloc {
     const { imageGuid } = item
     const start = Math.floor(this.indexOf(imageGuid) / pageSize) * pageSize
     const before = this.itemAt(start - 1)
-    const isRenewed = ageMs(this.#renewedAt.get(start) ?? 0) < freshForMs
+    const isRenewed = getMillisecondsSince(this.#renewedAt.get(start) ?? 0) < freshForMs
     if (start < 0 || isRenewed || this.imageLists.value.data?.source !== 'cloud') return
     this.#renewedAt.set(start, Date.now())
     const { signal } = this.#loading
@@ -472,7 +472,7 @@ export class GalleryBloc {
   }
 
   /** Shows the first page of the last visit until the server responds, with placeholders for newer media. */
-  async #showStoredPage(filter: FilterModel, lastSeen: LastSeen, signal: AbortSignal): Promise<void> {
+  async #showStoredPage(filter: FilterModel, lastSeen: MediaLastSeenTimes, signal: AbortSignal): Promise<void> {
     const expectedNew = this.firstPages.getNewImageCount(filter)
     if (expectedNew >= pageSize) return
     const stored = await this.firstPages.getFirstPage(filter)
@@ -510,21 +510,22 @@ export class GalleryBloc {
     firstPage: readonly GalleryItemModel[],
     filter: FilterModel,
     signal: AbortSignal,
-  ): Promise<ItemsByDate> {
-    let lists = groupByDate(firstPage)
+  ): Promise<GalleryItemsByDate> {
+    let lists = createGalleryItemsByDate(firstPage)
     for (;;) {
       const loaded = this.imageLists.value.data?.items ?? []
       const current = loaded.find(item => item.imageGuid === (this.revealedGuid ?? this.scrollPosition?.guid))
       const last = lists.items.at(-1)
       if (!current || !last || lists.items.some(item => item.imageGuid === current.imageGuid)) return lists
       const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
-      if (overlapAt >= 0 && overlapAt < loaded.indexOf(current)) return appendPage(lists, loaded.slice(overlapAt + 1))
+      if (overlapAt >= 0 && overlapAt < loaded.indexOf(current))
+        return appendGalleryItems(lists, loaded.slice(overlapAt + 1))
       // The loaded items are already older than the current item, so this item was deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
       const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...createNextPageRequest(last) }
       const page = await this.cloud.loadItems(filter, request, signal)
       if (page.length === 0) return lists
-      lists = appendPage(lists, this.#list.withLocalChanges(page))
+      lists = appendGalleryItems(lists, this.#list.withLocalChanges(page))
     }
   }
 
@@ -546,7 +547,8 @@ export class GalleryBloc {
 }
 
 /** Whether the filter excludes some media of its cameras. */
-const isFiltered = (filter: FilterModel): boolean => !isSameFilter(filter, initialFilter, { considerCamera: false })
+const isFiltered = (filter: FilterModel): boolean =>
+  !isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })
 
 const timeOf = ({ createdDateTime, uploadedTime }: GalleryItemModel): number =>
   Date.parse(createdDateTime ?? uploadedTime ?? '')

@@ -7,11 +7,11 @@ const Numbers = z.record(z.string(), z.number())
 const Dates = z.record(z.string(), z.string())
 
 /** The total number of media for each stored first page. */
-export const mediaCounts = defineUserPreference('gallery_initial_page_counts', Numbers, {})
+export const totalMediaCountByGallery = defineUserPreference('gallery_initial_page_counts', Numbers, {})
 /** The number of media that have arrived since each stored first page was loaded. */
-export const newMediaCounts = defineUserPreference('new_image_count', Numbers, {})
+export const newMediaCountByGallery = defineUserPreference('new_image_count', Numbers, {})
 
 export const galleryLastSeenDate = defineUserPreference('last_seen_date', z.nullable(z.string()), null)
 /** When each camera's media were last seen, by cloud ID. */
 export const cameraLastSeenDates = defineUserPreference('camera_last_seen_map', Dates, {})
-export const lastSessionGallerySeenDate = defineUserPreference('last_seen_session_date', z.nullable(z.string()), null)
+export const anyCameraMediaLastSeenDate = defineUserPreference('last_seen_session_date', z.nullable(z.string()), null)

@@ -3,12 +3,12 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import {
   type FilterModel,
   getGalleryFilterDeviceIds,
-  initialFilter,
-  isSameFilter,
+  isSameGalleryFilter,
+  unrestrictedGalleryFilter,
 } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { PreferenceStore, type StoredPreference } from '../../storage/preference_store'
-import { mediaCounts, newMediaCounts } from './gallery_choices'
+import { newMediaCountByGallery, totalMediaCountByGallery } from './gallery_choices'
 import { GalleryInitialPageDBProvider, pageKey } from './gallery_initial_page_db_provider'
 
 /** Whose media a stored page contains: those of all cameras (`general`), or of one camera. */
@@ -18,8 +18,8 @@ type PageOwner = 'general' | { readonly deviceId: string }
  * Returns which stored first page belongs to a filter. Undefined if there is none: the app only stores the unfiltered
  * galleries of all cameras and of single cameras.
  */
-export function getCachedGalleryPageScope(filter: FilterModel): PageOwner | undefined {
-  if (!isSameFilter(filter, initialFilter, { considerCamera: false })) return undefined
+export function identifyCachedGalleryPage(filter: FilterModel): PageOwner | undefined {
+  if (!isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })) return undefined
   const [deviceId, ...others] = getGalleryFilterDeviceIds(filter)
   if (others.length > 0) return undefined
   return deviceId === undefined ? 'general' : { deviceId }
@@ -43,12 +43,12 @@ export class GalleryInitialPageCacheUseCase {
   ) {}
 
   async getFirstPage(filter: FilterModel): Promise<readonly GalleryItemModel[]> {
-    const owner = getCachedGalleryPageScope(filter)
+    const owner = identifyCachedGalleryPage(filter)
     return (owner && (await undefinedOnError(this.pages.loadPage(deviceIdOf(owner))))) ?? []
   }
 
   async saveFirstPage(items: readonly GalleryItemModel[], filter: FilterModel): Promise<void> {
-    const owner = getCachedGalleryPageScope(filter)
+    const owner = identifyCachedGalleryPage(filter)
     if (owner) await undefinedOnError(this.pages.savePage(items, deviceIdOf(owner)))
   }
 
@@ -73,24 +73,24 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   getPageCount(filter: FilterModel): number | undefined {
-    return this.#number(mediaCounts, filter)
+    return this.#number(totalMediaCountByGallery, filter)
   }
 
   setPageCount(count: number, filter: FilterModel): void {
-    const owner = getCachedGalleryPageScope(filter)
-    if (owner) this.choices.change(mediaCounts, counts => ({ ...counts, [keyOf(owner)]: count }))
+    const owner = identifyCachedGalleryPage(filter)
+    if (owner) this.choices.change(totalMediaCountByGallery, counts => ({ ...counts, [keyOf(owner)]: count }))
   }
 
   /** The number of media that have arrived since the gallery was last loaded. */
   getNewImageCount(filter: FilterModel): number {
-    return this.#number(newMediaCounts, filter) ?? 0
+    return this.#number(newMediaCountByGallery, filter) ?? 0
   }
 
   /** Resets the number of new media. For the gallery of all cameras, this also resets the number of each single camera. */
   resetNewImageCount(filter: FilterModel): void {
-    const owner = getCachedGalleryPageScope(filter)
+    const owner = identifyCachedGalleryPage(filter)
     if (!owner) return
-    this.choices.change(newMediaCounts, counts =>
+    this.choices.change(newMediaCountByGallery, counts =>
       owner === 'general'
         ? Object.fromEntries(Object.keys(counts).map(key => [key, 0]))
         : { ...counts, [keyOf(owner)]: 0 },
@@ -100,11 +100,11 @@ export class GalleryInitialPageCacheUseCase {
   /** Saves the numbers of new media that the devices report, by device ID. The total has the key `undefined`. */
   addNewImageCounts(counts: ReadonlyMap<string | undefined, number>): void {
     const entries = [...counts].map(([deviceId, count]) => [pageKey(deviceId), count] as const)
-    this.choices.change(newMediaCounts, current => ({ ...current, ...Object.fromEntries(entries) }))
+    this.choices.change(newMediaCountByGallery, current => ({ ...current, ...Object.fromEntries(entries) }))
   }
 
   #number(numbers: StoredPreference<Numbers>, filter: FilterModel): number | undefined {
-    const owner = getCachedGalleryPageScope(filter)
+    const owner = identifyCachedGalleryPage(filter)
     return owner && this.choices.of(numbers).value[keyOf(owner)]
   }
 }

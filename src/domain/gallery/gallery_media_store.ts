@@ -1,27 +1,27 @@
 import { BehaviorSubject } from 'rxjs'
 import type { AppFailure } from '../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../kernel/state'
 import type { Device } from '../../models/gallery/device'
 import type { GalleryPagination } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import type { LastSeen } from './gallery_new_media_use_case'
+import type { MediaLastSeenTimes } from './gallery_new_media_use_case'
 import {
-  appendPage,
-  groupByDate,
-  type ItemsByDate,
+  appendGalleryItems,
+  createGalleryItemsByDate,
+  type GalleryItemsByDate,
   removeItems,
   replaceGalleryItemsByGuid,
-  updateGalleryItemCameras,
+  updateCamerasInGalleryItems,
 } from './items_by_date'
 
 /** The loaded media of a gallery. */
-export interface ImageLists extends ItemsByDate {
+export interface ImageLists extends GalleryItemsByDate {
   /**
    * `cache` until the server has responded for the first time. Until then, nothing can be changed and no further pages are
    * loaded.
@@ -30,7 +30,7 @@ export interface ImageLists extends ItemsByDate {
   /** The number of newer media that are about to load. The grid shows placeholders for them above the first item. */
   readonly expectedNew: number
   /** Media that were uploaded later are marked as new. Undefined once the user has seen the marks. */
-  readonly lastSeen: LastSeen | undefined
+  readonly lastSeen: MediaLastSeenTimes | undefined
   /** The list contains everything that was uploaded until this time, by the server's clock. */
   readonly loadedUntil?: string | undefined
 }
@@ -65,14 +65,14 @@ export class GalleryMediaStore {
   /** Incremented when items are removed, which shifts the positions in the server's list. */
   #shifts = 0
 
-  constructor(private readonly devices: ReadonlyValue<Devices | undefined>) {}
+  constructor(private readonly devices: ObservableValue<Devices | undefined>) {}
 
-  get lists(): ReadonlyValue<Loadable<ImageLists>> {
+  get lists(): ObservableValue<Loadable<ImageLists>> {
     return this.#lists
   }
 
   /** The number of media on the server, not only of the loaded ones. */
-  get total(): ReadonlyValue<number | undefined> {
+  get total(): ObservableValue<number | undefined> {
     return this.#total
   }
 
@@ -94,20 +94,20 @@ export class GalleryMediaStore {
   }
 
   /** Shows these items until the server responds. */
-  showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: LastSeen): void {
-    const items = groupByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
+  showStored(stored: readonly GalleryItemModel[], expectedNew: number, lastSeen: MediaLastSeenTimes): void {
+    const items = createGalleryItemsByDate(stored.filter(item => !this.#dropped.has(item.imageGuid)))
     this.#lists.next({ ...this.#lists.value, data: { ...items, source: 'cache', expectedNew, lastSeen } })
   }
 
-  show(lists: ItemsByDate, times: ListTimes): void {
+  show(lists: GalleryItemsByDate, times: ListTimes): void {
     const isGone = ({ imageGuid }: GalleryItemModel) => this.#dropped.has(imageGuid)
     const remaining = lists.items.some(isGone) ? removeItems(lists, isGone) : lists
     this.#nextOffset = remaining.items.length
-    this.#lists.next(createReadyState({ ...remaining, ...times, source: 'cloud', expectedNew: 0 }))
+    this.#lists.next(createLoadedState({ ...remaining, ...times, source: 'cloud', expectedNew: 0 }))
   }
 
   fail(error: AppFailure): void {
-    this.#lists.next(createFailedState(error, this.#lists.value))
+    this.#lists.next(createLoadFailedState(error, this.#lists.value))
   }
 
   /**
@@ -125,7 +125,7 @@ export class GalleryMediaStore {
   append(page: readonly GalleryItemModel[]): void {
     const remaining = page.filter(item => !this.#dropped.has(item.imageGuid))
     this.#nextOffset += remaining.length
-    if (remaining.length > 0) this.#change(lists => appendPage(lists, this.withLocalChanges(remaining)))
+    if (remaining.length > 0) this.#change(lists => appendGalleryItems(lists, this.withLocalChanges(remaining)))
   }
 
   /** Replaces items of the list with newer versions of them, which have the same GUIDs. */
@@ -154,7 +154,7 @@ export class GalleryMediaStore {
   }
 
   /** Sets which media are marked as new. */
-  setLastSeen(lastSeen: LastSeen | undefined): void {
+  setLastSeen(lastSeen: MediaLastSeenTimes | undefined): void {
     this.#change(() => ({ lastSeen }))
   }
 
@@ -175,7 +175,7 @@ export class GalleryMediaStore {
 
   /** Updates the camera details that the items contain. */
   updateDevices(devices: Devices): void {
-    this.#change(lists => updateGalleryItemCameras(lists, devices))
+    this.#change(lists => updateCamerasInGalleryItems(lists, devices))
   }
 
   /**

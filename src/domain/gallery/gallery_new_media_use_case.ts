@@ -2,10 +2,10 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { PreferenceStore } from '../../storage/preference_store'
-import { cameraLastSeenDates, galleryLastSeenDate, lastSessionGallerySeenDate } from './gallery_choices'
+import { anyCameraMediaLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } from './gallery_choices'
 
 /** The times after which uploads count as new, in milliseconds since the epoch. */
-export interface LastSeen {
+export interface MediaLastSeenTimes {
   readonly gallery: number
   /** Times of single cameras, by cloud ID, which override `gallery`. */
   readonly cameras: ReadonlyMap<string, number>
@@ -13,7 +13,7 @@ export interface LastSeen {
   readonly readGuids: ReadonlySet<string>
 }
 
-export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemModel, seen: LastSeen): boolean {
+export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemModel, seen: MediaLastSeenTimes): boolean {
   if (uploadedTime === undefined || seen.readGuids.has(imageGuid)) return false
   return Date.parse(uploadedTime) > (seen.cameras.get(String(deviceId)) ?? seen.gallery)
 }
@@ -23,10 +23,10 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
  * cards. This works even on a phone that has never shown the gallery.
  */
 export function markLatestUploadsAsNew(
-  seen: LastSeen,
+  seen: MediaLastSeenTimes,
   items: readonly GalleryItemModel[],
   counts: ReadonlyMap<number, number>,
-): LastSeen {
+): MediaLastSeenTimes {
   const cameras = new Map(seen.cameras)
   for (const [id, count] of counts) {
     const uploads = items.flatMap(item => (item.deviceId === id && item.uploadedTime) || [])
@@ -54,7 +54,7 @@ export class GalleryNewMediaUseCase {
     private readonly choices: PreferenceStore,
     private readonly gatekeeper: Gatekeeper,
   ) {
-    this.#sessionStart = toEpochMs(choices.of(lastSessionGallerySeenDate).value)
+    this.#sessionStart = toEpochMs(choices.of(anyCameraMediaLastSeenDate).value)
   }
 
   /**
@@ -69,7 +69,7 @@ export class GalleryNewMediaUseCase {
    * Returns after which times uploads count as new. On the first visit, that's the start of the app: otherwise all media
    * would be marked as new.
    */
-  getLastSeen(): LastSeen {
+  getLastSeen(): MediaLastSeenTimes {
     if (this.isKeptForSession) {
       return { gallery: this.#sessionStart, cameras: new Map(), readGuids: this.#readGuids }
     }
@@ -88,7 +88,7 @@ export class GalleryNewMediaUseCase {
       const ids = cameraIds?.map(String) ?? Object.keys(dates)
       return { ...dates, ...Object.fromEntries(ids.map(id => [id, now])) }
     })
-    this.choices.set(lastSessionGallerySeenDate, now)
+    this.choices.set(anyCameraMediaLastSeenDate, now)
     if (!cameraIds) this.choices.set(galleryLastSeenDate, now)
   }
 

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { type AppCameraPermissions, hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
@@ -54,7 +54,7 @@ const countUnloadedUndeletable = ({ undeletable = 0 }: SelectedMedia, items: rea
   undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length)
 
 /** The number of selected media, including those that aren't loaded if the server's total is known. */
-export function countSelected(
+export function countSelectedMedia(
   chosen: SelectedMedia,
   items: readonly GalleryItemModel[],
   total: number | undefined,
@@ -66,7 +66,7 @@ export function countSelected(
   return Math.max(picked, (total ?? 0) - leftOut - countUnloadedUndeletable(chosen, items))
 }
 
-export interface MediaCount {
+export interface SelectedMediaCount {
   readonly count: number
   /** How many of the media are videos. Undefined if some of them aren't loaded, so that the number is unknown. */
   readonly videos: number | undefined
@@ -79,7 +79,7 @@ export class GallerySelection {
   constructor(private readonly list: GalleryMediaStore) {}
 
   /** Undefined outside of selection mode. In this mode, the selection can be empty. */
-  get chosen(): ReadonlyValue<SelectedMedia | undefined> {
+  get chosen(): ObservableValue<SelectedMedia | undefined> {
     return this.#chosen
   }
 
@@ -91,11 +91,11 @@ export class GallerySelection {
 
   get count(): number {
     const chosen = this.#chosen.value
-    return chosen ? countSelected(chosen, this.list.items, this.list.total.value) : 0
+    return chosen ? countSelectedMedia(chosen, this.list.items, this.list.total.value) : 0
   }
 
   /** Counts the selected media, and the videos among them. Pass `count` if an action affects only some of the media. */
-  countMedia(count = this.count): MediaCount {
+  countMedia(count = this.count): SelectedMediaCount {
     const { items } = this
     return { count, videos: count === items.length ? items.filter(isVideo).length : undefined }
   }
@@ -134,7 +134,7 @@ export class GallerySelection {
     const toggledGuids = new Set(chosen.toggledGuids)
     for (const { imageGuid } of undeletableItems) toggledGuids.delete(imageGuid)
     const limited = { ...chosen, toggledGuids, undeletable: undeletableItems.length }
-    const unloaded = countSelected(limited, items, this.list.total.value) - count
+    const unloaded = countSelectedMedia(limited, items, this.list.total.value) - count
     this.#chosen.next({ ...limited, undeletable: undeletableItems.length + Math.max(0, unloaded) })
   }
 

@@ -1,13 +1,13 @@
-import { type DateSection, groupItemsByDate } from '../../models/gallery/date_sections'
+import { type GalleryDayItems, groupItemsByDate } from '../../models/gallery/gallery_day_items'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
 /** Media in the server's order, and grouped by date in the cameras' local time. */
-export interface ItemsByDate {
+export interface GalleryItemsByDate {
   readonly items: readonly GalleryItemModel[]
-  readonly sections: readonly DateSection[]
+  readonly sections: readonly GalleryDayItems[]
 }
 
-export function groupByDate(all: readonly GalleryItemModel[]): ItemsByDate {
+export function createGalleryItemsByDate(all: readonly GalleryItemModel[]): GalleryItemsByDate {
   const items = withoutDuplicates(all)
   return { items, sections: groupItemsByDate(items) }
 }
@@ -22,11 +22,11 @@ function withoutDuplicates(items: readonly GalleryItemModel[]): readonly Gallery
 }
 
 /** Appends the next page. Items that the list already contains move to their new place: the server's list has shifted. */
-export function appendPage(lists: ItemsByDate, next: readonly GalleryItemModel[]): ItemsByDate {
+export function appendGalleryItems(lists: GalleryItemsByDate, next: readonly GalleryItemModel[]): GalleryItemsByDate {
   const page = withoutDuplicates(next)
   const added = new Set(page.map(item => item.imageGuid))
   const others = lists.items.filter(item => !added.has(item.imageGuid))
-  if (others.length < lists.items.length) return groupByDate([...others, ...page])
+  if (others.length < lists.items.length) return createGalleryItemsByDate([...others, ...page])
   // Add the page's items to the existing dates. Grouping the whole list again would take too long while the user
   // scrolls.
   const sections = [...lists.sections]
@@ -40,7 +40,10 @@ export function appendPage(lists: ItemsByDate, next: readonly GalleryItemModel[]
 }
 
 /** Replaces items with newer versions of them, which have the same GUIDs. */
-export function replaceGalleryItemsByGuid(lists: ItemsByDate, fresh: readonly GalleryItemModel[]): ItemsByDate {
+export function replaceGalleryItemsByGuid(
+  lists: GalleryItemsByDate,
+  fresh: readonly GalleryItemModel[],
+): GalleryItemsByDate {
   const byGuid = new Map(fresh.map(item => [item.imageGuid, item]))
   const replaced = new Map<GalleryItemModel, GalleryItemModel>()
   const items = lists.items.map(item => {
@@ -59,10 +62,10 @@ export function replaceGalleryItemsByGuid(lists: ItemsByDate, fresh: readonly Ga
 }
 
 /** Updates the cameras of the items. Items whose camera hasn't changed stay the same objects. */
-export function updateGalleryItemCameras(
-  lists: ItemsByDate,
+export function updateCamerasInGalleryItems(
+  lists: GalleryItemsByDate,
   devices: ReadonlyMap<number, GalleryItemModel['device']>,
-): ItemsByDate {
+): GalleryItemsByDate {
   const hasChanged = (item: GalleryItemModel) => item.device !== (devices.get(item.deviceId) ?? item.device)
   if (!lists.items.some(hasChanged)) return lists
   const replaced = new Map(
@@ -76,7 +79,10 @@ export function updateGalleryItemCameras(
 }
 
 /** Removes items, and dates that have no items left. */
-export function removeItems(lists: ItemsByDate, isGone: (item: GalleryItemModel) => boolean): ItemsByDate {
+export function removeItems(
+  lists: GalleryItemsByDate,
+  isGone: (item: GalleryItemModel) => boolean,
+): GalleryItemsByDate {
   const sections = lists.sections.flatMap(section => {
     const items = section.items.filter(item => !isGone(item))
     if (items.length === section.items.length) return [section]

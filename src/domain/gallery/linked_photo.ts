@@ -2,7 +2,7 @@ import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
-import { galleryDomainTexts as texts } from './gallery_domain_texts'
+import { galleryErrorTexts as texts } from './gallery_error_texts'
 
 interface LinkedPhoto {
   readonly guid: string

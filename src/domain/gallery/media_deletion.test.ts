@@ -5,20 +5,20 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { Feedback } from '../../kernel/feedback'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { Device } from '../../models/gallery/device'
-import { getGalleryFilterDeviceIds, initialFilter } from '../../models/gallery/filter_model'
+import { getGalleryFilterDeviceIds, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import type { ChannelProvider } from '../../platform/channel_provider'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
-import { BatchOperation } from './batch_operation'
+import { MediaBatchOperation } from './batch_operation'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase } from './gallery_new_media_use_case'
-import { MediaDeletion, restrictFilterToDeletableMedia } from './media_deletion'
+import { MediaDeletionUseCase, restrictFilterToDeletableMedia } from './media_deletion'
 
 const camera = (id: string, cloudId: number, more = {}) =>
   AppCameraModel.parse({
@@ -86,7 +86,7 @@ class FakeCloud {
 const guidOf = ({ imageGuid }: { readonly imageGuid: string }) => imageGuid
 
 let cloud: FakeCloud
-let deletion: MediaDeletion
+let deletion: MediaDeletionUseCase
 let firstPages: GalleryInitialPageCacheUseCase
 let openGallery: () => GalleryBloc
 let local: LocalCamerasUseCase
@@ -103,7 +103,7 @@ beforeEach(async () => {
   const useCase = new CloudGalleryUseCase(new CloudProvider([]), flags, local)
   const feedback = { showMessage() {}, showFailure() {} } as unknown as Feedback
   firstPages = new GalleryInitialPageCacheUseCase(choices, new GalleryInitialPageDBProvider(boxes))
-  deletion = new MediaDeletion(useCase, firstPages, { markOutdated() {} }, feedback)
+  deletion = new MediaDeletionUseCase(useCase, firstPages, { markOutdated() {} }, feedback)
   openGallery = () =>
     new GalleryBloc(
       useCase,
@@ -112,7 +112,7 @@ beforeEach(async () => {
       { track() {}, async updateUserProperties() {} } as unknown as AnalyticsUseCase,
       { async clearBadgeNumber() {} } as unknown as ChannelProvider,
       feedback,
-      initialFilter,
+      unrestrictedGalleryFilter,
     )
 })
 afterEach(() => vi.unstubAllGlobals())
@@ -125,7 +125,7 @@ async function openWith(loaded: number): Promise<GalleryBloc> {
 }
 
 const run = (gallery: GalleryBloc) => {
-  const operation = new BatchOperation(gallery.selection.count)
+  const operation = new MediaBatchOperation(gallery.selection.count)
   return { operation, ended: deletion.deleteChosen(gallery, operation) }
 }
 
@@ -139,7 +139,7 @@ describe('250 selected photos', () => {
   it('are deleted in batches; after a lost connection, the remaining ones are still listed and selected', async () => {
     const gallery = await choose()
     const other = await openWith(50)
-    await vi.waitFor(async () => expect(await firstPages.getFirstPage(initialFilter)).toHaveLength(50))
+    await vi.waitFor(async () => expect(await firstPages.getFirstPage(unrestrictedGalleryFilter)).toHaveLength(50))
     const cut = () => {
       throw new TypeError('Failed to fetch')
     }
@@ -152,7 +152,7 @@ describe('250 selected photos', () => {
     // Other open galleries and the stored first page are updated, too.
     await vi.waitFor(() => expect(other.items[0]?.imageGuid).toBe('photo200'))
     await vi.waitFor(async () =>
-      expect((await firstPages.getFirstPage(initialFilter)).map(guidOf)).not.toContain('photo300'),
+      expect((await firstPages.getFirstPage(unrestrictedGalleryFilter)).map(guidOf)).not.toContain('photo300'),
     )
 
     cloud.before = {}
@@ -256,8 +256,8 @@ it('excludes shared cameras whose photos the user may not delete', () => {
     [{ groups: [group()] }, undefined],
   ] as const
   for (const [wish, ids] of cases) {
-    const filter = restrictFilterToDeletableMedia({ ...initialFilter, ...wish }, devices)
+    const filter = restrictFilterToDeletableMedia({ ...unrestrictedGalleryFilter, ...wish }, devices)
     expect(filter && getGalleryFilterDeviceIds(filter)).toEqual(ids)
   }
-  expect(restrictFilterToDeletableMedia(initialFilter, devices.slice(0, 2))).toBe(initialFilter)
+  expect(restrictFilterToDeletableMedia(unrestrictedGalleryFilter, devices.slice(0, 2))).toBe(unrestrictedGalleryFilter)
 })

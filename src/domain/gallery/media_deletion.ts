@@ -6,13 +6,13 @@ import { Feedback } from '../../kernel/feedback'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { Device } from '../../models/gallery/device'
 import { type FilterModel, getGalleryFilterDeviceIds } from '../../models/gallery/filter_model'
-import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import type { BatchOperation } from './batch_operation'
+import type { MediaBatchOperation } from './batch_operation'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import type { GalleryBloc } from './gallery_bloc'
-import { galleryDomainTexts as texts } from './gallery_domain_texts'
+import { galleryErrorTexts as texts } from './gallery_error_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { hasPermissionForGalleryItem, isUploadedAfter } from './gallery_selection'
 
@@ -23,10 +23,15 @@ const maxExceptions = 100
  * Moves media to the trash. They stay in the lists and stored pages until the server has confirmed the deletion, so what is
  * still shown afterwards wasn't deleted.
  */
-export class MediaDeletion {
+export class MediaDeletionUseCase {
   static readonly provided = provideInHomeScope(
     get =>
-      new MediaDeletion(get(CloudGalleryUseCase), get(GalleryInitialPageCacheUseCase), get(CamerasBloc), get(Feedback)),
+      new MediaDeletionUseCase(
+        get(CloudGalleryUseCase),
+        get(GalleryInitialPageCacheUseCase),
+        get(CamerasBloc),
+        get(Feedback),
+      ),
   )
 
   constructor(
@@ -50,7 +55,7 @@ export class MediaDeletion {
   }
 
   /** Deletes the selected media of a gallery. Rejects if a batch fails. The batches before it stay deleted. */
-  async deleteChosen(gallery: GalleryBloc, operation: BatchOperation): Promise<void> {
+  async deleteChosen(gallery: GalleryBloc, operation: MediaBatchOperation): Promise<void> {
     const { allUploadedUntil } = gallery.selection.chosen.value ?? {}
     if (allUploadedUntil !== undefined && gallery.paging.value !== 'complete') {
       await this.#deleteAllBut(gallery, allUploadedUntil, operation)
@@ -102,7 +107,7 @@ export class MediaDeletion {
    * If there are too many GUIDs for one request, the app deletes the loaded items first. Then the items to keep are the
    * first ones in the server's list, and the server deletes everything after them.
    */
-  async #deleteAllBut(gallery: GalleryBloc, until: string, operation: BatchOperation): Promise<void> {
+  async #deleteAllBut(gallery: GalleryBloc, until: string, operation: MediaBatchOperation): Promise<void> {
     const { request, isListed } = this.#listed(gallery, until)
     const { signal } = operation
     const findKept = () => {
@@ -136,7 +141,7 @@ export class MediaDeletion {
   #listed({ filter }: GalleryBloc, until: string) {
     const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
-    const request = { ...toFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
+    const request = { ...createGalleryFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
     // The gallery can contain photos of cameras that aren't in the app's device list. A filter with camera IDs excludes
     // these photos.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined

@@ -2,20 +2,20 @@ import { BehaviorSubject, first, firstValueFrom } from 'rxjs'
 import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
-import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
+import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import {
   filterPresetToJson,
+  getFilterPresetNameError,
   parseStoredFilterPreset,
-  presetNameProblem,
   type SavedFilterPresetModel,
   type StoredFilterPreset,
 } from '../../models/gallery/saved_filter_preset_model'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
-import { newId } from '../../utils/new_id'
-import { sameValue } from '../../utils/same_value'
-import { filterAnalyticsProperties } from './filter_analytics_properties'
+import { generateUuid } from '../../utils/generate_uuid'
+import { isDeepEqual } from '../../utils/is_deep_equal'
+import { getFilterAnalyticsProperties } from './filter_analytics_properties'
 import { FilterUseCase, updateCamerasAndGroupsInFilter } from './filter_use_case'
 import { isSameTag, TagsUseCase } from './tags_use_case'
 
@@ -35,7 +35,7 @@ export class SavedFilterPresetBloc {
 
   readonly #presets = new BehaviorSubject<readonly SavedFilterPresetModel[]>([])
   readonly #stored = new Map<SavedFilterPresetModel, StoredFilterPreset>()
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor(
     private readonly choices: PreferenceStore,
@@ -50,7 +50,7 @@ export class SavedFilterPresetBloc {
    * The saved filters, sorted by name. Unchanged ones stay the same objects, so that changes can be detected by comparing
    * them.
    */
-  get presets(): ReadonlyValue<readonly SavedFilterPresetModel[]> {
+  get presets(): ObservableValue<readonly SavedFilterPresetModel[]> {
     return this.#presets
   }
 
@@ -93,13 +93,13 @@ export class SavedFilterPresetBloc {
 
   /** Whether the filter has any restriction, apart from deleted cameras, groups and tags. */
   isWorthSaving(filter: FilterModel): boolean {
-    return !isSameFilter(this.withoutDeleted(filter), initialFilter)
+    return !isSameGalleryFilter(this.withoutDeleted(filter), unrestrictedGalleryFilter)
   }
 
   /** Saves a filter under a name. Returns undefined if the user has too many filters, or if the name is invalid or taken. */
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
-    if (this.isLimitReached || presetNameProblem(name, this.#presets.value)) return undefined
-    const preset = { id: newId(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
+    if (this.isLimitReached || getFilterPresetNameError(name, this.#presets.value)) return undefined
+    const preset = { id: generateUuid(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
     this.choices.change(savedPresets, stored => [...stored, filterPresetToJson(preset)])
     this.#track(event, preset)
     return this.#find(preset.id)
@@ -109,7 +109,7 @@ export class SavedFilterPresetBloc {
   updatePreset(id: string, filter: FilterModel, name: string): boolean {
     const current = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)
-    if (!current || presetNameProblem(name, others) || !this.isWorthSaving(filter)) return false
+    if (!current || getFilterPresetNameError(name, others) || !this.isWorthSaving(filter)) return false
     const preset = { ...current, name: name.trim(), filter: this.withoutDeleted(filter) }
     this.choices.change(savedPresets, stored =>
       stored.map(each => (each.id === id ? filterPresetToJson(preset) : each)),
@@ -132,7 +132,7 @@ export class SavedFilterPresetBloc {
   }
 
   #track(event: string, { name, filter }: SavedFilterPresetModel): void {
-    this.analytics.track(event, { 'Filter Name': name, ...filterAnalyticsProperties(filter) })
+    this.analytics.track(event, { 'Filter Name': name, ...getFilterAnalyticsProperties(filter) })
   }
 
   #read(stored: readonly StoredFilterPreset[]): void {
@@ -140,7 +140,7 @@ export class SavedFilterPresetBloc {
     this.#stored.clear()
     for (const json of stored) {
       const same = previous.get(String(json.id))
-      const preset = same && sameValue(same.json, json) ? same.preset : parseStoredFilterPreset(json)
+      const preset = same && isDeepEqual(same.json, json) ? same.preset : parseStoredFilterPreset(json)
       if (preset) this.#stored.set(preset, json)
     }
     this.#presets.next(sortByName([...this.#stored.keys()]))

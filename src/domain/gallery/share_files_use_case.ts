@@ -7,18 +7,18 @@ import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import {
   downloadExtension,
+  getVideoUrl,
   isPhotoSeries,
   isUnsupportedVideoUrl,
   isVideo,
   mediaUrl,
-  videoUrl,
 } from '../../models/gallery/media_url'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 
 /** The maximum number of media to share at once. */
-export const maxSharedItems = 10
+export const maxSharedMediaCount = 10
 
 /** The version of a night photo: as taken (`none`), or one of the two that the server has colorized. */
 type Colors = 'none' | 'enhanced' | 'colorized'
@@ -27,7 +27,7 @@ type Colors = 'none' | 'enhanced' | 'colorized'
  * Returns the converted version of a video that this phone can't play. The converted version is shared instead of the
  * original, which other phones can't play either.
  */
-export type ConvertedVideoFinder = (item: GalleryItemModel) => Blob | undefined
+export type PlayableVideoFinder = (item: GalleryItemModel) => Blob | undefined
 
 interface Part {
   readonly url: string
@@ -54,7 +54,7 @@ export class ShareFilesUseCase {
     items: readonly GalleryItemModel[],
     colors: Colors,
     signal: AbortSignal,
-    converted: ConvertedVideoFinder = () => undefined,
+    converted: PlayableVideoFinder = () => undefined,
   ): Promise<File[]> {
     const failure = new AbortController()
     const anyAborted = AbortSignal.any([signal, failure.signal])
@@ -106,7 +106,7 @@ function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
   const urlAt = (at: number) => coloredUrls?.[at] || mediaUrl(item, at)
   const colorSuffix = colors === 'none' ? '' : `_${colors}`
   const all: readonly Part[] = isVideo(item)
-    ? [{ url: videoUrl(item) ?? '', suffix: '' }]
+    ? [{ url: getVideoUrl(item) ?? '', suffix: '' }]
     : isPanoramic(item)
       ? item.imageUrls.map((_, at) => ({ url: urlAt(at), suffix: `_${zoneOfSegment(item, at)}${colorSuffix}` }))
       : isPhotoSeries(item)

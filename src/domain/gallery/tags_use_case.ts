@@ -10,15 +10,15 @@ import {
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { SharedRequest } from '../../kernel/shared_request'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../kernel/state'
 
 /** All available tags, without duplicates. */
@@ -36,14 +36,14 @@ export class TagsUseCase {
   static readonly provided = provideInHomeScope(get => new TagsUseCase(get(CloudProvider), get(Gatekeeper)))
 
   readonly #tags = new BehaviorSubject<Loadable<AvailableTags>>({ status: 'loading' })
-  readonly #load = new SharedRequest(signal => this.#loadAll(signal))
+  readonly #load = new DeduplicatedRequest(signal => this.#loadAll(signal))
 
   constructor(
     private readonly cloud: CloudProvider,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
   ) {}
 
-  get tags(): ReadonlyValue<Loadable<AvailableTags>> {
+  get tags(): ObservableValue<Loadable<AvailableTags>> {
     return this.#tags
   }
 
@@ -91,12 +91,13 @@ export class TagsUseCase {
         this.cloud.send(getSystemTags(), { signal }),
         this.cloud.send(getUserTags(), { signal }),
       ])
-      if (!signal.aborted) this.#tags.next(createReadyState({ system: [...new Set(system)], user: [...new Set(user)] }))
+      if (!signal.aborted)
+        this.#tags.next(createLoadedState({ system: [...new Set(system)], user: [...new Set(user)] }))
       return 'ready'
     } catch (error) {
       if (signal.aborted) return 'failed'
       AppLogger.e('The tags did not come', error)
-      this.#tags.next(createFailedState(AppFailure.from(error), this.#tags.value))
+      this.#tags.next(createLoadFailedState(AppFailure.from(error), this.#tags.value))
       return 'failed'
     }
   }

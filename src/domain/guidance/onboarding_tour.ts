@@ -20,7 +20,7 @@ export type OnboardingTourPart = keyof typeof finishedKeys
 
 const isFirstRun = definePhonePreference('onboarding_coachmarks_is_initial_run', z.boolean(), true)
 const isAllowed = definePhonePreference('onboarding_coachmarks_allowed', z.boolean(), false)
-export const onboardingTourPartFinishedFlag = (segment: OnboardingTourPart): StoredPreference<boolean> =>
+export const getTourPartFinishedPreference = (segment: OnboardingTourPart): StoredPreference<boolean> =>
   definePhonePreference(finishedKeys[segment], z.boolean(), false)
 
 const devicesTimeoutMs = 3000
@@ -50,7 +50,7 @@ export class OnboardingCoachmarkTour {
       })
       await this.#decision
     }
-    return this.choices.of(isAllowed).value && !this.choices.of(onboardingTourPartFinishedFlag(segment)).value
+    return this.choices.of(isAllowed).value && !this.choices.of(getTourPartFinishedPreference(segment)).value
   }
 
   /**
@@ -58,7 +58,7 @@ export class OnboardingCoachmarkTour {
    * explained control without the tour.
    */
   finish(segment: OnboardingTourPart): void {
-    this.choices.set(onboardingTourPartFinishedFlag(segment), true)
+    this.choices.set(getTourPartFinishedPreference(segment), true)
   }
 
   /**

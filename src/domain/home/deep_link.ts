@@ -6,7 +6,7 @@ import type { IncomingLinkOrigin } from '../../platform/incoming_links'
 
 /**
  * A kind of link into the app, for example from a message, an email or a scanned code. A feature exports its own as
- * `deepLinks` from its `deep_links.ts`, which is loaded when a link arrives: `deepLink({ find, open })`.
+ * `deepLinks` from its `deep_links.ts`, which is loaded when a link arrives: `defineDeepLink({ find, open })`.
  */
 export interface DeepLink<Found = unknown> {
   /** Parses the link. Returns undefined if the link is of another kind. */
@@ -18,7 +18,7 @@ export interface DeepLink<Found = unknown> {
   open(get: GetDependency, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }
 
-export const deepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
+export const defineDeepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
 
 /**
  * Whether other apps and web pages use this link to open the app: it has the app's own scheme, or it's `/open-app` on the

@@ -5,7 +5,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 
 /** Data that determines, together with the device's record, which elements its card has. */
-export interface DeviceCardContext {
+export interface DeviceCardElementConditions {
   readonly get: GetDependency
   /** The device's current events. */
   readonly events: readonly ChangedEvent[]
@@ -22,7 +22,7 @@ interface CardElement {
    * Whether the device's card has this element. Called for every device in the list, since the heights of the cards depend on
    * it. So it has to be fast, and can't load anything.
    */
-  readonly isShown: (camera: AppCameraModel, moment: DeviceCardContext) => boolean
+  readonly isShown: (camera: AppCameraModel, moment: DeviceCardElementConditions) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
   readonly changes?: (get: GetDependency) => Observable<unknown>
 }
@@ -32,7 +32,7 @@ interface DrawnElement extends CardElement {
 }
 
 /** A strip above or below the main area of a card, for example a replacement in progress or a feeder's week. */
-export interface DeviceCardStrip extends DrawnElement {
+export interface DeviceCardSection extends DrawnElement {
   readonly place: 'above' | 'below'
   /** The exact height of the strip. `textScale` is 1 for normal text and 1.9 for the largest. */
   readonly heightPx: (textScale: number, widthPx: number) => number
@@ -51,13 +51,13 @@ export interface DeviceCardButton extends DrawnElement {
   readonly tap?: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'>
 }
 
-export const deviceCardActionOrder = ['first', 'usual', 'last'] as const
+export const deviceCardActionRanks = ['first', 'usual', 'last'] as const
 
 /** A `Button` in an expanded card. */
 export interface DeviceCardAction extends DrawnElement {
   readonly place: 'action'
   /** The position among the other actions. The main functions of the device come first. */
-  readonly rank: (typeof deviceCardActionOrder)[number]
+  readonly rank: (typeof deviceCardActionRanks)[number]
   /** Whether the action is also shown if the device is out of service. */
   readonly isShownOutOfService?: true
 }
@@ -77,4 +77,4 @@ export interface DeviceCardTapTarget extends CardElement {
  * `device_card_elements.ts`, where the list finds it. That file is loaded together with the list, so large components should be loaded
  * on demand.
  */
-export type DeviceCardElement = DeviceCardStrip | DeviceCardButton | DeviceCardAction | DeviceCardTapTarget
+export type DeviceCardElement = DeviceCardSection | DeviceCardButton | DeviceCardAction | DeviceCardTapTarget

@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 
 /** The device to which the list of cameras scrolls when the user next sees the list. */
-export class DeviceScrollTarget {
-  static readonly provided = provideInHomeScope(() => new DeviceScrollTarget())
+export class DeviceListScrollTarget {
+  static readonly provided = provideInHomeScope(() => new DeviceListScrollTarget())
 
   readonly #deviceId = new BehaviorSubject<string | undefined>(undefined)
 
-  get deviceId(): ReadonlyValue<string | undefined> {
+  get deviceId(): ObservableValue<string | undefined> {
     return this.#deviceId
   }
 

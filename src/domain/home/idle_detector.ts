@@ -39,8 +39,10 @@ function touches(): Observable<boolean> {
  * Finds a moment when a page or dialog may open by itself on top of the list of cameras: the list is visible, nothing
  * covers it, and nobody touches it. At other moments, the user could accidentally tap the new page.
  */
-export class IdleDetector {
-  static readonly provided = provideInHomeScope(get => new IdleDetector(get(Router), get(Feedback), touches()))
+export class CameraListIdleDetector {
+  static readonly provided = provideInHomeScope(
+    get => new CameraListIdleDetector(get(Router), get(Feedback), touches()),
+  )
 
   readonly #isFree: Observable<boolean>
   readonly #closed = new ReplaySubject<void>(1)

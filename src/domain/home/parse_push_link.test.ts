@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { parsePushLink } from './parse_push_link'
+import { parsePushNotificationLink } from './parse_push_link'
 
 it.each([
   ['quarrowcam://media/7?imageGuid=a&hasRecognitions=true', { kind: 'photo', deviceId: '7', guid: 'a' }],
@@ -13,7 +13,7 @@ it.each([
   ['quarrowcam://settings/7', undefined],
   ['https://media/7?imageGuid=a', undefined],
 ])('%s', (link, expected) => {
-  const found = parsePushLink(new URL(link))
+  const found = parsePushNotificationLink(new URL(link))
   if (expected) expect(found).toMatchObject(expected)
   else expect(found).toBeUndefined()
 })

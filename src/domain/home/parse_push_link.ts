@@ -3,7 +3,7 @@ import type { GetDependency } from '../../kernel/dependency_injection'
 import { notificationUrlScheme } from './deep_link'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
-export interface PushLink {
+export interface PushNotificationLink {
   readonly kind: 'photo' | 'photos' | 'liveView'
   readonly deviceId: string
   readonly guid: string
@@ -14,7 +14,12 @@ export interface PushLink {
 }
 
 /** Parses a link from a notification. Undefined for other links, and for those without a valid device ID. */
-export function parsePushLink({ protocol, hostname, pathname, searchParams }: URL): PushLink | undefined {
+export function parsePushNotificationLink({
+  protocol,
+  hostname,
+  pathname,
+  searchParams,
+}: URL): PushNotificationLink | undefined {
   const target = hostname.toLowerCase()
   const deviceId = decoded(pathname.split('/').at(-1) ?? '')
   if (protocol !== notificationUrlScheme || !deviceId || !['media', 'gallery', 'liveview'].includes(target))
@@ -45,14 +50,16 @@ function decoded(part: string): string {
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
 /** Returns the `find` function of an `DeepLink` for one kind of notification link. */
-export function createPushLinkParser(kind: PushLink['kind']): (url: URL) => PushLink | undefined {
+export function createPushNotificationLinkParser(
+  kind: PushNotificationLink['kind'],
+): (url: URL) => PushNotificationLink | undefined {
   return url => {
-    const link = parsePushLink(url)
+    const link = parsePushNotificationLink(url)
     return link?.kind === kind ? link : undefined
   }
 }
 
-export function trackPushOpening(get: GetDependency, { kind, hasRecognitions }: PushLink): void {
+export function trackPushNotificationOpened(get: GetDependency, { kind, hasRecognitions }: PushNotificationLink): void {
   const name = hasRecognitions ? 'Rack Alert Notification' : 'Push Notification'
   get(AnalyticsUseCase).track(kind === 'photos' ? `${name}_Camera and Date Filter` : name)
 }

@@ -14,7 +14,7 @@ export type CamerasPageCommandArg =
 export const startupPromptOrder = ['owed', 'signIn', 'hindrance', 'runningOut', 'news', 'question'] as const
 
 /** Opens the page or dialog that `StartupPrompt.find` has found. Resolves when the user has closed it. */
-export type ShowStartupPrompt = () => Promise<unknown>
+export type StartupPromptOpener = () => Promise<unknown>
 
 /**
  * A page or dialog of a feature that opens by itself when the home page opens. Export it as `startupPrompt` from a file
@@ -24,18 +24,21 @@ export type ShowStartupPrompt = () => Promise<unknown>
 export interface StartupPrompt {
   readonly place: (typeof startupPromptOrder)[number]
   /** Checks whether there is something to show, and loads it. Resolves to a function that opens it, or undefined. */
-  readonly find: (get: GetDependency, from: CamerasPageCommandArg | undefined) => Promise<ShowStartupPrompt | undefined>
+  readonly find: (
+    get: GetDependency,
+    from: CamerasPageCommandArg | undefined,
+  ) => Promise<StartupPromptOpener | undefined>
 }
 
 /**
  * Loads the code of a page, and returns a function that opens the page. Loading the code first means that the user
  * never waits for a page that they haven't requested.
  */
-export async function prepareStartupPage<Argument>(
+export async function preloadStartupPromptPage<Argument>(
   get: GetDependency,
   route: Route<Argument>,
   argument: Argument,
-): Promise<ShowStartupPrompt> {
+): Promise<StartupPromptOpener> {
   await route.load()
   return () => get(Router).push(route as Route<unknown>, argument)
 }

@@ -3,11 +3,11 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { isConnectionFast } from '../../platform/connection_speed'
-import { PositionSensor } from '../../platform/position_sensor'
+import { PhonePositionSensor } from '../../platform/phone_position_sensor'
 import { normalizeCountryCode, type UserCountryModel } from '../../utils/countries'
-import { phoneTimeZone } from '../../utils/phone_time_zone'
-import { countryOfTimeZone } from '../../utils/time_zone_countries'
-import { IdleDetector } from './idle_detector'
+import { getPhoneTimeZone } from '../../utils/phone_time_zone'
+import { getTimeZoneCountry } from '../../utils/time_zone_countries'
+import { CameraListIdleDetector } from './idle_detector'
 
 /** The country is sent only after the user hasn't touched the screen for this long, so that loading photos goes first. */
 const quietForMs = 10_000
@@ -18,8 +18,8 @@ const quietForMs = 10_000
  */
 export class UserCountryUseCase {
   static readonly provided = provideInHomeScope(get => {
-    const useCase = new UserCountryUseCase(get(CloudProvider), get(PositionSensor), phoneTimeZone)
-    void get(IdleDetector)
+    const useCase = new UserCountryUseCase(get(CloudProvider), get(PhonePositionSensor), getPhoneTimeZone)
+    void get(CameraListIdleDetector)
       .whenIdle(quietForMs)
       .then(isOpen => (isOpen ? useCase.detectAndUpdate() : undefined))
     return useCase
@@ -27,7 +27,7 @@ export class UserCountryUseCase {
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'isDemoMode'>,
-    private readonly sensor: Pick<PositionSensor, 'isAllowed' | 'current'>,
+    private readonly sensor: Pick<PhonePositionSensor, 'isAllowed' | 'current'>,
     private readonly timeZone: () => string,
   ) {}
 
@@ -58,7 +58,7 @@ export class UserCountryUseCase {
   }
 
   #byTimeZone(): UserCountryModel | undefined {
-    const countryCode = countryOfTimeZone(this.timeZone())
+    const countryCode = getTimeZoneCountry(this.timeZone())
     return countryCode === undefined ? undefined : { method: 'phoneTimezone', countryCode }
   }
 }

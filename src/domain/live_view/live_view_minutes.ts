@@ -2,20 +2,20 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { LowMinutesPopupType } from '../../models/camera/live_view_button_state'
-import { schemaWithFallback, wholeNumberSchema } from '../../models/json_schemas'
+import { createSchemaWithFallback, wholeNumberSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
-const flag = schemaWithFallback(z.boolean(), false)
+const flag = createSchemaWithFallback(z.boolean(), false)
 
 /** The warnings about remaining live view minutes that were shown for a camera, before or after a live view. */
 const LiveViewRenewMinutesDialogModel = z.object({
-  cameraId: schemaWithFallback(z.string(), ''),
+  cameraId: createSchemaWithFallback(z.string(), ''),
   fiveMinutesDialogShowedBefore: flag,
   fiveMinutesDialogShowedAfter: flag,
   tenMinutesDialogShowedBefore: flag,
   tenMinutesDialogShowedAfter: flag,
-  secondsRemaining: schemaWithFallback(wholeNumberSchema, 0),
+  secondsRemaining: createSchemaWithFallback(wholeNumberSchema, 0),
 })
 type LiveViewRenewMinutesDialogModel = z.infer<typeof LiveViewRenewMinutesDialogModel>
 

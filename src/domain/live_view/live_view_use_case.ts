@@ -3,7 +3,7 @@ import { getCameraStates } from '../../cloud/api_calls/devices'
 import { startLiveView, stopLiveView } from '../../cloud/api_calls/live_view'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -122,7 +122,7 @@ export class LiveViewUseCase {
   async #sendStop(cameraId: string, retryDelayMs: number): Promise<void> {
     const started = this.#started[cameraId]
     if (!started) return
-    if (ageMs(started.startedAt) > selfStopMs + started.watchedSeconds * 1000) {
+    if (getMillisecondsSince(started.startedAt) > selfStopMs + started.watchedSeconds * 1000) {
       this.#setStarted(cameraId, undefined)
       return
     }

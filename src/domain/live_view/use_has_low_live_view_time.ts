@@ -1,5 +1,5 @@
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isLiveViewTimeLow } from '../../models/camera/camera_subscription'
 import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
@@ -9,4 +9,4 @@ const isAnyLow = (cameras: readonly AppCameraModel[] | undefined): boolean =>
 
 /** Whether one of the user's own cameras has little or no live view time left. */
 export const useHasLowLiveViewTime = (): boolean =>
-  useValue(useDependency(LocalCamerasUseCase).cameras.records, isAnyLow)
+  useObservableValue(useDependency(LocalCamerasUseCase).cameras.records, isAnyLow)

@@ -1,17 +1,17 @@
 import { BehaviorSubject, Subject } from 'rxjs'
 import { expect, test, vi } from 'vitest'
-import type { LifeCycleState } from '../../platform/life_cycle'
-import { type PhonePosition, PositionSensor } from '../../platform/position_sensor'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
+import { type PhonePosition, PhonePositionSensor } from '../../platform/phone_position_sensor'
 import { LocationUseCase } from './location_use_case'
 
 const at = (lat: number): PhonePosition => ({ lat, lon: -94, accuracy: 10 })
 
 function phone({ isAllowed = true } = {}) {
-  const sensor = new PositionSensor({} as Navigator)
+  const sensor = new PhonePositionSensor({} as Navigator)
   const positions = new Subject<PhonePosition>()
   vi.spyOn(sensor, 'isAllowed').mockResolvedValue(isAllowed)
   vi.spyOn(sensor, 'watch').mockReturnValue(positions)
-  const state = new BehaviorSubject<LifeCycleState>('resumed')
+  const state = new BehaviorSubject<AppLifeCycleState>('resumed')
   const track = vi.fn()
   return { sensor, positions, state, track, location: new LocationUseCase(sensor, { state }, { track }) }
 }

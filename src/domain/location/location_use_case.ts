@@ -13,11 +13,15 @@ import {
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import type { ReadonlyValue } from '../../kernel/state'
-import { metersBetween } from '../../models/location_coordinates'
-import { LifeCycle } from '../../platform/life_cycle'
-import { type PhonePosition, type PositionFailure, PositionSensor } from '../../platform/position_sensor'
-import { phoneTimeZone } from '../../utils/phone_time_zone'
+import type { ObservableValue } from '../../kernel/state'
+import { getDistanceInMeters } from '../../models/location_coordinates'
+import { AppLifeCycle } from '../../platform/life_cycle'
+import {
+  type PhonePosition,
+  type PhonePositionFailure,
+  PhonePositionSensor,
+} from '../../platform/phone_position_sensor'
+import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 
 /** `locationDisable`: the phone's location is switched off or unavailable. */
 type LocationStatus = 'permissionGranted' | 'permissionDenied' | 'locationDisable'
@@ -31,23 +35,23 @@ const exactMeters = 5
  */
 export class LocationUseCase {
   static readonly provided = provideInAppScope(
-    get => new LocationUseCase(get(PositionSensor), get(LifeCycle), get(AnalyticsUseCase)),
+    get => new LocationUseCase(get(PhonePositionSensor), get(AppLifeCycle), get(AnalyticsUseCase)),
   )
 
   readonly #status = new BehaviorSubject<LocationStatus | undefined>(undefined)
   readonly #location = new BehaviorSubject<PhonePosition | undefined>(undefined)
   /** How the last request for the position ended. */
-  readonly status: ReadonlyValue<LocationStatus | undefined> = this.#status
+  readonly status: ObservableValue<LocationStatus | undefined> = this.#status
   /** The last position since the start of the app. Undefined without permission. */
-  readonly location: ReadonlyValue<PhonePosition | undefined> = this.#location
+  readonly location: ObservableValue<PhonePosition | undefined> = this.#location
 
   #isAllowed = false
   /** Emits when the user returns to the app and it's allowed to use the phone's location. */
   readonly allowedOnReturn: Observable<boolean>
 
   constructor(
-    private readonly sensor: PositionSensor,
-    private readonly lifeCycle: LifeCycle,
+    private readonly sensor: PhonePositionSensor,
+    private readonly lifeCycle: AppLifeCycle,
     private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
   ) {
     this.allowedOnReturn = lifeCycle.state.pipe(
@@ -70,7 +74,7 @@ export class LocationUseCase {
       this.#location.next(position)
       return position
     } catch (error) {
-      const failure = error as PositionFailure
+      const failure = error as PhonePositionFailure
       AppLogger.e('LocationUseCase: Cannot take the current location', failure)
       if (failure === 'denied') this.#setStatus('permissionDenied', wasAllowed)
       if (failure === 'unavailable') this.#setStatus('locationDisable', true)
@@ -83,7 +87,7 @@ export class LocationUseCase {
     if (isUserChoice)
       this.analytics?.track('Access Location', { Status: status === 'permissionGranted' ? 'Allow' : "Don't Allow" })
     if (isUserChoice && status === 'permissionDenied') {
-      this.analytics?.track('Locale use case - Location permission denied', { 'Timezone name': phoneTimeZone() })
+      this.analytics?.track('Locale use case - Location permission denied', { 'Timezone name': getPhoneTimeZone() })
     }
     this.#status.next(status)
   }
@@ -98,7 +102,7 @@ export class LocationUseCase {
     const clearLocation = () => this.#location.next(undefined)
     // Under trees, finding the position fails again and again, so only the first failure is logged.
     let isLost = false
-    const logFailure = (failure: PositionFailure) => {
+    const logFailure = (failure: PhonePositionFailure) => {
       if (!isLost) AppLogger.e('Location Bloc: Error has ocurred trying to fetch device location', failure)
       isLost = true
     }
@@ -118,7 +122,7 @@ export class LocationUseCase {
     const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
     return changes.pipe(
       switchMap(([state]) => (state === 'resumed' ? from(watchIfAllowed()).pipe(switchMap(moves => moves)) : EMPTY)),
-      distinctUntilChanged((a, b) => metersBetween(a, b) < stepMeters),
+      distinctUntilChanged((a, b) => getDistanceInMeters(a, b) < stepMeters),
       tap(position => this.#location.next(position)),
     )
   }

@@ -3,7 +3,7 @@ import { addPushEndpoint, removePushEndpoint } from '../../cloud/api_calls/notif
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import { PushService } from '../../platform/push_service'
+import { PushNotificationService } from '../../platform/push_service'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** The push channel that the server has registered for the user. */
@@ -12,12 +12,12 @@ const registeredChannel = defineUserPreference('push_channel', z.string(), '')
 /** Registers the phone's push channel with the server, so that the user is notified of events of their cameras. */
 export class AirshipUseCase {
   static readonly provided = provideInAppScope(
-    get => new AirshipUseCase(get(CloudProvider), get(PushService), get(PreferenceStore)),
+    get => new AirshipUseCase(get(CloudProvider), get(PushNotificationService), get(PreferenceStore)),
   )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send' | 'main' | 'session' | 'userSignal'>,
-    private readonly push: Pick<PushService, 'getChannelId' | 'setNotificationsEnabled' | 'refreshInbox'>,
+    private readonly push: Pick<PushNotificationService, 'getChannelId' | 'setNotificationsEnabled' | 'refreshInbox'>,
     private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
 import { SessionEndNotifier } from '../session/session_end_notifier'
 
@@ -25,7 +25,7 @@ export class InAppMessageBloc {
     ended.subscribe(() => this.#message.next(undefined))
   }
 
-  get message(): ReadonlyValue<InAppMessage | undefined> {
+  get message(): ObservableValue<InAppMessage | undefined> {
     return this.#message
   }
 

@@ -19,7 +19,10 @@ const types = new Map<string, InboxMessageType>([
 ])
 
 /** Converts a message of the push service. Undefined if it is for another user of this phone. */
-export function toLocalMessage(message: InboxMessage, userId: number | undefined): LocalMessageModel | undefined {
+export function createLocalMessageFromInbox(
+  message: InboxMessage,
+  userId: number | undefined,
+): LocalMessageModel | undefined {
   const { id, title, sentAtMs, isRead, extras } = message
   const { MessageType: type, MessagePreview: preview, UserId: addressee } = extras
   const isForOne = typeof addressee === 'string' && /^\s*\d+\s*$/.test(addressee)
@@ -34,11 +37,11 @@ export function toLocalMessage(message: InboxMessage, userId: number | undefined
   }
 }
 
-export const hasUnread = (messages: readonly LocalMessageModel[] | undefined): boolean =>
+export const hasUnreadMessages = (messages: readonly LocalMessageModel[] | undefined): boolean =>
   (messages ?? []).some(({ isRead }) => !isRead)
 
 /** The target of a message's link within the app. */
-export type MessageLink =
+export type MessageLinkTarget =
   | { readonly type: 'photo'; readonly id: string; readonly cameraId: number | undefined }
   | { readonly type: 'cameraSettings'; readonly id: string }
 
@@ -46,7 +49,7 @@ export type MessageLink =
  * Reads the last parts of a link: "…/photo/{item}/{camera}" or "…/cameraSettings/{camera}/{anything}". The old form lacks
  * the last part.
  */
-export function parseMessageLink(link: string, isOldForm: boolean): MessageLink | undefined {
+export function parseMessageLink(link: string, isOldForm: boolean): MessageLinkTarget | undefined {
   const parts = link.split('/')
   const [type, id, last] = isOldForm ? parts.slice(-2) : parts.slice(-3)
   if (!id || (!isOldForm && last === undefined)) return undefined

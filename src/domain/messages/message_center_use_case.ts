@@ -1,22 +1,22 @@
 import { BehaviorSubject, combineLatest, filter, from, take } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Poller } from '../../kernel/poller'
-import { SharedRequest } from '../../kernel/shared_request'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../kernel/state'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { PushService } from '../../platform/push_service'
+import { PushNotificationService } from '../../platform/push_service'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
-import { hasUnread, type LocalMessageModel, toLocalMessage } from './local_message_model'
+import { createLocalMessageFromInbox, hasUnreadMessages, type LocalMessageModel } from './local_message_model'
 
 const pollIntervalMs = 10_000
 const maxPolls = 6
@@ -29,16 +29,20 @@ export class MessageCenterUseCase {
       filter(({ status }) => status !== 'loading'),
       take(1),
     )
-    const center = new MessageCenterUseCase(get(PushService), get(TokenStorageUseCase), get(ChannelProvider))
+    const center = new MessageCenterUseCase(
+      get(PushNotificationService),
+      get(TokenStorageUseCase),
+      get(ChannelProvider),
+    )
     // Load the inbox after the cameras, so that it doesn't delay them on a slow connection.
-    center.#opened.add(firstList.subscribe(() => center.#opened.add(get(PushService).listen())))
+    center.#opened.add(firstList.subscribe(() => center.#opened.add(get(PushNotificationService).listen())))
     return center
   })
 
   readonly #messages = new BehaviorSubject<Loadable<readonly LocalMessageModel[]>>({ status: 'loading' })
   readonly #failure = new BehaviorSubject<AppFailure | undefined>(undefined)
-  readonly #opened = new Disposables()
-  readonly #load = new SharedRequest(() => this.#refresh())
+  readonly #opened = new DisposableResources()
+  readonly #load = new DeduplicatedRequest(() => this.#refresh())
   #polls = 0
   /** Polls the inbox after a notification, since the notification arrives before its message. */
   readonly #poller = new Poller(pollIntervalMs, async () => {
@@ -48,18 +52,21 @@ export class MessageCenterUseCase {
   })
 
   constructor(
-    private readonly push: Pick<PushService, 'inbox' | 'refreshInbox' | 'markRead' | 'deleteMessage' | 'received'>,
+    private readonly push: Pick<
+      PushNotificationService,
+      'inbox' | 'refreshInbox' | 'markRead' | 'deleteMessage' | 'received'
+    >,
     tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
     channel: Pick<ChannelProvider, 'addHandler'>,
   ) {
     const parts = combineLatest([push.inbox.pipe(), this.#failure, from(tokens.getStoredUserId())])
     this.#opened.add(
       parts.subscribe(([all, failure, userId]) => {
-        const ownMessages = all?.flatMap(message => toLocalMessage(message, userId) ?? [])
+        const ownMessages = all?.flatMap(message => createLocalMessageFromInbox(message, userId) ?? [])
         const loaded: Loadable<readonly LocalMessageModel[]> = ownMessages
-          ? createReadyState(ownMessages)
+          ? createLoadedState(ownMessages)
           : { status: 'loading' }
-        this.#messages.next(failure ? createFailedState(failure, loaded) : loaded)
+        this.#messages.next(failure ? createLoadFailedState(failure, loaded) : loaded)
       }),
     )
     this.#opened.add(push.received.subscribe(() => void this.#pollForMessage()))
@@ -68,7 +75,7 @@ export class MessageCenterUseCase {
     this.#opened.add(this.#load)
   }
 
-  get messages(): ReadonlyValue<Loadable<readonly LocalMessageModel[]>> {
+  get messages(): ObservableValue<Loadable<readonly LocalMessageModel[]>> {
     return this.#messages
   }
 
@@ -100,7 +107,7 @@ export class MessageCenterUseCase {
   }
 
   get #hasUnread(): boolean {
-    return hasUnread(this.#messages.value.data)
+    return hasUnreadMessages(this.#messages.value.data)
   }
 
   async #refresh(): Promise<'ready' | 'failed'> {

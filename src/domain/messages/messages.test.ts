@@ -3,11 +3,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type InboxMessage, InMemoryPushService } from '../../platform/push_service'
+import { type InboxMessage, InMemoryPushNotificationService } from '../../platform/push_service'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
 import { AirshipUseCase } from './airship_use_case'
-import { hasUnread, parseMessageLink, toLocalMessage } from './local_message_model'
+import { createLocalMessageFromInbox, hasUnreadMessages, parseMessageLink } from './local_message_model'
 import { MessageCenterUseCase } from './message_center_use_case'
 
 expectNoLeaks()
@@ -29,7 +29,7 @@ describe('a message', () => {
     [{ UserId: 'Ann' }, true],
     [{}, true],
   ])('with %o is shown to user 7: %s', (extras, isShown) => {
-    expect(toLocalMessage(message('a', { extras }), 7) !== undefined).toBe(isShown)
+    expect(createLocalMessageFromInbox(message('a', { extras }), 7) !== undefined).toBe(isShown)
   })
 
   it.each([
@@ -38,7 +38,7 @@ describe('a message', () => {
     ['constructor', 'marketing'],
     [undefined, undefined],
   ])('with the type %s is classified as %s', (MessageType, type) => {
-    expect(toLocalMessage(message('a', { extras: { MessageType } }), 7)?.type).toBe(type)
+    expect(createLocalMessageFromInbox(message('a', { extras: { MessageType } }), 7)?.type).toBe(type)
   })
 
   it.each([
@@ -54,7 +54,7 @@ describe('a message', () => {
   })
 })
 
-class FakePush extends InMemoryPushService {
+class FakePush extends InMemoryPushNotificationService {
   override readonly received = new Subject<void>()
   override readonly refreshInbox = vi.fn(async () => this.inbox.next(this.next ?? this.inbox.value))
   override readonly markRead = vi.fn(async (id: string) => {
@@ -82,7 +82,7 @@ describe('the inbox', () => {
     push.inbox.next([read, forUser(9), message('for all', { isRead: true })])
     await vi.advanceTimersByTimeAsync(0)
     const { data } = center.messages.value
-    expect([data?.map(({ id }) => id), hasUnread(data)]).toEqual([['for 7', 'for all'], false])
+    expect([data?.map(({ id }) => id), hasUnreadMessages(data)]).toEqual([['for 7', 'for all'], false])
   })
 
   it.each([
@@ -118,13 +118,13 @@ describe('the phone’s channel', () => {
     if (refusal) throw refusal
   }
   const cloud = { send, session: { send }, main: { accessToken: 'token' }, userSignal: new AbortController().signal }
-  let push: InMemoryPushService
+  let push: InMemoryPushNotificationService
   let airship: AirshipUseCase
 
   beforeEach(() => {
     sent.length = 0
     refusal = undefined
-    push = new InMemoryPushService()
+    push = new InMemoryPushNotificationService()
     push.areNotificationsEnabled = false
     const choices = createInMemoryPreferenceStore()
     airship = new AirshipUseCase(cloud as unknown as CloudProvider, push, choices)
@@ -156,7 +156,7 @@ describe('the phone’s channel', () => {
 
 it('stops observing the inbox when the home closes, even if the user ID is still loading', () => {
   const inbox = new BehaviorSubject<readonly InboxMessage[] | undefined>(undefined)
-  const push = Object.assign(new InMemoryPushService(), { inbox })
+  const push = Object.assign(new InMemoryPushNotificationService(), { inbox })
   new MessageCenterUseCase(
     push,
     { getStoredUserId: () => new Promise(() => {}) },

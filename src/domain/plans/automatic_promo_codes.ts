@@ -1,4 +1,8 @@
-import { type EventParticipationModel, fitsPlan, type PromoCodeModel } from '../../models/plans/promo_code_model'
+import {
+  type EventParticipationModel,
+  isPromoCodeValidForPlan,
+  type PromoCodeModel,
+} from '../../models/plans/promo_code_model'
 
 // Finds the promo codes that belong to a device. They are applied automatically: the user needn't enter them.
 
@@ -13,11 +17,11 @@ interface PlanCriteria {
 }
 
 /** Returns the newest promo code for the plan, and one for its live view. */
-export function automaticCodesFor(
+export function findAutomaticPromoCodes(
   participations: readonly EventParticipationModel[],
   { planId, months, featureId }: PlanCriteria,
 ): { readonly plan: PromoCodeModel | undefined; readonly liveView: PromoCodeModel | undefined } {
-  const fits = (code: PromoCodeModel) => fitsPlan(code, planId, months)
+  const fits = (code: PromoCodeModel) => isPromoCodeValidForPlan(code, planId, months)
   const fitting = participations.filter(({ promoCodes }) => promoCodes.some(fits))
   const isForPlan = (event: EventParticipationModel) =>
     event.basicCameraSubscriptionId === planId && event.duration === months
@@ -31,7 +35,7 @@ export function automaticCodesFor(
 }
 
 /** Returns the promo code that pays for a camera's first live view, if it has one. */
-export const freeLiveViewCode = (
+export const findFreeLiveViewPromoCode = (
   participations: readonly EventParticipationModel[],
   featureId: number,
 ): PromoCodeModel | undefined =>

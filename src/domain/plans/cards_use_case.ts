@@ -37,7 +37,7 @@ export class CardsUseCase {
     }
   }
 
-  /** Charges the whole debt. Only call this through `Debts`, which prevents double payments. */
+  /** Charges the whole debt. Only call this through `UnpaidBillsUseCase`, which prevents double payments. */
   repayArrears({ cardId }: CardModel): Promise<void> {
     return this.cloud.send(repayArrears(cardId))
   }
@@ -56,5 +56,5 @@ export class CardsUseCase {
 }
 
 /** The card that is charged for debts and for the next bill. */
-export const defaultCard = (cards: readonly CardModel[]): CardModel | undefined =>
+export const getDefaultPaymentCard = (cards: readonly CardModel[]): CardModel | undefined =>
   cards.find(({ isDefault }) => isDefault) ?? cards[0]

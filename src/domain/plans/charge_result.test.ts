@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../kernel/failure'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
-import { waitForChargeResult } from './charge_result'
+import { waitForCardChargeResult } from './charge_result'
 
 const lost = new AppFailure('unreachable', 'the connection broke')
 const outage = new AppFailure('outage', 'a gateway gave up', { status: 504 })
@@ -27,7 +27,7 @@ it.each<[string, number, readonly [number, unknown?], string, number]>([
     if (passedS() >= paidAtS) return 'paid'
     return isPending ? undefined : 'notPaid'
   }
-  const ended = waitForChargeResult({
+  const ended = waitForCardChargeResult({
     sentAt: startedAt,
     request,
     checkPayment,

@@ -1,8 +1,8 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { AppFailure } from '../../kernel/failure'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
-import { isRefusedByServer } from './plan_errors'
+import { isRequestRefusedByServer } from './plan_errors'
 
 /** How long a bank may take to charge a card. Until then, a plan that looks unpaid may still get paid. */
 const bankLimitMs = 120_000
@@ -33,7 +33,7 @@ interface Charge<T> {
  * Resolves when the result of a request that charges a card is clear. Never retries such a request: the bank may still be
  * processing the first one. Rejects only if the signal is aborted.
  */
-export async function waitForChargeResult<T>({
+export async function waitForCardChargeResult<T>({
   sentAt,
   request,
   checkPayment,
@@ -50,7 +50,7 @@ export async function waitForChargeResult<T>({
   request?.then(
     () => finish({ kind: 'accepted' }),
     error => {
-      if (isRefusedByServer(error)) return finish({ kind: 'refused', refusal: error })
+      if (isRequestRefusedByServer(error)) return finish({ kind: 'refused', refusal: error })
       AppLogger.w(`The outcome of the payment is unknown: ${error}`)
       finish()
     },
@@ -58,7 +58,7 @@ export async function waitForChargeResult<T>({
   if (request) await wait(lateMs)
   for (let attempt = 0; !signal.aborted; attempt++) {
     if (response.result) return response.result
-    const found = await checkPayment(response.isAwaited || ageMs(sentAt) < bankLimitMs)
+    const found = await checkPayment(response.isAwaited || getMillisecondsSince(sentAt) < bankLimitMs)
     if (found !== undefined) return response.result ?? { kind: 'found', found }
     await wait(pausesMs[Math.min(attempt, pausesMs.length - 1)] ?? 0)
   }

@@ -2,16 +2,16 @@ import { BehaviorSubject } from 'rxjs'
 import type { ApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import { SharedRequest } from '../../kernel/shared_request'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../kernel/state'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { CamerasBloc } from '../devices/cameras_bloc'
@@ -34,8 +34,8 @@ export class DevicePlansStore {
   )
 
   readonly #byDevice = new BehaviorSubject<ReadonlyMap<string, DevicePlanLoadingState>>(new Map())
-  readonly #requests = new Map<string, SharedRequest>()
-  readonly #disposables = new Disposables()
+  readonly #requests = new Map<string, DeduplicatedRequest>()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -45,7 +45,7 @@ export class DevicePlansStore {
   ) {}
 
   /** Plans by device ID. */
-  get byDevice(): ReadonlyValue<ReadonlyMap<string, DevicePlanLoadingState>> {
+  get byDevice(): ObservableValue<ReadonlyMap<string, DevicePlanLoadingState>> {
     return this.#byDevice
   }
 
@@ -59,7 +59,8 @@ export class DevicePlansStore {
    */
   load(id: string, when: 'joining' | 'after' = 'joining'): Promise<void> {
     const existing = this.#requests.get(id)
-    const request = existing ?? this.#disposables.add(new SharedRequest(signal => this.#load(id, signal), joinLimitMs))
+    const request =
+      existing ?? this.#disposables.add(new DeduplicatedRequest(signal => this.#load(id, signal), joinLimitMs))
     this.#requests.set(id, request)
     return request.run(when)
   }
@@ -111,7 +112,7 @@ export class DevicePlansStore {
       return 'ready'
     } catch (error) {
       await restored
-      if (!signal.aborted) this.#set(id, createFailedState(AppFailure.from(error), this.of(id)))
+      if (!signal.aborted) this.#set(id, createLoadFailedState(AppFailure.from(error), this.of(id)))
       return 'failed'
     }
   }
@@ -138,7 +139,7 @@ export class DevicePlansStore {
   }
 
   #save(id: string, plan: DevicePlan): void {
-    this.#set(id, createReadyState(plan))
+    this.#set(id, createLoadedState(plan))
     if (!this.#disposables.isClosed) void this.store.put(id, plan)
   }
 

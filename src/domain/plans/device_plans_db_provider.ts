@@ -1,16 +1,16 @@
 import * as z from 'zod/mini'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import { optionalSchema } from '../../models/json_schemas'
+import { createOptionalSchema } from '../../models/json_schemas'
 import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 
 export const DevicePlan = z.object({
   /** Undefined if the device has no plan. */
-  plan: optionalSchema(CameraPlanModel),
+  plan: createOptionalSchema(CameraPlanModel),
   /** The plan that follows after the paid period, if it is a different one. */
-  upcoming: optionalSchema(BasicCameraPlanModel),
+  upcoming: createOptionalSchema(BasicCameraPlanModel),
 })
 export type DevicePlan = z.infer<typeof DevicePlan>
 

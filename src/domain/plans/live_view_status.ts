@@ -1,4 +1,8 @@
-import { type CameraPlanModel, hasLiveViewFeature, liveViewSecondsLeftOf } from '../../models/camera/camera_plan_model'
+import {
+  type CameraPlanModel,
+  getPlanLiveViewSecondsLeft,
+  hasLiveViewFeature,
+} from '../../models/camera/camera_plan_model'
 import { liveViewFeature } from '../../models/plans/basic_plan_model'
 
 const lowSeconds = 600
@@ -17,7 +21,7 @@ interface LiveViewOffer {
  * Returns a device's remaining live view minutes, and what its owner can do, such as buy more. Undefined if the plan
  * has no live view.
  */
-export function liveViewStatusOf(
+export function getLiveViewOffer(
   plan: CameraPlanModel,
   canChange: boolean,
   now = Date.now(),
@@ -25,7 +29,7 @@ export function liveViewStatusOf(
   const isOffered = liveViewFeature(plan.basicPlan) !== undefined
   if (!isOffered && !plan.liveViewEnabled) return undefined
   const { status, expirationDate = 0 } = plan.cameraPlan ?? {}
-  const left = liveViewSecondsLeftOf(plan)
+  const left = getPlanLiveViewSecondsLeft(plan)
   const isRunning = plan.liveViewEnabled === true && (hasLiveViewFeature(plan) || !isOffered)
   const allowed = (...actions: LiveViewSubscriptionAction[]) => (canChange ? actions : [])
   if (isRunning) {

@@ -3,7 +3,7 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DevicePlansStore } from './device_plans'
-import { cheapestUpgrade, offeredPlans } from './offered_plans'
+import { findCheapestPlanUpgrade, getOfferedPlans } from './offered_plans'
 import { SubscriptionsUseCase } from './subscriptions_use_case'
 
 /** Finds the next larger plan, to offer it by name when a device's plan is used up. */
@@ -26,8 +26,8 @@ export class NextLargerPlanUseCase {
         this.subscriptions.getBasicCameraPlans(),
         this.plans.fetchCurrent(id),
       ])
-      return cheapestUpgrade(
-        offeredPlans({ catalogue, category, currentPlan, all: currentPlan ? [currentPlan] : [] }),
+      return findCheapestPlanUpgrade(
+        getOfferedPlans({ catalogue, category, currentPlan, all: currentPlan ? [currentPlan] : [] }),
         currentPlan,
       )
     } catch (error) {

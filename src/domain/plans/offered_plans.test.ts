@@ -4,11 +4,11 @@ import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
 import { buildPlanCardModel } from '../../models/plans/plan_card'
 import {
   cameraTierFor,
-  getDiscountedDevicePosition,
+  getDiscountedDeviceOrdinal,
+  getOfferedPlans,
   getPlanPriceTiers,
-  isUpgrade,
-  offeredPlans,
-  preselectedPlan,
+  getPreselectedPlan,
+  isPlanUpgrade,
 } from './offered_plans'
 
 const price = (duration: number, amount: number, more = {}) => ({
@@ -35,17 +35,17 @@ const catalogue = [currentPlan, basic(5, [price(1, 5)]), basic(6, [price(12, 10)
 
 it('offers the current plan and those that it can be changed to', () => {
   const plan = on(currentPlan, 1)
-  const cards = offeredPlans({ catalogue, category: 'SCOUT', currentPlan: plan, all: [] })
+  const cards = getOfferedPlans({ catalogue, category: 'SCOUT', currentPlan: plan, all: [] })
   expect(cards.map(({ id }) => id).sort()).toEqual([4, 5, 6])
-  expect(preselectedPlan(cards, plan)).toMatchObject({ id: 4, currentPrice: 8 })
-  expect(cards.filter(card => isUpgrade(card, plan)).map(({ id }) => id)).toEqual([6])
-  expect(offeredPlans({ catalogue, category: 'SCOUT', currentPlan: on(basic(9, [price(1, 1)]), 1), all: [] })).toEqual(
-    [],
-  )
+  expect(getPreselectedPlan(cards, plan)).toMatchObject({ id: 4, currentPrice: 8 })
+  expect(cards.filter(card => isPlanUpgrade(card, plan)).map(({ id }) => id)).toEqual([6])
+  expect(
+    getOfferedPlans({ catalogue, category: 'SCOUT', currentPlan: on(basic(9, [price(1, 1)]), 1), all: [] }),
+  ).toEqual([])
 })
 
 it('offers all plans to a device without one', () => {
-  const cards = offeredPlans({ catalogue, category: 'SCOUT', all: [] })
+  const cards = getOfferedPlans({ catalogue, category: 'SCOUT', all: [] })
   expect(cards.map(({ id, duration }) => [id, duration])).toEqual([
     [6, 'annual'],
     [4, 'monthly'],
@@ -85,6 +85,6 @@ it.each([
       [4, undefined],
     ])
     expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
-    expect(getDiscountedDevicePosition(card)).toBe(place)
+    expect(getDiscountedDeviceOrdinal(card)).toBe(place)
   }
 })

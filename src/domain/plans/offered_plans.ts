@@ -6,7 +6,7 @@ import {
   comparePlanCards,
   displayPrice,
   getPlanDuration,
-  monthsOfDuration,
+  monthsByPlanDuration,
   type PlanCardModel,
 } from '../../models/plans/plan_card'
 
@@ -23,7 +23,7 @@ interface PlanOffer {
   readonly all: readonly CameraPlanModel[]
 }
 
-export function offeredPlans({ catalogue, category, currentPlan, all }: PlanOffer): readonly PlanCardModel[] {
+export function getOfferedPlans({ catalogue, category, currentPlan, all }: PlanOffer): readonly PlanCardModel[] {
   const tierOf = (plan: BasicCameraPlanModel, months: number) => cameraTierFor(plan, months, category, all, currentPlan)
   if (!currentPlan) return buildPlanCardList(catalogue, category, tierOf).sort(comparePlanCards)
   const { basicPlan, cameraPlan: subscription } = currentPlan
@@ -34,7 +34,8 @@ export function offeredPlans({ catalogue, category, currentPlan, all }: PlanOffe
     // If the current plan isn't sold anymore, it is shown in place of its successor.
     return buildPlanCardList(catalogue, category, tierOf)
       .map(card => {
-        const isSuccessor = card.id === basicPlan.prolongationId && monthsOfDuration[card.duration] === current.duration
+        const isSuccessor =
+          card.id === basicPlan.prolongationId && monthsByPlanDuration[card.duration] === current.duration
         const options = { currentPrice, cameraTier: card.cameraTier }
         return (isSuccessor && buildPlanCardModel(basicPlan, category, current.duration, options)) || card
       })
@@ -116,7 +117,7 @@ export function getPlanPriceTiers(card: PlanCardModel): readonly PriceTier[] {
  * The device's position among the user's cameras on this plan, such as 2 for the second camera. Undefined unless this
  * device costs less than the first camera.
  */
-export function getDiscountedDevicePosition(card: PlanCardModel): number | undefined {
+export function getDiscountedDeviceOrdinal(card: PlanCardModel): number | undefined {
   const price = monthlyPrice(card)
   const full = sortedTiers(card)[0]?.price ?? price
   return price < full && !isSameMoney(price, full) ? tierPlace(card) : undefined
@@ -126,7 +127,7 @@ const sortedTiers = ({ entry }: PlanCardModel) =>
   (entry.tiers ?? []).toSorted((one, other) => one.cameraTier - other.cameraTier)
 
 const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number =>
-  (currentPrice ?? price) / monthsOfDuration[duration]
+  (currentPrice ?? price) / monthsByPlanDuration[duration]
 
 /**
  * The device's position among the user's cameras on this plan. That's `cameraTier`, unless the device's price doesn't
@@ -145,16 +146,16 @@ function tierPlace(card: PlanCardModel): number | undefined {
 /** Whether the card is the device's current plan, with the same billing period. */
 export const isCurrentPlan = (card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean =>
   currentPlan?.cameraPlan?.basicSubscriptionId === card.id &&
-  currentPlan.cameraPlan.duration === monthsOfDuration[card.duration]
+  currentPlan.cameraPlan.duration === monthsByPlanDuration[card.duration]
 
 /** Whether a plan is larger than the current one. An upgrade starts immediately and can include live view. */
-export function isUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean {
+export function isPlanUpgrade(card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean {
   if (!currentPlan) return true
   const months = currentPlan.cameraPlan?.duration
   const transition = currentPlan.basicPlan?.prices
     .find(({ transitions }) => transitions?.length)
     ?.transitions?.find(
-      ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsOfDuration[card.duration],
+      ({ subscriptionId, duration }) => subscriptionId === card.id && duration === monthsByPlanDuration[card.duration],
     )
   if (transition) return !isCurrentPlan(card, currentPlan) && transition.transition === 'update'
   if (getPlanDuration(months) !== card.duration) return card.duration === 'annual'
@@ -166,24 +167,24 @@ export const isPlanAvailable = ({ plan: { bundleInfo: bundle } }: PlanCardModel)
   !bundle || (bundle.numberDevicesInBundle ?? 0) > 0 || bundle.isBundleAvailable !== false
 
 /** The cheapest upgrade with the same billing period. Leaves out bundles, which need more devices. */
-export const cheapestUpgrade = (
+export const findCheapestPlanUpgrade = (
   cards: readonly PlanCardModel[],
   currentPlan: CameraPlanModel | undefined,
 ): PlanCardModel | undefined =>
   cards
-    .filter(card => !card.plan.bundleInfo && isUpgrade(card, currentPlan))
-    .filter(card => !currentPlan || monthsOfDuration[card.duration] === currentPlan.cameraPlan?.duration)
+    .filter(card => !card.plan.bundleInfo && isPlanUpgrade(card, currentPlan))
+    .filter(card => !currentPlan || monthsByPlanDuration[card.duration] === currentPlan.cameraPlan?.duration)
     .sort((one, other) => one.price - other.price)[0]
 
 /** The plan to preselect: the current one, else the server's default. */
-export const preselectedPlan = (
+export const getPreselectedPlan = (
   cards: readonly PlanCardModel[],
   currentPlan: CameraPlanModel | undefined,
 ): PlanCardModel | undefined =>
   cards.find(card => isCurrentPlan(card, currentPlan)) ?? cards.find(({ isDefault }) => isDefault) ?? cards[0]
 
 /** Savings of yearly over monthly billing, in percent. */
-export function savingPercent(card: PlanCardModel): number {
+export function getYearlyBillingSavingPercent(card: PlanCardModel): number {
   const full = card.price + card.annualSavings
   return full > 0 ? Math.round((card.annualSavings / full) * 100) : 0
 }
@@ -211,4 +212,5 @@ export function getPlanCardBadge(
 }
 
 /** Price per month, so that yearly and monthly plans can be compared. */
-export const pricePerMonth = (card: PlanCardModel): number => displayPrice(card) / monthsOfDuration[card.duration]
+export const getPlanPricePerMonth = (card: PlanCardModel): number =>
+  displayPrice(card) / monthsByPlanDuration[card.duration]

@@ -1,5 +1,5 @@
 import type { PlanCardModel } from '../../models/plans/plan_card'
-import { displayPrice, includedVat } from '../../models/plans/plan_card'
+import { calculateIncludedVat, displayPrice } from '../../models/plans/plan_card'
 import type { ReceiptData } from './receipt'
 
 // All upcoming charges of a new plan, for the detailed receipt.
@@ -109,7 +109,7 @@ export function paymentScheduleItems(input: ScheduleInput): readonly PaymentSche
       ...(payment.type === 'lv' && merged?.type === 'partialFee' && { type: merged.type, endDate: merged.endDate }),
       isDeduction: payment.isDeduction && (merged?.isDeduction ?? true),
       amount,
-      vat: includedVat(amount, input.receipt.vatRate),
+      vat: calculateIncludedVat(amount, input.receipt.vatRate),
     })
   }
   return items

@@ -48,4 +48,4 @@ export const getPromoCodeErrorCode = (error: unknown): PromoCodeError | undefine
  * Whether the server has refused the request, so nothing was charged. After any other error the outcome is unknown: a
  * lost connection, a timeout or a gateway error may hide a charge.
  */
-export const isRefusedByServer = (error: unknown): boolean => AppFailure.from(error).kind === 'refused'
+export const isRequestRefusedByServer = (error: unknown): boolean => AppFailure.from(error).kind === 'refused'

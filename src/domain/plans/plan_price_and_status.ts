@@ -7,8 +7,8 @@ import {
   priceForPeriod,
 } from '../../models/camera/camera_plan_model'
 import { liveViewFeature } from '../../models/plans/basic_plan_model'
-import { getPlanFeaturePrice, withVat } from '../../models/plans/plan_card'
-import { daysUntil, getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_dates'
+import { calculatePriceWithVat, getPlanFeaturePrice } from '../../models/plans/plan_card'
+import { getBillingDateFromEpochMs, getDaysUntilDate, getTodayInUtc } from '../../utils/billing_dates'
 
 // Derives what users need to know from a device's plan: its price, its next charge, and whether it continues.
 
@@ -21,7 +21,7 @@ interface PlanOfDevice {
  * Total that a card is charged for the plans on a date. Undefined if nothing is due, or if the price may change by then:
  * the device switches to another plan, or a promo code applies.
  */
-export function getCardChargeAmountOnDate(
+export function getPaymentCardChargeOnDate(
   day: Temporal.PlainDate,
   cardId: string | undefined,
   plans: readonly PlanOfDevice[],
@@ -30,27 +30,27 @@ export function getCardChargeAmountOnDate(
   for (const { plan, category } of plans) {
     const { cardInfo, basicSubscriptionId, prolongationBasicSubscriptionId: nextPlanId } = plan.cameraPlan ?? {}
     if (cardInfo && cardInfo.cardId !== cardId) continue
-    const { kind, day: next } = getUpcomingPlanStatus(plan)
-    const price = periodPrice(plan, category)
+    const { kind, day: next } = getPlanRenewalStatus(plan)
+    const price = getBillingPeriodPrice(plan, category)
     if (next?.equals(day) && (kind === 'runs' || kind === 'changes')) {
       const isPlanChanging = kind === 'changes' || (nextPlanId !== undefined && nextPlanId !== basicSubscriptionId)
       if (price === undefined || isPlanChanging || plan.delayedAppliedPromoCodes.length > 0) return undefined
       sum += price
     }
-    if (kind === 'runs' && limitResetDay(plan)?.equals(day)) sum += liveViewPriceOf(plan) ?? 0
+    if (kind === 'runs' && getPlanLimitResetDate(plan)?.equals(day)) sum += getMonthlyLiveViewPrice(plan) ?? 0
   }
   return sum || undefined
 }
 
 /** Price of one billing period, including VAT. */
-export function periodPrice(plan: CameraPlanModel, category: string): number | undefined {
+export function getBillingPeriodPrice(plan: CameraPlanModel, category: string): number | undefined {
   const price = priceForPeriod(plan)
   const entry = getPlanCatalogPrice(plan, category)
-  return price === undefined || !entry ? price : withVat(price, plan.cameraPlan?.duration || 1, entry)
+  return price === undefined || !entry ? price : calculatePriceWithVat(price, plan.cameraPlan?.duration || 1, entry)
 }
 
 /** Monthly price of the device's live view, also with an annual plan. Undefined without live view. */
-export function liveViewPriceOf(plan: CameraPlanModel): number | undefined {
+export function getMonthlyLiveViewPrice(plan: CameraPlanModel): number | undefined {
   const feature = liveViewFeature(plan.basicPlan)
   return feature && hasLiveViewFeature(plan) ? getPlanFeaturePrice(feature) : undefined
 }
@@ -66,7 +66,7 @@ interface PlanOutlook {
   readonly resumesOn: Temporal.PlainDate | undefined
 }
 
-export function getUpcomingPlanStatus({ cameraPlan }: CameraPlanModel): PlanOutlook {
+export function getPlanRenewalStatus({ cameraPlan }: CameraPlanModel): PlanOutlook {
   const day = getBillingDateFromEpochMs(cameraPlan?.expirationDate)
   const resumesOn = getBillingDateFromEpochMs(cameraPlan?.resumeOnDate)
   switch (cameraPlan?.status) {
@@ -99,7 +99,7 @@ const activeStates: readonly ActivationState[] = ['active', 'timeoutOnboarding']
  * Returns whether a device is active, judging by its setup and its plan. A plan that will end or pause is active until
  * then.
  */
-export function planStatus(
+export function getDevicePlanStatus(
   { activationState }: Pick<AppCameraModel, 'activationState'>,
   plan: CameraPlanModel | undefined,
 ): 'active' | 'inactive' | 'deactivated' {
@@ -110,7 +110,7 @@ export function planStatus(
 }
 
 /** When the device's photo and live view limits are reset. Live view is charged on that date. */
-export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undefined {
+export function getPlanLimitResetDate(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const days = plan.cameraPlan?.daysTillLimitReset
   return days === undefined ? undefined : getTodayInUtc().add({ days })
 }
@@ -120,8 +120,8 @@ export function limitResetDay(plan: CameraPlanModel): Temporal.PlainDate | undef
  * is ignored: the phone's date may differ from the server's.
  */
 export function getSeparateLiveViewChargeDate(plan: CameraPlanModel): Temporal.PlainDate | undefined {
-  const { day } = getUpcomingPlanStatus(plan)
-  const reset = limitResetDay(plan)
-  const isEarlier = day && reset && daysUntil(day, reset) > 1
-  return isEarlier && liveViewPriceOf(plan) ? reset : undefined
+  const { day } = getPlanRenewalStatus(plan)
+  const reset = getPlanLimitResetDate(plan)
+  const isEarlier = day && reset && getDaysUntilDate(day, reset) > 1
+  return isEarlier && getMonthlyLiveViewPrice(plan) ? reset : undefined
 }

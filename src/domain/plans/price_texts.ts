@@ -10,7 +10,7 @@ export const priceTexts = defineTexts({
 })
 
 /** Price of a device's current plan: "$15 a month", "$48 a year". */
-export function planPriceText({ currencyCode, cameraPlan }: CameraPlanModel, price: number): string {
+export function getPlanPriceText({ currencyCode, cameraPlan }: CameraPlanModel, price: number): string {
   const money = formatMoney(price, currencyCode)
   if (price === 0) return priceTexts.free
   const { duration = 1 } = cameraPlan ?? {}
@@ -18,8 +18,8 @@ export function planPriceText({ currencyCode, cameraPlan }: CameraPlanModel, pri
   return duration === 12 ? priceTexts.aYear(money) : duration <= 1 ? priceTexts.aMonth(money) : money
 }
 
-/** Like `planPriceText`, for a plan on offer. */
-export function planCardPriceText(card: PlanCardModel): string {
+/** Like `getPlanPriceText`, for a plan on offer. */
+export function getPlanCardPriceText(card: PlanCardModel): string {
   const price = displayPrice(card)
   if (price === 0) return priceTexts.free
   return priceTexts[card.duration === 'annual' ? 'aYear' : 'aMonth'](formatMoney(price, card.currencyCode))

@@ -2,7 +2,7 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** Steps of buying a plan, as named in analytics events. */
-export type PurchaseStep =
+export type PlanPurchaseStep =
   | 'Back'
   /** A plan was chosen, or the tab with the plans of a billing period was opened. */
   | `${'Monthly' | 'Yearly'}${'' | ' Tab'}`
@@ -29,7 +29,7 @@ export type PurchaseStep =
 /** Steps of adding a payment card: the app's question, the user's answer, and the result of the form. */
 export type AddPaymentCardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
 
-export interface PurchaseStepDetails {
+export interface PlanPurchaseStepDetails {
   readonly card?: PlanCardModel | undefined
   readonly hasLiveView?: boolean
   /** Whether a paused plan is resumed. */
@@ -42,24 +42,24 @@ export interface PurchaseStepDetails {
  * Tracks the steps of a purchase with special analytics events. The methods return true if the usual event must not be
  * sent.
  */
-export interface PurchaseReporter {
-  reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean
+export interface PurchaseAnalyticsReporter {
+  reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean
   reportCard(step: AddPaymentCardStep, isNew: boolean): boolean
 }
 
 /** Lets a flow that includes buying a plan, such as onboarding, track the purchase with events of its own. */
-export class PurchaseReporterRegistry {
-  static readonly provided = provideInHomeScope(() => new PurchaseReporterRegistry())
+export class PurchaseAnalyticsReporterRegistry {
+  static readonly provided = provideInHomeScope(() => new PurchaseAnalyticsReporterRegistry())
 
-  #reporters: readonly PurchaseReporter[] = []
+  #reporters: readonly PurchaseAnalyticsReporter[] = []
 
   /** The reporter that tracks purchases at the moment. If flows are nested, the outermost one tracks them. */
-  get reporter(): PurchaseReporter | undefined {
+  get reporter(): PurchaseAnalyticsReporter | undefined {
     return this.#reporters[0]
   }
 
   /** Uses the reporter until the returned object is disposed. */
-  register(reporter: PurchaseReporter): { dispose(): void } {
+  register(reporter: PurchaseAnalyticsReporter): { dispose(): void } {
     this.#reporters = [...this.#reporters, reporter]
     return {
       dispose: () => {

@@ -5,16 +5,16 @@ import { getCameraPlanById } from '../../cloud/api_calls/plans'
 import { applyPromoCodes } from '../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../models/camera/camera_plan_model'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { waitForChargeResult } from './charge_result'
+import { waitForCardChargeResult } from './charge_result'
 import { DevicePlansStore } from './device_plans'
-import { getPromoCodeErrorCode, getSubscriptionsErrorCode, isRefusedByServer } from './plan_errors'
+import { getPromoCodeErrorCode, getSubscriptionsErrorCode, isRequestRefusedByServer } from './plan_errors'
 
 /**
  * What was ordered. If the response to the payment is lost, the app compares the order with the devices' current plans
@@ -50,7 +50,7 @@ const PurchaseExtras = z.object({
   /** ISO date on which a smaller plan starts. */
   startsOn: z.optional(z.string()),
 })
-export type AdditionalPurchaseStepsData = z.infer<typeof PurchaseExtras>
+export type ExtraPurchaseSteps = z.infer<typeof PurchaseExtras>
 
 /** A purchase whose result isn't known yet. */
 const PendingPurchase = z.object({
@@ -99,7 +99,7 @@ export class PurchaseProcessor {
     get => new PurchaseProcessor(get(CloudProvider), get(DevicePlansStore), get(CamerasBloc), get(PreferenceStore)),
   )
 
-  readonly #pending: ReadonlyValue<readonly PendingPurchase[]>
+  readonly #pending: ObservableValue<readonly PendingPurchase[]>
   #isPaying = false
   /**
    * Results by device IDs. There is only one pending purchase per device, and everyone who waits for it gets the same
@@ -117,7 +117,7 @@ export class PurchaseProcessor {
     this.#pending = choices.of(pendingPurchases)
   }
 
-  get pending(): ReadonlyValue<readonly PendingPurchase[]> {
+  get pending(): ObservableValue<readonly PendingPurchase[]> {
     return this.#pending
   }
 
@@ -139,7 +139,7 @@ export class PurchaseProcessor {
     order: PurchaseOrder,
     name: string,
     apiCall: ApiCall<unknown>,
-    arrangement: AdditionalPurchaseStepsData = {},
+    arrangement: ExtraPurchaseSteps = {},
   ): Promise<FinalPurchaseResult> {
     // Reads the stored purchases again, since another browser window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)
@@ -187,7 +187,7 @@ export class PurchaseProcessor {
     }
     // Resets the purchase's time: removing live view may have taken long, and the bank's time limit starts now.
     const sent = this.#storePending(purchase)
-    const result = await waitForChargeResult({
+    const result = await waitForCardChargeResult({
       sentAt: sent.at,
       request: this.cloud.send(apiCall),
       checkPayment: isPending => this.#checkPlans(sent, isPending),
@@ -211,7 +211,7 @@ export class PurchaseProcessor {
       const isStillStored = this.choices.reload(pendingPurchases).some(({ at }) => at === purchase.at)
       return isStillStored ? this.#checkPlans(purchase, isPending) : 'closed'
     }
-    const result = await waitForChargeResult({ sentAt: purchase.at, checkPayment, signal: this.#abort.signal })
+    const result = await waitForCardChargeResult({ sentAt: purchase.at, checkPayment, signal: this.#abort.signal })
     if (result.kind !== 'found' || result.found === 'closed') {
       throw new AppFailure('cancelled', 'The purchase was completed by another window, or the user signed out')
     }
@@ -222,9 +222,9 @@ export class PurchaseProcessor {
   async #checkPlans({ order, at }: PendingPurchase, isPending: boolean): Promise<PurchaseOutcome | undefined> {
     try {
       const plans = await Promise.all(order.devices.map(device => this.plans.fetchCurrent(device)))
-      const outcomes = plans.map(plan => purchaseOutcomeOf(order, plan))
+      const outcomes = plans.map(plan => getPurchaseOutcome(order, plan))
       if (outcomes.every(outcome => outcome === 'paid')) return 'paid'
-      if (ageMs(at) > traceableMs) return 'untraceable'
+      if (getMillisecondsSince(at) > traceableMs) return 'untraceable'
       const unpaid = outcomes.find(outcome => outcome === 'notPaid' || outcome === 'untraceable')
       if (!unpaid) return 'paidMore'
       return isPending ? undefined : unpaid
@@ -242,7 +242,7 @@ export class PurchaseProcessor {
   async #checkVideoCount(order: PurchaseOrder): Promise<PurchaseOutcome> {
     const [device = ''] = order.devices
     const plan = await this.plans.fetchCurrent(device).catch(() => undefined)
-    return plan && purchaseOutcomeOf(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
+    return plan && getPurchaseOutcome(order, plan) === 'paidMore' ? 'paidMore' : 'paid'
   }
 
   /**
@@ -290,7 +290,7 @@ export class PurchaseProcessor {
     } catch (error) {
       rethrowIfCanceled(error)
       AppLogger.e('Failed to restore live view', error)
-      return { kind: isRefusedByServer(error) ? 'liveView' : 'liveViewUnclear' }
+      return { kind: isRequestRefusedByServer(error) ? 'liveView' : 'liveViewUnclear' }
     }
   }
 
@@ -339,7 +339,7 @@ function rethrowIfCanceled(error: unknown): void {
  * Compares a device's plan with the order. The remaining videos and minutes decrease when they are used or a new month
  * starts, so only a higher number than before proves that the order was paid.
  */
-export function purchaseOutcomeOf(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
+export function getPurchaseOutcome(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
   if (!plan) return 'notPaid'
   const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
   const subscription = plan.cameraPlan

@@ -9,8 +9,8 @@ import {
   createReceiptWithAddedLiveView,
   createReceiptWithFreeLiveView,
   createReceiptWithoutLiveView,
-  hasSameCharges,
-  upcomingCharges,
+  getUpcomingCharges,
+  hasSameReceiptCharges,
 } from './receipt'
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2024, 2, 1, 12) }))
@@ -99,12 +99,12 @@ it.each([
 
 it('lists the plan’s charge after an earlier one for live view, and detects when it changes', () => {
   const receipt = createLiveViewReceipt(summary({}, { immediatelyPaymentAmount: 5 }), plan(20), feature, 'SCOUT')
-  expect(upcomingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([
+  expect(getUpcomingCharges(receipt).map(({ type, date, amount }) => [type, `${date}`, amount])).toEqual([
     ['liveView', '2024-03-11', 5],
     ['cameraPlan', '2024-03-21', 8],
   ])
-  expect(hasSameCharges(receipt, { ...receipt })).toBe(true)
-  expect(hasSameCharges(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
+  expect(hasSameReceiptCharges(receipt, { ...receipt })).toBe(true)
+  expect(hasSameReceiptCharges(receipt, { ...receipt, planBillingAmount: 12.5 })).toBe(false)
 })
 
 it('charges extra minutes once, and live view at its regular price', () => {
@@ -143,7 +143,7 @@ it.each([
 ])('lists the regular price of live view that is free at first, with a plan for %i months', (months, at, charges) => {
   const detail = { billingTrigger: 'Immediately', regularAmount: 8, nextTransactionDate: at }
   const receipt = createReceiptWithFreeLiveView(summary(detail, { nextTransaction: 8 }), { price: 5, months })
-  expect(upcomingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
+  expect(getUpcomingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
 })
 
 it('charges nothing for a free activation if the price includes VAT', () => {

@@ -6,11 +6,11 @@ import type {
   SubscriptionPaymentDetailModel,
   SubscriptionPaymentSummaryModel,
 } from '../../models/plans/payment_models'
-import { getPlanFeaturePrice, vatFactor } from '../../models/plans/plan_card'
+import { getPlanFeaturePrice, getVatMultiplier } from '../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../models/plans/promo_code_model'
 import { getBillingDateFromEpochMs, getTodayInUtc } from '../../utils/billing_dates'
 import { isSameMoney } from '../../utils/money'
-import { getUpcomingPlanStatus, limitResetDay, periodPrice } from './plan_price_and_status'
+import { getBillingPeriodPrice, getPlanLimitResetDate, getPlanRenewalStatus } from './plan_price_and_status'
 
 // Converts the server's price quotes into the data of a receipt. All amounts include VAT.
 
@@ -59,7 +59,7 @@ interface UpcomingCharge {
  * Upcoming charges, sorted by date, with one entry per date. The plan has its own entry if live view is charged
  * earlier.
  */
-export function upcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
+export function getUpcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
   const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan' } = receipt
   const { planBillingDate, planBillingAmount, scheduledFeeDate, scheduledFee } = receipt
   const charges: readonly (readonly [NextBillingPriceType, Temporal.PlainDate | undefined, number | undefined])[] = [
@@ -79,8 +79,8 @@ export function upcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[]
  * Whether two receipts have the same charges, so that the user needn't agree again. Ignores dates, which shift as days
  * pass.
  */
-export function hasSameCharges(shown: ReceiptData, present: ReceiptData): boolean {
-  const [before, now] = [upcomingCharges(shown), upcomingCharges(present)]
+export function hasSameReceiptCharges(shown: ReceiptData, present: ReceiptData): boolean {
+  const [before, now] = [getUpcomingCharges(shown), getUpcomingCharges(present)]
   return (
     isSameMoney(shown.total, present.total) &&
     before.length === now.length &&
@@ -98,7 +98,7 @@ const itemPrices = {
 } as const
 
 /** Receipt for a single photo or video that exceeds the plan's limit. Undefined if the plan has no price for it. */
-export function createSingleMediaReceipt(
+export function createAdditionalMediaReceipt(
   plan: CameraPlanModel | undefined,
   category: string,
   item: ItemType,
@@ -253,7 +253,7 @@ export function createLiveViewReceipt(
   freeCode?: PromoCodeModel,
 ): ReceiptData {
   // Adds VAT to the promo code's value, since the amount that it's deducted from includes VAT.
-  const free = (freeCode?.lossValue ?? 0) * vatFactor(feature)
+  const free = (freeCode?.lossValue ?? 0) * getVatMultiplier(feature)
   const total = Math.max(0, dueNow(summary) - free)
   // `feature` may be extra minutes, which are charged only once. Later charges are for the plan's regular live view.
   const regular = liveViewFeature(plan.basicPlan) ?? feature
@@ -319,12 +319,12 @@ export function createReceiptWithFreeLiveView(
 }
 
 function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, category: string): Partial<ReceiptData> {
-  const date = limitResetDay(plan)
+  const date = getPlanLimitResetDate(plan)
   const endDate = getBillingDateFromEpochMs(plan.cameraPlan?.expirationDate)
   // Leave out the plan's next charge if the plan ends, pauses or changes by then: its current price doesn't apply
   // anymore.
-  const continues = getUpcomingPlanStatus(plan).kind === 'runs'
-  const period = periodPrice(plan, category) ?? 0
+  const continues = getPlanRenewalStatus(plan).kind === 'runs'
+  const period = getBillingPeriodPrice(plan, category) ?? 0
   const planCharge = continues ? { planBillingDate: endDate, planBillingAmount: period } : {}
   if (date && !(endDate && Temporal.PlainDate.compare(date, endDate) >= 0)) {
     return {
@@ -346,7 +346,10 @@ function chargeAfterLiveView(plan: CameraPlanModel, liveViewPrice: number, categ
 }
 
 /** Price and next charge of the device's live view if it continues with the next plan, else undefined. */
-export function getContinuingLiveViewCharge(plan: CameraPlanModel | undefined, next: PlanFeatureModel | undefined) {
+export function getLiveViewChargeAfterPlanChange(
+  plan: CameraPlanModel | undefined,
+  next: PlanFeatureModel | undefined,
+) {
   if (!plan || !next || !hasLiveViewFeature(plan)) return undefined
-  return { price: getPlanFeaturePrice(next), date: limitResetDay(plan) }
+  return { price: getPlanFeaturePrice(next), date: getPlanLimitResetDate(plan) }
 }

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { LifeCycleState } from '../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { AppLifeCycleTracker } from './app_life_cycle_tracker'
 
 beforeEach(() => {
@@ -14,11 +14,11 @@ afterEach(() => {
 })
 
 it('reports the length of each foreground session in whole seconds, only for signed-in users', async () => {
-  const state = new BehaviorSubject<LifeCycleState>('resumed')
+  const state = new BehaviorSubject<AppLifeCycleState>('resumed')
   const updateUserProperties = vi.fn(async () => {})
   let userId: number | undefined
   new AppLifeCycleTracker({ state }, { getStoredUserId: async () => userId }, { updateUserProperties })
-  const turn = async (next: LifeCycleState, afterMs = 0) => {
+  const turn = async (next: AppLifeCycleState, afterMs = 0) => {
     await vi.advanceTimersByTimeAsync(afterMs)
     state.next(next)
     await vi.advanceTimersByTimeAsync(0)

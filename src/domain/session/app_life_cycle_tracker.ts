@@ -1,26 +1,26 @@
 import { AnalyticsUseCase, getTextSizeAnalyticsProperties } from '../../diagnostics/analytics_use_case'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
-import { localTimeText } from '../../utils/text'
+import { AppLifeCycle, type AppLifeCycleState } from '../../platform/life_cycle'
+import { formatLocalTimeWithUtcOffset } from '../../utils/text'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /** Tracks how long signed-in users keep the app in the foreground. */
 export class AppLifeCycleTracker {
   static readonly provided = provideInAppScope(
-    get => new AppLifeCycleTracker(get(LifeCycle), get(TokenStorageUseCase), get(AnalyticsUseCase)),
+    get => new AppLifeCycleTracker(get(AppLifeCycle), get(TokenStorageUseCase), get(AnalyticsUseCase)),
   )
 
   #startedAt: Date | undefined = new Date()
 
   constructor(
-    lifeCycle: Pick<LifeCycle, 'state'>,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'updateUserProperties'>,
   ) {
     lifeCycle.state.subscribe(state => void this.#onStateChange(state, new Date()))
   }
 
-  async #onStateChange(state: LifeCycleState, now: Date): Promise<void> {
+  async #onStateChange(state: AppLifeCycleState, now: Date): Promise<void> {
     if ((await this.tokens.getStoredUserId()) === undefined) return
     const startedAt = this.#startedAt
     this.#startedAt = state === 'resumed' ? now : undefined
@@ -35,4 +35,4 @@ export class AppLifeCycleTracker {
 }
 
 /** Local time without a time zone. */
-const clockText = (date: Date) => localTimeText(date).slice(0, '2026-01-01T00:00:00'.length)
+const clockText = (date: Date) => formatLocalTimeWithUtcOffset(date).slice(0, '2026-01-01T00:00:00'.length)

@@ -10,7 +10,7 @@ import { AppFailure } from '../../kernel/failure'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { PictureCache } from '../../media/picture_cache'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { PushService } from '../../platform/push_service'
+import { PushNotificationService } from '../../platform/push_service'
 import { SynchronousStorage } from '../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { measurementUnit } from '../../storage/display_preferences'
@@ -25,7 +25,7 @@ import { ConfigurationUseCase } from './configuration_use_case'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { ProfileUseCase } from './profile_use_case'
 import { SessionEndNotifier, type SessionEndReason } from './session_end_notifier'
-import { isCredentialRefusal, SessionUseCase } from './session_use_case'
+import { isInvalidCredentialsError, SessionUseCase } from './session_use_case'
 import { SpecialModeUseCase } from './special_mode_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 import { UserSettingsUseCase } from './user_settings_use_case'
@@ -52,7 +52,7 @@ const dependenciesOf = (get: GetDependency) => ({
   mediaToken: get(MediaTokenUseCase),
   analytics: get(AnalyticsUseCase),
   errorTracking: get(SentryErrorTrackingService),
-  pushService: get(PushService),
+  pushService: get(PushNotificationService),
   airship: get(AirshipUseCase),
   channel: get(ChannelProvider),
   otherWindows: get(CrossWindowSessionSync),
@@ -138,7 +138,7 @@ export class AuthUseCase {
       await this.services.session.restore()
       if (this.#isDeletionPending) await this.#settleDeletion()
     } catch (error) {
-      if (isCredentialRefusal(error)) await this.forceSignOut('revoked')
+      if (isInvalidCredentialsError(error)) await this.forceSignOut('revoked')
       throw error
     }
     void this.#afterSignIn()
@@ -282,7 +282,7 @@ export class AuthUseCase {
       await session.storeTokens(await cloud.session.send(refreshToken(accessToken, refresh)))
       return false
     } catch (error) {
-      if (isCredentialRefusal(error)) return true
+      if (isInvalidCredentialsError(error)) return true
       throw error
     }
   }

@@ -4,7 +4,7 @@ import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { PreferenceStore } from '../../storage/preference_store'
-import { MemoryStore } from '../../testing/memory_store'
+import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
 import { BiometryUseCase } from './biometry_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
@@ -12,7 +12,7 @@ const session = { accessToken: 'access-1', refreshToken: 'refresh-1', password: 
 const secrets = ['access-1', 'refresh-1', 'Secret#1']
 const locked = { credentialId: 'aWQ=', salt: 'c2FsdA==' }
 
-let store: MemoryStore
+let store: InMemorySecureStore
 let preferences: InMemorySynchronousStorage
 let refusal: ScreenLockFailure | undefined
 
@@ -34,7 +34,7 @@ function startApp() {
 const lying = () => [...store.texts.values()].join('\n')
 
 beforeEach(() => {
-  store = new MemoryStore()
+  store = new InMemorySecureStore()
   preferences = new InMemorySynchronousStorage()
   refusal = undefined
 })

@@ -3,9 +3,13 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { commonTexts } from '../../kernel/common_texts'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { mediaTokenStorageKey } from '../../media/media_token_use_case'
-import { type ScreenLockFailure, ScreenLockKeyProvider, ScreenLockKeyReference } from '../../platform/screen_lock'
+import {
+  ScreenLockEncryptionKeyProvider,
+  type ScreenLockFailure,
+  ScreenLockKeyReference,
+} from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
@@ -36,7 +40,7 @@ export class BiometryUseCase {
   static readonly provided = provideInAppScope(
     get =>
       new BiometryUseCase(
-        get(ScreenLockKeyProvider),
+        get(ScreenLockEncryptionKeyProvider),
         get(SecureStore),
         get(TokenStorageUseCase),
         get(PreferenceStore),
@@ -48,7 +52,7 @@ export class BiometryUseCase {
   readonly #model = new BehaviorSubject<BiometryModel | undefined>(undefined)
 
   constructor(
-    private readonly screenLock: Pick<ScreenLockKeyProvider, 'isOffered' | 'makeKey' | 'open'>,
+    private readonly screenLock: Pick<ScreenLockEncryptionKeyProvider, 'isOffered' | 'makeKey' | 'open'>,
     private readonly store: SecureStore,
     private readonly tokens: TokenStorageUseCase,
     private readonly choices: PreferenceStore,
@@ -63,7 +67,7 @@ export class BiometryUseCase {
   }
 
   /** Whether biometric unlocking is available and turned on. Undefined until the first `refresh`. */
-  get model(): ReadonlyValue<BiometryModel | undefined> {
+  get model(): ObservableValue<BiometryModel | undefined> {
     return this.#model
   }
 

@@ -5,7 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import { RequestCache } from '../../kernel/request_cache'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { ProfileModel } from '../../models/account'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
@@ -31,7 +31,7 @@ export class ProfileUseCase {
   }
 
   /** The user's profile. Undefined until it has been read from storage or loaded. */
-  get profile(): ReadonlyValue<ProfileModel | undefined> {
+  get profile(): ObservableValue<ProfileModel | undefined> {
     return this.#profile
   }
 

@@ -9,14 +9,14 @@ import { AppConfig } from '../../kernel/app_config'
 import { DependencyScope } from '../../kernel/dependency_injection'
 import { Router } from '../../kernel/router'
 import { ChannelProvider } from '../../platform/channel_provider'
-import { LifeCycle, type LifeCycleState } from '../../platform/life_cycle'
-import { NetworkStatus } from '../../platform/network'
-import { InMemoryPushService, PushService } from '../../platform/push_service'
+import { AppLifeCycle, type AppLifeCycleState } from '../../platform/life_cycle'
+import { PhoneNetworkStatus } from '../../platform/network'
+import { InMemoryPushNotificationService, PushNotificationService } from '../../platform/push_service'
 import { SecureStore } from '../../platform/secure_store'
 import { InMemorySynchronousStorage, SynchronousStorage } from '../../platform/synchronous_storage'
 import { deriveEncryptionKey } from '../../platform/text_encryption'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { MemoryStore } from '../../testing/memory_store'
+import { InMemorySecureStore } from '../../testing/in_memory_secure_store'
 import { AuthUseCase } from './auth_use_case'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { SessionEndNotifier } from './session_end_notifier'
@@ -79,30 +79,30 @@ class FakeCloud {
 
 const getThing = (name: string) => createApiCall('GET', `/api/v1/things/${name}`)
 let fake: FakeCloud
-let store: MemoryStore
+let store: InMemorySecureStore
 let preferences: InMemorySynchronousStorage
 let cloud: CloudProvider
 let auth: AuthUseCase
 let specialMode: SpecialModeUseCase
-let push: InMemoryPushService
+let push: InMemoryPushNotificationService
 let analytics: InMemoryProductAnalytics
 const otherWindows = { notifyUserChanged() {}, holdGuestLock() {}, hasGuest: async () => false, dispose() {} }
 const onSignedOut = vi.fn()
 const clearUserData = vi.fn()
 
 function startApp(): void {
-  push = new InMemoryPushService()
+  push = new InMemoryPushNotificationService()
   analytics = new InMemoryProductAnalytics()
   const app = new DependencyScope('app')
     .bind(SecureStore, () => store)
     .bind(SynchronousStorage, () => preferences)
-    .bind(NetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
-    .bind(LifeCycle, () => ({ state: new BehaviorSubject<LifeCycleState>('resumed') }))
+    .bind(PhoneNetworkStatus, () => ({ isUp: new BehaviorSubject(true), ping: async () => true }))
+    .bind(AppLifeCycle, () => ({ state: new BehaviorSubject<AppLifeCycleState>('resumed') }))
     .bind(ChannelProvider, () => new ChannelProvider({ invoke: async () => undefined }, () => {}))
     .bind(CrossWindowSessionSync, () => otherWindows as unknown as CrossWindowSessionSync)
     .bind(CrashReporter, () => new InMemoryCrashReporter())
     .bind(ProductAnalytics, () => analytics)
-    .bind(PushService, () => push)
+    .bind(PushNotificationService, () => push)
     .bind(CurrentUser, () => ({
       getId: async () => undefined,
       forFlags: async () => undefined,
@@ -123,7 +123,7 @@ const expireIn = (ms: number) => store.texts.set('access_token_expiration', Stri
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
   fake = new FakeCloud()
-  store = new MemoryStore()
+  store = new InMemorySecureStore()
   preferences = new InMemorySynchronousStorage()
   vi.stubGlobal('fetch', fake.fetch)
   vi.stubGlobal('getComputedStyle', () => ({ fontSize: '16px' }))

@@ -1,11 +1,11 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
-import type { CloudRequest, CloudResponse, Interceptor } from '../../cloud/http_client'
+import type { CloudRequest, CloudResponse, HttpInterceptor } from '../../cloud/http_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { AppFailure } from '../../kernel/failure'
 import { AuthUseCase } from './auth_use_case'
-import { isConnectionOrTimeoutError, isCredentialRefusal, SessionUseCase } from './session_use_case'
+import { isConnectionOrTimeoutError, isInvalidCredentialsError, SessionUseCase } from './session_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 const tokenStaysFreshMs = 60_000
@@ -15,7 +15,7 @@ const tokenStaysFreshMs = 60_000
  * at the same time share one renewal. Signs the user out if the server refuses the renewal. Also reports a lost
  * connection.
  */
-export class SessionRenewal implements Interceptor {
+export class SessionRenewal implements HttpInterceptor {
   /** Get this instance once at start-up. It then registers itself with the main HTTP client. */
   static readonly provided = provideInAppScope(get => {
     const interceptor = new SessionRenewal(
@@ -87,7 +87,7 @@ export class SessionRenewal implements Interceptor {
       return true
     } catch (error) {
       if (isConnectionOrTimeoutError(error)) this.connectivity.markOffline()
-      if (!isCredentialRefusal(error)) throw error
+      if (!isInvalidCredentialsError(error)) throw error
       // Sign out instead of trying again. The password may have been changed on another device, and the server locks
       // accounts after repeated attempts with a wrong one.
       await this.auth().forceSignOut('revoked')

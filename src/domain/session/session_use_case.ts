@@ -63,7 +63,7 @@ export class SessionUseCase {
     } catch (error) {
       // After other errors, such as a missing connection, the app opens with cached data. The next refused request renews
       // the token.
-      if (isCredentialRefusal(error)) throw new AuthError('error', error)
+      if (isInvalidCredentialsError(error)) throw new AuthError('error', error)
       AppLogger.i(`Continuing without a token renewal: ${error}`)
     }
   }
@@ -126,7 +126,11 @@ export class SessionUseCase {
       AppLogger.d('Try to refresh with token')
       await this.#renewWithToken(signal)
     } catch (error) {
-      if (isConnectionOrTimeoutError(error) || signal.aborted || (isCredentialRefusal(error) && isForbidden(error)))
+      if (
+        isConnectionOrTimeoutError(error) ||
+        signal.aborted ||
+        (isInvalidCredentialsError(error) && isForbidden(error))
+      )
         throw error
       AppLogger.d('Try to refresh with login')
       await this.#renewWithLogin(signal).catch(loginError => {
@@ -160,7 +164,7 @@ function isForbidden(error: unknown): boolean {
 }
 
 /** Whether the server has checked the credentials and refused them. Timeouts and rate limits don't count. */
-export function isCredentialRefusal(error: unknown): boolean {
-  if (error instanceof AuthError) return error.reason === 'noToken' || isCredentialRefusal(error.cause)
+export function isInvalidCredentialsError(error: unknown): boolean {
+  if (error instanceof AuthError) return error.reason === 'noToken' || isInvalidCredentialsError(error.cause)
   return error instanceof AppFailure && error.kind === 'refused' && error.status !== 408 && error.status !== 429
 }

@@ -1,5 +1,5 @@
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { type AnalyticsUser, CurrentUser, type FlagUser } from '../../diagnostics/current_user'
+import { type AnalyticsUser, CurrentUser, type FeatureFlagUser } from '../../diagnostics/current_user'
 import { type GetDependency, provideInAppScope } from '../../kernel/dependency_injection'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasTableName } from '../devices/device_table_names'
@@ -22,7 +22,7 @@ export class SessionUser extends CurrentUser {
     return this.get(TokenStorageUseCase).read('userId')
   }
 
-  async forFlags(): Promise<FlagUser | undefined> {
+  async forFlags(): Promise<FeatureFlagUser | undefined> {
     const tokens = this.get(TokenStorageUseCase)
     const id = await tokens.getStoredUserId()
     // At start-up the user ID is stored, but without an access token the profile can't be loaded yet.

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { SpecialModeTypeModel } from '../../models/special_mode'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { SessionEndNotifier } from './session_end_notifier'
@@ -20,7 +20,7 @@ export class SpecialModeUseCase {
     private readonly events: SessionEndNotifier,
   ) {}
 
-  get mode(): ReadonlyValue<SpecialModeTypeModel> {
+  get mode(): ObservableValue<SpecialModeTypeModel> {
     return this.#mode
   }
 

@@ -5,7 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { UserSettingsModel } from '../../models/user_settings_model'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
 import { KeyValueStore } from '../../storage/key_value_store'
@@ -31,7 +31,7 @@ export class UserSettingsUseCase {
     clearCache.register('user settings', () => this.#settings.next(undefined))
   }
 
-  get settings(): ReadonlyValue<UserSettingsModel | undefined> {
+  get settings(): ObservableValue<UserSettingsModel | undefined> {
     return this.#settings
   }
 

@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider, defineNativeAppMethod } from '../../platform/channel_provider'
 import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
 
@@ -28,7 +28,7 @@ export class ChatDebugProxy {
   ) {}
 
   /** Address of the proxy. Empty if none is set. */
-  get address(): ReadonlyValue<string> {
+  get address(): ObservableValue<string> {
     return this.choices.of(proxyAddress)
   }
 

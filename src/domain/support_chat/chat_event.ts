@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
 import { ChatSourceModel } from '../../cloud/api_calls/support_chat'
 import {
+  createListSchema,
+  createOptionalSchema,
   defineServerEnum,
-  listSchema,
-  optionalSchema,
   parseObjectWithSchema,
   requiredEnumSchema,
 } from '../../models/json_schemas'
@@ -40,16 +40,16 @@ const WsChatEventModel = z.object({
   type: requiredEnumSchema({
     fromWire: wire => (wire === undefined ? undefined : (WsChatEventType.fromWire(wire) ?? 'unknown')),
   }),
-  message_id: optionalSchema(z.string()),
-  content: optionalSchema(z.string()),
-  sources: listSchema(ChatSourceModel, 'chat source'),
-  source: optionalSchema(ChatSourceModel),
-  metadata: optionalSchema(z.record(z.string(), z.unknown())),
-  handover_id: optionalSchema(z.string()),
-  agent_name: optionalSchema(z.string()),
-  user_id: optionalSchema(z.string()),
+  message_id: createOptionalSchema(z.string()),
+  content: createOptionalSchema(z.string()),
+  sources: createListSchema(ChatSourceModel, 'chat source'),
+  source: createOptionalSchema(ChatSourceModel),
+  metadata: createOptionalSchema(z.record(z.string(), z.unknown())),
+  handover_id: createOptionalSchema(z.string()),
+  agent_name: createOptionalSchema(z.string()),
+  user_id: createOptionalSchema(z.string()),
   auth_method: WsChatAuthMethod.optional,
-  ui_elements: listSchema(UiElementModel, 'chat element'),
+  ui_elements: createListSchema(UiElementModel, 'chat element'),
 })
 
 /** Parses an event from the socket. Returns undefined if it's invalid. */

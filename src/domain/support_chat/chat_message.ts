@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
-import { ChatSourceModel, isoToEpochMs } from '../../cloud/api_calls/support_chat'
-import { defineServerEnum, listSchema, optionalSchema, requiredEnumSchema } from '../../models/json_schemas'
+import { ChatSourceModel, isoTimestampSchema } from '../../cloud/api_calls/support_chat'
+import { createListSchema, createOptionalSchema, defineServerEnum, requiredEnumSchema } from '../../models/json_schemas'
 import type { JsonObject } from '../../storage/key_value_store'
 
 const literalEnum = <const Member extends string>(...members: readonly Member[]) =>
@@ -67,16 +67,16 @@ export interface ChatMessageModel {
 const StoredMessage = z.object({
   id: z.string(),
   text: z.string(),
-  timestamp: isoToEpochMs,
+  timestamp: isoTimestampSchema,
   sender: requiredEnumSchema(ChatMessageSender),
-  sources: listSchema(ChatSourceModel, 'chat source'),
-  metadata: optionalSchema(z.record(z.string(), z.unknown())),
+  sources: createListSchema(ChatSourceModel, 'chat source'),
+  metadata: createOptionalSchema(z.record(z.string(), z.unknown())),
   session_id: z.string(),
   user_id: z.string(),
-  agent_name: optionalSchema(z.string()),
+  agent_name: createOptionalSchema(z.string()),
   system_key: SystemMessageKey.optional,
-  feedback_rating: optionalSchema(z.number()),
-  ui_elements: listSchema(UiElementModel, 'chat element'),
+  feedback_rating: createOptionalSchema(z.number()),
+  ui_elements: createListSchema(UiElementModel, 'chat element'),
   delivery: Delivery.optional,
 })
 

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { WsChatEventModel } from './chat_event'
 
 /** A message or event that was sent or received over the socket. */
@@ -27,7 +27,7 @@ export class ChatSocketDebugLog {
 
   constructor(private readonly isEnabled: () => boolean) {}
 
-  get entries(): ReadonlyValue<readonly WsEventLogEntry[]> {
+  get entries(): ObservableValue<readonly WsEventLogEntry[]> {
     return this.#entries
   }
 

@@ -1,16 +1,20 @@
 import * as z from 'zod/mini'
-import { isoToEpochMs } from '../../cloud/api_calls/support_chat'
+import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import { optionalSchema } from '../../models/json_schemas'
+import { createOptionalSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { type JsonObject, KeyValueStore } from '../../storage/key_value_store'
 import { definePhonePreference } from '../../storage/preference_store'
 import { type ChatMessageModel, createStoredChatMessage, StoredChatMessage } from './chat_message'
 
-export const dayMs = 86_400_000
+export const millisecondsPerDay = 86_400_000
 
 /** How long a conversation is kept after its last activity. Can be changed in the debug panel. */
-export const sessionLifetimeMs = definePhonePreference('support_chat_session_ttl_ms', z.number(), dayMs)
+export const chatSessionLifetimeMs = definePhonePreference(
+  'support_chat_session_ttl_ms',
+  z.number(),
+  millisecondsPerDay,
+)
 
 const byTime = (a: ChatMessageModel, b: ChatMessageModel) => a.timestampMs - b.timestampMs
 
@@ -55,9 +59,9 @@ const StoredChatSession = z.pipe(
   z.object({
     session_id: z.string(),
     user_id: z.string(),
-    created_at: isoToEpochMs,
-    last_activity_at: isoToEpochMs,
-    handover_id: optionalSchema(z.string()),
+    created_at: isoTimestampSchema,
+    last_activity_at: isoTimestampSchema,
+    handover_id: createOptionalSchema(z.string()),
   }),
   z.transform(
     (stored): ChatSessionModel => ({

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
-import { newId } from '../../utils/new_id'
+import type { ObservableValue } from '../../kernel/state'
+import { generateUuid } from '../../utils/generate_uuid'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
 
@@ -9,14 +9,14 @@ const isStored = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
   !isStreaming && (sender !== 'system' || systemKey)
 
 /** The messages of the current session, oldest first. Every change is stored on the phone. */
-export class Conversation {
+export class SupportChatConversation {
   readonly #messages = new BehaviorSubject<readonly ChatMessageModel[]>([])
   #stored = new Map<string, ChatMessageModel>()
   #session: Pick<ChatMessageModel, 'sessionId' | 'userId'> = { sessionId: '', userId: '' }
 
   constructor(private readonly store: Pick<SupportChatDbProvider, 'save' | 'deleteAll'>) {}
 
-  get messages(): ReadonlyValue<readonly ChatMessageModel[]> {
+  get messages(): ObservableValue<readonly ChatMessageModel[]> {
     return this.#messages
   }
 
@@ -31,7 +31,12 @@ export class Conversation {
 
   add(message: Pick<ChatMessageModel, 'text' | 'sender'> & Partial<ChatMessageModel>): void {
     const lastMs = this.#messages.value.at(-1)?.timestampMs ?? 0
-    const newMessage = { id: newId(), ...this.#session, timestampMs: Math.max(Date.now(), lastMs + 1), ...message }
+    const newMessage = {
+      id: generateUuid(),
+      ...this.#session,
+      timestampMs: Math.max(Date.now(), lastMs + 1),
+      ...message,
+    }
     this.change(messages => [...messages.filter(({ id }) => id !== newMessage.id), newMessage])
   }
 

@@ -1,22 +1,27 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import type { ReadonlyValue } from '../../kernel/state'
-import { newId } from '../../utils/new_id'
+import type { ObservableValue } from '../../kernel/state'
+import { generateUuid } from '../../utils/generate_uuid'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
 import type { ChatMessageModel } from './chat_message'
-import { type ChatSessionDbProvider, type ChatSessionModel, dayMs, type SupportChatDbProvider } from './chat_stores'
-import type { Conversation } from './conversation'
+import {
+  type ChatSessionDbProvider,
+  type ChatSessionModel,
+  millisecondsPerDay,
+  type SupportChatDbProvider,
+} from './chat_stores'
+import type { SupportChatConversation } from './conversation'
 
 export interface CurrentChatSessionDependencies {
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'deleteAll'>
   readonly sessions: Pick<ChatSessionDbProvider, 'getAll' | 'save' | 'delete'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read'>
-  readonly lifetimeMs: ReadonlyValue<number>
+  readonly lifetimeMs: ObservableValue<number>
   /** Called with the text of unsent messages that are too old to be sent automatically. */
   readonly returnUnsentText: (words: string) => void
 }
 
 /** Unsent messages that are older than this aren't sent automatically: the user may have found the answer long ago. */
-const autoSendLimitMs = 14 * dayMs
+const autoSendLimitMs = 14 * millisecondsPerDay
 
 /**
  * The chat session to which new messages belong: the user's last session, or a new one if the last session has expired.
@@ -29,7 +34,7 @@ export class CurrentChatSession {
   isRestored = false
 
   constructor(
-    private readonly conversation: Conversation,
+    private readonly conversation: SupportChatConversation,
     private readonly parts: CurrentChatSessionDependencies,
   ) {}
 
@@ -83,7 +88,7 @@ export class CurrentChatSession {
     ])
     const activeSessions = storedSessions.filter(session => !this.#isExpired(session))
     const existing = activeSessions.find(session => session.userId === userId)
-    const session = existing ?? { id: newId(), userId, createdAtMs: Date.now(), lastActivityAtMs: Date.now() }
+    const session = existing ?? { id: generateUuid(), userId, createdAtMs: Date.now(), lastActivityAtMs: Date.now() }
     const isInActiveSession = ({ sessionId }: ChatMessageModel) => activeSessions.some(({ id }) => id === sessionId)
     // Unsent messages outlive their session: the user may have been without a connection for days.
     const undelivered = storedMessages.filter(

@@ -12,7 +12,7 @@ const noticeKeys: Readonly<Partial<Record<ConversationEventSubtype, SystemMessag
 }
 
 /** Converts the service's history of a session to messages, oldest first. */
-export function historyToMessages(
+export function convertChatHistoryToMessages(
   { messages, events }: ConversationHistoryModel,
   session: Pick<ChatMessageModel, 'sessionId' | 'userId'>,
 ): ChatMessageModel[] {

@@ -1,19 +1,19 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { ChatMessageModel, MessageDeliveryStatus } from './chat_message'
-import type { Conversation } from './conversation'
+import type { SupportChatConversation } from './conversation'
 import { mergeServerHistoryIntoChat } from './merge_history'
 import type { SupportChatStreamingHandler } from './support_chat_streaming_handler'
 import type { SupportChatWsProvider } from './support_chat_ws_provider'
 
 interface DeliveryParts {
-  readonly conversation: Conversation
+  readonly conversation: SupportChatConversation
   readonly streaming: SupportChatStreamingHandler
   readonly connection: Pick<SupportChatWsProvider, 'state' | 'connect'>
-  readonly handoverState: ReadonlyValue<ChatHandoverState>
+  readonly handoverState: ObservableValue<ChatHandoverState>
   readonly send: (message: ChatMessageModel) => void
   /** Loads the session's messages. Undefined if the service responds with an error; rejects if it can't be reached. */
   readonly readHistory: () => Promise<readonly ChatMessageModel[] | undefined>
@@ -91,7 +91,7 @@ export class ReliableChatMessageSender {
   constructor(private readonly parts: DeliveryParts) {}
 
   /** The questions that the assistant has yet to answer. */
-  get unansweredQuestions(): ReadonlyValue<readonly string[]> {
+  get unansweredQuestions(): ObservableValue<readonly string[]> {
     return this.#awaited
   }
 

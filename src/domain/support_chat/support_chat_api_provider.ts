@@ -1,8 +1,8 @@
 import type { ApiCall, ApiCallSender } from '../../cloud/api_call'
-import { ReliableChangeSender } from '../../cloud/change_sender'
+import { ReliableServerChangeSender } from '../../cloud/change_sender'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
-import type { ConnectionMonitor } from '../../cloud/idle_timeout_fetch'
+import type { ServerConnectionMonitor } from '../../cloud/idle_timeout_fetch'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { SessionUseCase } from '../session/session_use_case'
@@ -18,14 +18,14 @@ export class SupportChatApiProvider {
 
   readonly #closed = new AbortController()
   readonly #client: HttpClient
-  readonly #changes: ReliableChangeSender
+  readonly #changes: ReliableServerChangeSender
 
   constructor(
-    line: ConnectionMonitor,
+    line: ServerConnectionMonitor,
     private readonly token: () => string | undefined,
   ) {
     this.#client = new HttpClient(() => buildTimeSettings.supportChatUrl, line)
-    this.#changes = new ReliableChangeSender(line)
+    this.#changes = new ReliableServerChangeSender(line)
   }
 
   readonly send: ApiCallSender = <T>(operation: ApiCall<T>): Promise<T> => {

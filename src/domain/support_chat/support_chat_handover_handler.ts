@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { WsChatEventModel, WsChatEventType } from './chat_event'
 import type { SystemMessageKey } from './chat_message'
-import type { Conversation } from './conversation'
+import type { SupportChatConversation } from './conversation'
 
 const typingMs = 5000
 
@@ -27,16 +27,16 @@ export class SupportChatHandoverHandler {
 
   /** `storeId` stores the ID of the current handover, which is needed to cancel it. */
   constructor(
-    private readonly conversation: Conversation,
+    private readonly conversation: SupportChatConversation,
     private readonly storeId: (id: string | undefined) => void,
   ) {}
 
-  get state(): ReadonlyValue<ChatHandoverState> {
+  get state(): ObservableValue<ChatHandoverState> {
     return this.#state
   }
 
   /** The agent's name while they are writing. */
-  get agentTypingName(): ReadonlyValue<string | undefined> {
+  get agentTypingName(): ObservableValue<string | undefined> {
     return this.#agentTypingName
   }
 

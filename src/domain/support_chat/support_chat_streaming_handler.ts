@@ -1,11 +1,11 @@
 import type { WsChatEventModel } from './chat_event'
-import type { Conversation } from './conversation'
+import type { SupportChatConversation } from './conversation'
 
 /** Combines the parts of a streamed answer into one message. Only one answer is streamed at a time. */
 export class SupportChatStreamingHandler {
   #liveId: string | undefined
 
-  constructor(private readonly conversation: Conversation) {}
+  constructor(private readonly conversation: SupportChatConversation) {}
 
   /** ID of the answer that is being received. */
   get liveId(): string | undefined {

@@ -12,11 +12,11 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { CrossWindowMutex } from '../../platform/cross_window_mutex'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import { type OpenWebSocketFunction, type WebSocketAddress, WebSocketFactory } from '../../platform/web_socket_factory'
 import { PreferenceStore } from '../../storage/preference_store'
 import { SessionUseCase } from '../session/session_use_case'
@@ -26,16 +26,21 @@ import { readChatEvent } from './chat_event'
 import type { ChatMessageModel } from './chat_message'
 import { type ChatTokenDependencies, getChatSocketAddress } from './chat_socket_address'
 import { ChatSocketDebugLog } from './chat_socket_debug_log'
-import { ChatSessionDbProvider, type ChatSessionModel, SupportChatDbProvider, sessionLifetimeMs } from './chat_stores'
-import { Conversation } from './conversation'
+import {
+  ChatSessionDbProvider,
+  type ChatSessionModel,
+  chatSessionLifetimeMs,
+  SupportChatDbProvider,
+} from './chat_stores'
+import { SupportChatConversation } from './conversation'
 import { CurrentChatSession, type CurrentChatSessionDependencies } from './current_chat_session'
-import { historyToMessages } from './merge_history'
+import { convertChatHistoryToMessages } from './merge_history'
 import { ReliableChatMessageSender } from './reliable_chat_message_sender'
 import { SupportChatApiProvider } from './support_chat_api_provider'
 import { SupportChatHandoverHandler } from './support_chat_handover_handler'
 import { SupportChatStreamingHandler } from './support_chat_streaming_handler'
-import { type ConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'
-import { chatDraft, hasUnsentMessages } from './unsent_messages'
+import { type SupportChatConnectionState, SupportChatWsProvider } from './support_chat_ws_provider'
+import { chatDraft, hasUnsentSupportChatMessages } from './unsent_messages'
 
 export type SupportChatErrorType =
   | 'notAuthenticated'
@@ -53,10 +58,10 @@ interface SupportChatParts
   readonly send: ApiCallSender
   readonly messages: Pick<SupportChatDbProvider, 'getMessages' | 'save' | 'deleteAll'>
   readonly tokens: Pick<TokenStorageUseCase, 'getStoredUserId' | 'read' | 'getExpiration'>
-  readonly online: ReadonlyValue<boolean>
+  readonly online: ObservableValue<boolean>
   /** Whether the phone reports a network, even if the server can't be reached. */
-  readonly hasNetwork: ReadonlyValue<boolean>
-  readonly lifeCycle: Pick<LifeCycle, 'state'>
+  readonly hasNetwork: ObservableValue<boolean>
+  readonly lifeCycle: Pick<AppLifeCycle, 'state'>
   readonly choices: PreferenceStore
   /** Lets only one window of the app use the chat. Two windows would send waiting messages twice. */
   readonly windowLock: Pick<CrossWindowMutex, 'take' | 'giveBack'>
@@ -84,7 +89,7 @@ export class SupportChatUseCase {
         session: get(SessionUseCase),
         online: get(ConnectivityUseCase).online,
         hasNetwork: get(ConnectivityUseCase).networkStatus,
-        lifeCycle: get(LifeCycle),
+        lifeCycle: get(AppLifeCycle),
         choices: get(PreferenceStore),
         windowLock: new CrossWindowMutex('support chat'),
         proxy: get(ChatDebugProxy),
@@ -94,8 +99,8 @@ export class SupportChatUseCase {
 
   readonly eventLog: ChatSocketDebugLog
   readonly #error = new BehaviorSubject<SupportChatErrorType | undefined>(undefined)
-  readonly #disposables = new Disposables()
-  readonly #conversation: Conversation
+  readonly #disposables = new DisposableResources()
+  readonly #conversation: SupportChatConversation
   readonly #session: CurrentChatSession
   readonly #streaming: SupportChatStreamingHandler
   readonly #handover: SupportChatHandoverHandler
@@ -106,8 +111,8 @@ export class SupportChatUseCase {
 
   constructor(private readonly parts: SupportChatParts) {
     this.eventLog = parts.eventLog
-    this.#conversation = new Conversation(parts.messages)
-    const lifetimeMs = parts.choices.of(sessionLifetimeMs)
+    this.#conversation = new SupportChatConversation(parts.messages)
+    const lifetimeMs = parts.choices.of(chatSessionLifetimeMs)
     this.#session = new CurrentChatSession(this.#conversation, {
       ...parts,
       lifetimeMs,
@@ -153,32 +158,32 @@ export class SupportChatUseCase {
   }
 
   /** The messages of the conversation, oldest first. */
-  get messages(): ReadonlyValue<readonly ChatMessageModel[]> {
+  get messages(): ObservableValue<readonly ChatMessageModel[]> {
     return this.#conversation.messages
   }
 
-  get connection(): ReadonlyValue<ConnectionState> {
+  get connection(): ObservableValue<SupportChatConnectionState> {
     return this.#socket.state
   }
 
-  get online(): ReadonlyValue<boolean> {
+  get online(): ObservableValue<boolean> {
     return this.parts.online
   }
 
-  get error(): ReadonlyValue<SupportChatErrorType | undefined> {
+  get error(): ObservableValue<SupportChatErrorType | undefined> {
     return this.#error
   }
 
   /** The questions that the assistant has yet to answer. */
-  get unansweredQuestions(): ReadonlyValue<readonly string[]> {
+  get unansweredQuestions(): ObservableValue<readonly string[]> {
     return this.#delivery.unansweredQuestions
   }
 
-  get handoverState(): ReadonlyValue<ChatHandoverState> {
+  get handoverState(): ObservableValue<ChatHandoverState> {
     return this.#handover.state
   }
 
-  get agentTypingName(): ReadonlyValue<string | undefined> {
+  get agentTypingName(): ObservableValue<string | undefined> {
     return this.#handover.agentTypingName
   }
 
@@ -348,7 +353,8 @@ export class SupportChatUseCase {
     if (!this.#session.value) return
     const { choices } = this.parts
     const hasUnsent = this.#delivery.hasUnsent
-    if (hasUnsent !== choices.of(hasUnsentMessages).value) choices.set(hasUnsentMessages, hasUnsent)
+    if (hasUnsent !== choices.of(hasUnsentSupportChatMessages).value)
+      choices.set(hasUnsentSupportChatMessages, hasUnsent)
     this.#closeIfDone()
   }
 
@@ -416,7 +422,7 @@ export class SupportChatUseCase {
       // If the state has changed during the request, keep it: it comes from a socket event, which is newer than the
       // history.
       if (this.#handover.state.value === previousState) this.#handover.setState(history.summary.current_state)
-      return historyToMessages(history, { sessionId, userId })
+      return convertChatHistoryToMessages(history, { sessionId, userId })
     } catch (error) {
       const { kind, status } = AppFailure.from(error)
       if (status === 404) return []

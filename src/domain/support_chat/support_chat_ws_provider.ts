@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { OpenWebSocketFunction, WebSocketAddress, WebSocketConnection } from '../../platform/web_socket_factory'
 
-export type ConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
+export type SupportChatConnectionState = 'off' | 'connecting' | 'connected' | 'pausing'
 
 /** Errors after which the chat doesn't reconnect on its own. */
 type ConnectionError = 'connectionLost' | 'authFailure'
@@ -25,7 +25,7 @@ const log = (what: string) => AppLogger.i(`[SupportChat/SupportChatWsProvider] $
 
 /** The socket connection to the support service. Reconnects a few times after a failure, with increasing delays. */
 export class SupportChatWsProvider {
-  readonly #state = new BehaviorSubject<ConnectionState>('off')
+  readonly #state = new BehaviorSubject<SupportChatConnectionState>('off')
   #socket: WebSocketConnection | undefined
   #attempts = 0
   #timer: ReturnType<typeof setTimeout> | undefined
@@ -38,7 +38,7 @@ export class SupportChatWsProvider {
     private readonly events: ConnectionEvents,
   ) {}
 
-  get state(): ReadonlyValue<ConnectionState> {
+  get state(): ObservableValue<SupportChatConnectionState> {
     return this.#state
   }
 
@@ -112,7 +112,7 @@ export class SupportChatWsProvider {
   /**
    * Ends the current connection without waiting until its socket is closed: if the connection is dead, that takes a minute.
    */
-  #drop(next: ConnectionState): void {
+  #drop(next: SupportChatConnectionState): void {
     this.#connectionNumber++
     clearTimeout(this.#timer)
     const wasConnected = this.#state.value === 'connected'

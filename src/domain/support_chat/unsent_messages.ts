@@ -4,7 +4,7 @@ import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Whether the support service may not have received all of the user's messages. */
-export const hasUnsentMessages = defineUserPreference('support_chat_unsent', z.boolean(), false)
+export const hasUnsentSupportChatMessages = defineUserPreference('support_chat_unsent', z.boolean(), false)
 
 /** The text in the input field. Kept when the chat or the app is closed. */
 export const chatDraft = defineUserPreference('support_chat_draft', z.string(), '')
@@ -22,7 +22,7 @@ export class UnsentMessageSender {
   readonly #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(get: GetDependency) {
-    if (!get(PreferenceStore).of(hasUnsentMessages).value) return
+    if (!get(PreferenceStore).of(hasUnsentSupportChatMessages).value) return
     this.#timer = setTimeout(async () => {
       try {
         const { SupportChatUseCase } = await import('./support_chat_use_case')

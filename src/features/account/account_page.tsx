@@ -7,13 +7,13 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
-import { hasUnsentMessages } from '../../domain/support_chat/unsent_messages'
+import { hasUnsentSupportChatMessages } from '../../domain/support_chat/unsent_messages'
 import { AppConfig } from '../../kernel/app_config'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { DependencyScopeContext, useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
@@ -49,7 +49,7 @@ export default function AccountPage() {
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const flags = useDependency(Gatekeeper)
-  useValue(flags.told)
+  useObservableValue(flags.told)
   const scope = use(DependencyScopeContext)
   const isOffered = (entry: AccountMenuEntry) => !entry.isOffered || (scope && entry.isOffered(flags, scope.get))
 
@@ -59,7 +59,7 @@ export default function AccountPage() {
   const logOut = async () => {
     await feedback.whileLoading(settingsChanges.flush()).catch(() => {})
     // Warn about unsent changes: they are only stored on this phone, and signing out deletes them.
-    const hasUnsentChanges = settingsChanges.pending.value.length > 0 || choices.of(hasUnsentMessages).value
+    const hasUnsentChanges = settingsChanges.pending.value.length > 0 || choices.of(hasUnsentSupportChatMessages).value
     const message = hasUnsentChanges ? texts.accountLogOutUnsent : texts.accountLogOutDialog
     analytics.track('Logout')
     const isSure = await feedback.dialog(ConfirmationDialog, {
@@ -88,7 +88,7 @@ export default function AccountPage() {
         className={styles.row}
         data-lines={2}
         onClick={() => void showAbout()}
-        {...testAttributes('about_entry')}
+        {...getTestIdAttributes('about_entry')}
       >
         <Icon of={Info} />
         <span>
@@ -96,7 +96,12 @@ export default function AccountPage() {
           <span className={`${styles.second} ${text.bodyMedium}`}>{AppConfig.versionLabel}</span>
         </span>
       </button>
-      <button type="button" className={styles.row} onClick={() => void logOut()} {...testAttributes('accountLogOut')}>
+      <button
+        type="button"
+        className={styles.row}
+        onClick={() => void logOut()}
+        {...getTestIdAttributes('accountLogOut')}
+      >
         <Icon of={LogOut} />
         <span className={text.bodyLarge}>{texts.accountLogOut}</span>
       </button>
@@ -109,7 +114,7 @@ function ProfileRow() {
   const profiles = useDependency(ProfileUseCase)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const { name = '', lastName = '', email } = useValue(profiles.profile) ?? {}
+  const { name = '', lastName = '', email } = useObservableValue(profiles.profile) ?? {}
   useEffect(() => {
     profiles.getProfile().catch(error => AppLogger.d(`Failed to load the profile: ${error}`))
   }, [profiles])
@@ -155,7 +160,9 @@ function MoreActions() {
   }
   return (
     <Menu
-      button={<IconButton icon={EllipsisVertical} aria-label={texts.moreActions} {...testAttributes('moreVertical')} />}
+      button={
+        <IconButton icon={EllipsisVertical} aria-label={texts.moreActions} {...getTestIdAttributes('moreVertical')} />
+      }
     >
       <MenuItem label={texts.deleteAccountTitle} tone="danger" onChoose={openDeletion} />
     </Menu>
@@ -167,9 +174,11 @@ function AboutDialog({ close }: DialogProps<void, boolean>) {
   const legal = texts.aboutApplicationLegalese(new Date().getFullYear())
   const region = AppConfig.userRegion.toUpperCase()
   return (
-    <div className={styles.aboutDialog} {...testAttributes('about_dialog')}>
+    <div className={styles.aboutDialog} {...getTestIdAttributes('about_dialog')}>
       <PlainDialog
-        title={<span {...testAttributes('about_app_name', { value: texts.aboutAppName })}>{texts.aboutAppName}</span>}
+        title={
+          <span {...getTestIdAttributes('about_app_name', { value: texts.aboutAppName })}>{texts.aboutAppName}</span>
+        }
         actions={
           <>
             <DialogTextButton label={texts.aboutLicenses} onPressed={() => close(true)} />
@@ -180,9 +189,11 @@ function AboutDialog({ close }: DialogProps<void, boolean>) {
         <div className={styles.about}>
           <Logo size={64} />
           <div className={text.bodyMedium}>
-            <p {...testAttributes('about_app_version', { value: AppConfig.versionLabel })}>{AppConfig.versionLabel}</p>
-            <p {...testAttributes('about_region', { value: region })}>{region}</p>
-            <p {...testAttributes('about_legal', { value: legal })}>{legal}</p>
+            <p {...getTestIdAttributes('about_app_version', { value: AppConfig.versionLabel })}>
+              {AppConfig.versionLabel}
+            </p>
+            <p {...getTestIdAttributes('about_region', { value: region })}>{region}</p>
+            <p {...getTestIdAttributes('about_legal', { value: legal })}>{legal}</p>
           </div>
         </div>
       </PlainDialog>

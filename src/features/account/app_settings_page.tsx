@@ -2,20 +2,25 @@ import { useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { shouldAutoBuyAdditionalMedia } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { AppFailure } from '../../kernel/failure'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { useOnVisible } from '../../kernel/use_on_visible'
+import { useObservableValue } from '../../kernel/state'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { measurementUnits, panoramaDisplayModes } from '../../models/display_options'
-import { areAnimalBoxesShown, galleryMode, isGroupedByDay, measurementUnit } from '../../storage/display_preferences'
+import {
+  areAnimalRecognitionBoxesShown,
+  galleryMode,
+  isGalleryGroupedByDay,
+  measurementUnit,
+} from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
@@ -24,7 +29,7 @@ import { accountTexts as texts } from './account_texts'
 /** Settings of the app on this phone. */
 export default function AppSettingsPage() {
   const [tab, setTab] = useState<'general' | 'display'>('general')
-  useBackEvent('Profile_Settings_Back')
+  useBackNavigationTracking('Profile_Settings_Back')
   return (
     <PageFrame title={texts.appSettingsTitle} banner={<ModeBanner />} content="fills">
       <PageTabs
@@ -70,8 +75,8 @@ function GeneralTab() {
 function UnlockingGroup() {
   const biometry = useDependency(BiometryUseCase)
   const analytics = useDependency(AnalyticsUseCase)
-  const model = useValue(biometry.model)
-  useOnVisible(() => void biometry.refresh())
+  const model = useObservableValue(biometry.model)
+  usePageVisibleEffect(() => void biometry.refresh())
   const change = async (willBeOn: boolean) => {
     analytics.track('Profile_Settings_Log in', { Action: willBeOn ? 'On' : 'Off' })
     if (!willBeOn) return biometry.turnOff()
@@ -102,14 +107,14 @@ function UnlockingGroup() {
 function DisplayTab() {
   const analytics = useDependency(AnalyticsUseCase)
   const flags = useDependency(Gatekeeper)
-  const hasBoxes = useValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
+  const hasBoxes = useObservableValue(flags.told, () => flags.isRegionFeatureOn('animal_recognition'))
   const [unit, setUnit] = useStoredPreference(measurementUnit)
-  const hasPanoramaModes = useFlag('gallery360Animation')
+  const hasPanoramaModes = useFeatureFlag('gallery360Animation')
   const [mode, setMode] = useStoredPreference(galleryMode)
   const trackMode = (event: string, trackedMode: typeof mode) =>
     analytics.track(event, { Action: texts.appSettingsGalleryModes[trackedMode] })
-  const boxes = useSwitch(areAnimalBoxesShown, 'Profile_Settings_Bounding Box')
-  const days = useSwitch(isGroupedByDay, 'Gallery Date Grouping')
+  const boxes = useSwitch(areAnimalRecognitionBoxesShown, 'Profile_Settings_Bounding Box')
+  const days = useSwitch(isGalleryGroupedByDay, 'Gallery Date Grouping')
   return (
     <>
       <ChoiceRow

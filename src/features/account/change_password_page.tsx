@@ -7,12 +7,12 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { validateAll } from '../../utils/text_field_validator'
-import { focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
+import { focusNextFieldOnEnter, useShowInvalidFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../widgets/touch/button'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
@@ -22,15 +22,15 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   const auth = useDependency(AuthUseCase)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const email = useValue(useDependency(ProfileUseCase).profile)?.email
+  const email = useObservableValue(useDependency(ProfileUseCase).profile)?.email
   const [current, setCurrent] = useState('')
   const [newPassword, setNewPassword] = useState('')
   const [repeated, setRepeated] = useState('')
   /** Whether the server has refused the current password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useMissingFields(form)
-  useBackEvent('Personal Info_Change Password_Back')
+  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
+  useBackNavigationTracking('Personal Info_Change Password_Back')
 
   const problems = problemsOf(current, newPassword, repeated)
   const isComplete = !isRefused && Object.values(problems).every(problem => problem === undefined)

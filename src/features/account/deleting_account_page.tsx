@@ -5,10 +5,10 @@ import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { useMissingFields } from '../../widgets/fields/form_field'
+import { useShowInvalidFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../widgets/touch/button'
 import { accountTexts as texts } from './account_texts'
 import styles from './form.module.css'
@@ -22,8 +22,8 @@ export default function DeletingAccountPage() {
   /** Whether the server has refused the password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useMissingFields(form)
-  useBackEvent('Account Delete_Back')
+  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
+  useBackNavigationTracking('Account Delete_Back')
   const isComplete = password.trim() !== '' && !isRefused
 
   const remove = async (event: FormEvent) => {

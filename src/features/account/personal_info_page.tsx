@@ -5,19 +5,25 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../kernel/state'
+import {
+  createLoadedState,
+  createLoadFailedState,
+  createLoadingState,
+  type Loadable,
+  useObservableValue,
+} from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
 import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
-import { FormField, focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
-import { PhoneField } from '../../widgets/fields/phone_field'
+import { FormField, focusNextFieldOnEnter, useShowInvalidFields } from '../../widgets/fields/form_field'
 import type { PhoneNumberError } from '../../widgets/fields/phone_number'
+import { PhoneNumberField } from '../../widgets/fields/phone_number_field'
 import { TextField } from '../../widgets/fields/text_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
+import { UnsavedChangesDialog } from '../../widgets/frames/unsaved_changes_dialog'
 import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../widgets/states/loadable_view'
@@ -52,7 +58,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const [firstPhone, setFirstPhone] = useState<string>()
   const id = useId()
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useMissingFields(form)
+  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
   const saving = useSaveInProgressTracker()
 
   const saved = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }
@@ -78,10 +84,10 @@ export default function PersonalInfoPage({ close }: PageProps) {
     void analytics.updateUserProperties()
     close()
   }
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     analytics.track('Personal Info_Back')
     if (!hasChanges || saving.isSaving(changed)) return true
-    const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnOutsideTap: false })
+    const choice = await feedback.dialog(UnsavedChangesDialog, undefined, { closesOnOutsideTap: false })
     if (choice === 'save') await save(backEvents.save)
     else analytics.track(choice ? backEvents.leave : 'Personal Info_Back_Cancel')
     return choice === 'leave'
@@ -132,7 +138,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
             >
               {nameField('name', texts.firstName, 'given-name')}
               {nameField('lastName', texts.lastName, 'family-name')}
-              <PhoneField
+              <PhoneNumberField
                 key={firstPhone ?? saved.mobilePhone}
                 initialNumber={shown.mobilePhone}
                 isOptional
@@ -171,11 +177,11 @@ function PasswordRow() {
 /** Shows the stored profile immediately and updates it from the server. */
 function useProfile(): readonly [Loadable<ProfileModel>, () => void] {
   const profiles = useDependency(ProfileUseCase)
-  const data = useValue(profiles.profile)
+  const data = useObservableValue(profiles.profile)
   const [request, load] = useAsyncData(() => profiles.getProfile({ canUseCache: false }))
   useOnPageOpen(() => void profiles.getStoredProfile())
-  if (request.status === 'failed') return [createFailedState(request.error, data && createReadyState(data)), load]
-  return [data ? createReadyState(data) : createLoadingState(), load]
+  if (request.status === 'failed') return [createLoadFailedState(request.error, data && createLoadedState(data)), load]
+  return [data ? createLoadedState(data) : createLoadingState(), load]
 }
 
 /** The error to show for an invalid name. Undefined if the name is valid or unchanged. */

@@ -4,11 +4,11 @@ import { getBillingHistory } from '../../cloud/api_calls/payment_cards'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { type BillingDataDetailModel, type BillingDataModel, BillingType } from '../../models/plans/payment_models'
 import text from '../../theme/text.module.css'
@@ -18,7 +18,7 @@ import { formatMoneyWithCents, isSameMoney } from '../../utils/money'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Bill, Credit, Promo, Refund } from '../../widgets/icons/assets/billing'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../widgets/payment/pay_debt'
@@ -27,10 +27,10 @@ import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { IconButton } from '../../widgets/touch/button'
-import { openAddCardPage } from '../plans/plans_api'
+import { openAddPaymentCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
-import { amountOwed, billLineAmount, billLineText, billTotal, sortBills } from './bills'
+import { getBillLineAmount, getBillLineTitles, getBillTotal, getUnpaidBalance, sortBills } from './bills'
 
 const cardKeys = {
   card: 'billingHistory_detail_card',
@@ -56,9 +56,9 @@ export default function BillingHistoryPage() {
   })
   const { data: debt } = useUnpaidDebt()
   const pay = useDebtPayment()
-  useBackEvent('Billing History_Back')
+  useBackNavigationTracking('Billing History_Back')
   const payWithOtherCard = async () => {
-    if ((await openAddCardPage(router, debt?.card?.cardId)) && (await pay())) void load()
+    if ((await openAddPaymentCardPage(router, debt?.card?.cardId)) && (await pay())) void load()
   }
   const openInfo = async () => {
     analytics.track('Billing History_Info')
@@ -73,7 +73,7 @@ export default function BillingHistoryPage() {
           icon={Info}
           aria-label={texts.billingHistoryInfoTitle}
           onClick={() => void openInfo()}
-          {...testAttributes('billingHistory_info_button')}
+          {...getTestIdAttributes('billingHistory_info_button')}
         />
       }
     >
@@ -86,8 +86,8 @@ export default function BillingHistoryPage() {
       >
         {data => (
           <>
-            <p className={`${styles.balance} ${text.titleMedium}`} {...testAttributes('billingHistory_balance')}>
-              {balanceText(amountOwed(data))}
+            <p className={`${styles.balance} ${text.titleMedium}`} {...getTestIdAttributes('billingHistory_balance')}>
+              {balanceText(getUnpaidBalance(data))}
             </p>
             {debt?.isOwed && (
               <div className={styles.debt}>
@@ -126,18 +126,20 @@ function balanceText(owed: number): string {
 function BillRow({ bill }: { readonly bill: BillingDataModel }) {
   const [isOpen, setIsOpen] = useState(false)
   // Without this flag, VAT isn't shown separately, but the amounts still include it.
-  const showsVat = useFlag('vat')
+  const showsVat = useFeatureFlag('vat')
   const { billingDataDetails: lines, vatBalanceInfo, paymentCard } = bill
   const state = lines[0]?.paymentState ?? 'unknown'
   const day = parseBillingDate(bill.billingDate)
   const date = day ? formatDate(day) : texts.withoutDate
   const status = texts.billingHistoryPaymentStatus[state]
-  const price = formatMoneyWithCents(billTotal(bill))
+  const price = formatMoneyWithCents(getBillTotal(bill))
   return (
     <details onToggle={event => setIsOpen(event.currentTarget.open)}>
       <summary
         className={styles.bill}
-        {...testAttributes('billingHistory_transactionRow', { value: `date:${date};status:${status};price:${price}` })}
+        {...getTestIdAttributes('billingHistory_transactionRow', {
+          value: `date:${date};status:${status};price:${price}`,
+        })}
       >
         <span className={styles.words}>
           <span className={text.bodyLarge}>{date}</span>
@@ -181,10 +183,10 @@ const icons: Readonly<Record<BillingType, IconComponent | undefined>> = {
 }
 
 function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readonly vatRate: number | undefined }) {
-  const lineText = billLineText(line)
+  const lineText = getBillLineTitles(line)
   if (!lineText) return null
   const icon = icons[line.billingType]
-  const amount = billLineAmount(line, vatRate)
+  const amount = getBillLineAmount(line, vatRate)
   const kind = line.billingType === 'bill' ? undefined : texts.billingHistoryBillingType[line.billingType]
   const subtitles = [
     ['billingHistory_detail_kind', kind],
@@ -195,13 +197,16 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
     <div className={styles.line}>
       {icon && <Icon of={icon} data-testid="billingHistory_detail_icon" />}
       <span className={styles.words}>
-        <span className={text.bodyMedium} {...testAttributes('billingHistory_detail_title', { value: lineText.title })}>
+        <span
+          className={text.bodyMedium}
+          {...getTestIdAttributes('billingHistory_detail_title', { value: lineText.title })}
+        >
           {lineText.title}
         </span>
         {subtitles.map(
           ([key, value]) =>
             value && (
-              <span key={key} className={`${styles.second} ${text.bodySmall}`} {...testAttributes(key, { value })}>
+              <span key={key} className={`${styles.second} ${text.bodySmall}`} {...getTestIdAttributes(key, { value })}>
                 {value}
               </span>
             ),
@@ -210,7 +215,7 @@ function Line({ line, vatRate }: { readonly line: BillingDataDetailModel; readon
       {amount !== undefined && (
         <span
           className={`${styles.amount} ${text.bodyMedium}`}
-          {...testAttributes('billingHistory_detail_price', { value: formatMoneyWithCents(amount) })}
+          {...getTestIdAttributes('billingHistory_detail_price', { value: formatMoneyWithCents(amount) })}
         >
           {formatMoneyWithCents(amount)}
         </span>

@@ -3,8 +3,8 @@ import { notifyPaymentProfileEdited } from '../../cloud/api_calls/account'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { CardsUseCase, defaultCard } from '../../domain/plans/cards_use_case'
-import { Debts } from '../../domain/plans/debts'
+import { CardsUseCase, getDefaultPaymentCard } from '../../domain/plans/cards_use_case'
+import { UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
@@ -13,7 +13,7 @@ import { formatMoney } from '../../utils/money'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { useDebtPayment } from '../../widgets/payment/pay_debt'
 import { PaymentCard } from '../../widgets/payment/payment_card'
 import { paymentTexts } from '../../widgets/payment/payment_texts'
@@ -21,7 +21,7 @@ import { LoadableView } from '../../widgets/states/loadable_view'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
-import { openAddCardPage } from '../plans/plans_api'
+import { openAddPaymentCardPage } from '../plans/plans_api'
 import styles from './billing.module.css'
 import { billingTexts as texts } from './billing_texts'
 
@@ -37,14 +37,14 @@ const cardKeys = {
 export default function BillingInfoPage() {
   const useCase = useDependency(CardsUseCase)
   const cloud = useDependency(CloudProvider)
-  const debts = useDependency(Debts)
+  const debts = useDependency(UnpaidBillsUseCase)
   const pay = useDebtPayment()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [cards, load] = useAsyncData(signal => useCase.getCards(signal))
-  useBackEvent('Billing Info_Back')
-  const card = defaultCard(cards.data ?? [])
+  useBackNavigationTracking('Billing Info_Back')
+  const card = getDefaultPaymentCard(cards.data ?? [])
 
   /** Offers to pay unpaid bills with the new card. */
   const offerToPay = async () => {
@@ -60,7 +60,7 @@ export default function BillingInfoPage() {
     if (cardId === undefined) analytics.track('Billing Info_Add Card')
     // Even in demo mode, the server's card form is the real one. Don't open it, so that nobody enters their card there.
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    if (!(await openAddCardPage(router, cardId))) return
+    if (!(await openAddPaymentCardPage(router, cardId))) return
     void load()
     void offerToPay()
     if (cardId === undefined) {

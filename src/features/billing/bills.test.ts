@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { BillingHistoryModel } from '../../models/plans/payment_models'
 import { parseBillingDate } from '../../utils/billing_dates'
-import { amountOwed, billLineAmount, billLineText, billTotal, sortBills } from './bills'
+import { getBillLineAmount, getBillLineTitles, getBillTotal, getUnpaidBalance, sortBills } from './bills'
 
 const history = BillingHistoryModel.parse({
   currentBalance: 10.5,
@@ -21,7 +21,7 @@ const history = BillingHistoryModel.parse({
 it('puts the latest bill first, and those without a date last', () => {
   const bills = sortBills(history.billingData)
   expect(bills.map(({ billingDate }) => billingDate?.slice(0, 7))).toEqual(['2024-05', '2024-03', undefined])
-  expect(amountOwed(history)).toBe(12.5)
+  expect(getUnpaidBalance(history)).toBe(12.5)
   expect(bills.map(bill => parseBillingDate(bill.billingDate)?.toString())).toEqual([
     '2024-05-01',
     '2024-03-01',
@@ -33,12 +33,12 @@ it('puts the latest bill first, and those without a date last', () => {
 it('includes VAT in all amounts, even if only the bill contains the rate', () => {
   const [may, march, undated] = sortBills(history.billingData)
   if (!may || !march || !undated) throw new Error('three bills')
-  expect([may, march, undated].map(billTotal)).toEqual([11.9, 8, 0])
+  expect([may, march, undated].map(getBillTotal)).toEqual([11.9, 8, 0])
   const amounts = [may, march, undated].map(bill =>
-    bill.billingDataDetails.map(line => billLineAmount(line, bill.vatBalanceInfo?.vatRate)),
+    bill.billingDataDetails.map(line => getBillLineAmount(line, bill.vatBalanceInfo?.vatRate)),
   )
   expect(amounts).toEqual([[expect.closeTo(11.9)], [8], [undefined]])
-  expect([may, march, undated].map(bill => bill.billingDataDetails.map(billLineText))).toEqual([
+  expect([may, march, undated].map(bill => bill.billingDataDetails.map(getBillLineTitles))).toEqual([
     [{ title: 'Unlimited', second: 'Creek', third: '2' }],
     [{ title: 'Extra', second: undefined, third: '1' }],
     [undefined],

@@ -2,7 +2,7 @@ import { combineLatest, debounceTime, distinctUntilChanged, filter, map } from '
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
@@ -31,7 +31,7 @@ export class CameraImageCacheManager {
     get => new CameraImageCacheManager(get(CamerasBloc), get(PreferenceStore), get(NetworkImageLoader)),
   )
 
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   readonly #loaded = new Set<string>()
   #currentRun = new AbortController()
   #current: readonly CardPictures[] = []

@@ -6,16 +6,16 @@ import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics_properties'
 import { type CameraListRow, createCameraListRows, type GroupContainer } from '../../domain/devices/group_container'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
-import { DeviceScrollTarget } from '../../domain/home/device_scroll_target'
+import { DeviceListScrollTarget } from '../../domain/home/device_scroll_target'
 import type { CamerasPageCommandArg } from '../../domain/home/startup_prompt'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
-import { useOnVisible } from '../../kernel/use_on_visible'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -24,7 +24,7 @@ import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore, useStoredPreference } from '../../storage/preference_store'
 import { Logo } from '../../widgets/frames/logo'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { SkipListButton } from '../../widgets/frames/skip_list_button'
+import { SkipPastListButton } from '../../widgets/frames/skip_past_list_button'
 import { OnboardingCoachMarks } from '../../widgets/guidance/onboarding_coach_marks'
 import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite_list'
 import {
@@ -38,13 +38,13 @@ import { useAddDevice } from '../onboarding/onboarding_api'
 import { CameraImageCacheManager } from './camera_image_cache_manager'
 import styles from './cameras_page.module.css'
 import { camerasTexts as texts } from './cameras_texts'
+import { InboxButton } from './inbox_button'
 import { CameraGroupChips } from './list/camera_group_chips'
 import { CameraList } from './list/camera_list'
 import { DeerProfilesSection } from './list/deer_profiles_section'
-import { defaultExpandedCard } from './list/expanded_cards'
-import { ListScrollPosition } from './list/list_scroll_position'
-import { collapsedGroups, getCameraListViewMode } from './list/view_modes'
-import { MessagesButton } from './messages_button'
+import { getDefaultExpandedDeviceId } from './list/expanded_cards'
+import { CameraListScrollPosition } from './list/list_scroll_position'
+import { collapsedCameraGroupIds, getCameraListViewMode } from './list/view_modes'
 import { StartupPromptSequence } from './startup_prompts/startup_prompt_sequence'
 import { useStartupPrompts } from './startup_prompts/use_startup_prompts'
 import { SupportChatButton } from './support_chat_button'
@@ -64,11 +64,11 @@ const sharingIntervalMs = 300_000
 export default function CamerasPage({ argument: from }: PageProps<CamerasPageCommandArg | undefined>) {
   const bloc = useDependency(CamerasBloc)
   const connectivity = useDependency(ConnectivityUseCase)
-  const { status, data } = useValue(bloc.container)
+  const { status, data } = useObservableValue(bloc.container)
   // Preloads the photos as soon as there is a list.
   useDependency(CameraImageCacheManager)
 
-  useOnVisible(() => void bloc.refreshIfStale())
+  usePageVisibleEffect(() => void bloc.refreshIfStale())
   // Refresh the list when the phone is back online, too.
   useEffect(() => {
     const returns = connectivity.online.subscribe(isOnline => isOnline && void bloc.refreshWhenOnline())
@@ -96,7 +96,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
 }
 
 function useViewMode() {
-  const count = useValue(useDependency(CamerasBloc).container, ({ data }) => data?.cameras.length ?? 0)
+  const count = useObservableValue(useDependency(CamerasBloc).container, ({ data }) => data?.cameras.length ?? 0)
   return getCameraListViewMode(useStoredPreference(camerasViewMode)[0], count)
 }
 
@@ -107,7 +107,7 @@ function CamerasAppBar() {
   const { mode, icon } = useViewMode()
   const addDevice = useTrackedAddDevice()
   const adding = useRef<HTMLButtonElement>(null)
-  const isEntryOver = useValue(useDependency(StartupPromptSequence).isOver)
+  const isEntryOver = useObservableValue(useDependency(StartupPromptSequence).isOver)
 
   const choose = async () => {
     const chosen = await feedback.sheet(ViewModeSheet, mode)
@@ -121,20 +121,20 @@ function CamerasAppBar() {
         icon={icon}
         aria-label={texts.viewMode}
         onClick={() => void choose()}
-        {...testAttributes('deviceList_view_mode')}
+        {...getTestIdAttributes('deviceList_view_mode')}
       />
       <SupportChatButton />
-      <h1 className={styles.logo} {...testAttributes('deviceList_logo', { label: commonTexts.appName })}>
+      <h1 className={styles.logo} {...getTestIdAttributes('deviceList_logo', { label: commonTexts.appName })}>
         <Logo size={40} />
       </h1>
-      <MessagesButton />
+      <InboxButton />
       <IconButton
         ref={adding}
         icon={Plus}
         aria-label={texts.addDevice}
         onClick={addDevice}
         iconKey="deviceList_add"
-        {...testAttributes('deviceList_add_device')}
+        {...getTestIdAttributes('deviceList_add_device')}
       />
       {isEntryOver && (
         <OnboardingCoachMarks segment="home" marks={[{ control: adding, ...texts.coachmarkHomeAddDevice }]} />
@@ -156,18 +156,18 @@ const isRowOf = (row: CameraListRow, id: string | undefined) => row.kind === 'ca
 
 function Devices({ container }: { container: GroupContainer }) {
   const bloc = useDependency(CamerasBloc)
-  const place = useDependency(ListScrollPosition)
+  const place = useDependency(CameraListScrollPosition)
   const feedback = useDependency(Feedback)
   const addDevice = useTrackedAddDevice()
   const choices = useDependency(PreferenceStore)
-  const closed = useValue(choices.of(collapsedGroups))
+  const closed = useObservableValue(choices.of(collapsedCameraGroupIds))
   const { layout, isGrouped } = useViewMode()
-  const areGroupsMissing = useValue(bloc.areGroupsMissing)
+  const areGroupsMissing = useObservableValue(bloc.areGroupsMissing)
   useEffect(() => {
     if (isGrouped && areGroupsMissing) feedback.showMessage(texts.cameraLoadGroupsError, { type: 'error' })
   }, [isGrouped, areGroupsMissing, feedback])
   const rows = useMemo(() => createCameraListRows(container, isGrouped, closed), [container, isGrouped, closed])
-  const scrollTargetId = useValue(useDependency(DeviceScrollTarget).deviceId)
+  const scrollTargetId = useObservableValue(useDependency(DeviceListScrollTarget).deviceId)
   useEffect(() => {
     // Make sure that the device is visible: its group may be collapsed or not selected.
     const isHidden =
@@ -175,7 +175,7 @@ function Devices({ container }: { container: GroupContainer }) {
     if (!isHidden) return
     if (container.selectedGroups.length > 0) bloc.selectGroup()
     const group = container.allGroups.find(({ devices }) => devices.includes(scrollTargetId ?? ''))
-    choices.change(collapsedGroups, ids => ids.filter(id => id !== group?.id))
+    choices.change(collapsedCameraGroupIds, ids => ids.filter(id => id !== group?.id))
   }, [scrollTargetId, rows, container, bloc, choices])
   const scroller = useRef<HTMLDivElement>(null)
   const analytics = useDependency(AnalyticsUseCase)
@@ -190,7 +190,9 @@ function Devices({ container }: { container: GroupContainer }) {
   const [deerPx, setDeerPx] = useState(0)
   const toggle = useCallback(
     ({ id }: CameraGroupModel) =>
-      choices.change(collapsedGroups, ids => (ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id])),
+      choices.change(collapsedCameraGroupIds, ids =>
+        ids.includes(id) ? ids.filter(other => other !== id) : [...ids, id],
+      ),
     [choices],
   )
   const refresh = () => {
@@ -201,7 +203,7 @@ function Devices({ container }: { container: GroupContainer }) {
 
   return (
     <div className={styles.content}>
-      {container.cameras.length > 0 && <SkipListButton list={scroller} />}
+      {container.cameras.length > 0 && <SkipPastListButton list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <DeviceShareInviteList onHeight={setInvitesPx} />
         <DeerProfilesSection onHeight={setDeerPx} />
@@ -220,7 +222,7 @@ function Devices({ container }: { container: GroupContainer }) {
             <CameraList
               scroller={scroller}
               rows={rows}
-              openId={defaultExpandedCard(container.cameras)}
+              openId={getDefaultExpandedDeviceId(container.cameras)}
               layout={layout}
               hasAllGroups={container.selectedGroups.length === 0}
               invitesPx={invitesPx + deerPx}

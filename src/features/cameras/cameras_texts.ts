@@ -1,5 +1,5 @@
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
-import { withNonBreakingSpaces } from '../../utils/text'
+import { makeSpacesNonBreaking } from '../../utils/text'
 
 export const camerasTexts = defineTexts({
   camerasLoadError: 'Your cameras didn’t load',
@@ -77,12 +77,12 @@ export const camerasTexts = defineTexts({
   noContact: (span: string) => `No contact for ${span}`,
 
   syncedNow: 'Synced just now',
-  syncedAgo: (span: string) => `Synced ${withNonBreakingSpaces(`${span} ago`)}`,
+  syncedAgo: (span: string) => `Synced ${makeSpacesNonBreaking(`${span} ago`)}`,
   syncedOn: (date: string) => `Synced on ${date}`,
   minutes: (count: number) => `${count} min`,
   hours: (count: number) => pluralizeWithCount(count, 'hour', 'hours'),
   days: (count: number) => pluralizeWithCount(count, 'day', 'days'),
-  statusOld: (span: string) => `Not updated for ${withNonBreakingSpaces(span)}`,
+  statusOld: (span: string) => `Not updated for ${makeSpacesNonBreaking(span)}`,
   statusMissing: 'Status didn’t load',
   neverSynced: 'Not synced yet',
 })

@@ -1,6 +1,6 @@
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
-import { closeOpenPages, deepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
-import { createPushLinkParser } from '../../domain/home/parse_push_link'
+import { closeOpenPages, defineDeepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import { createPushNotificationLinkParser } from '../../domain/home/parse_push_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -10,7 +10,7 @@ import { liveViewFlowTexts as texts } from './actions/live_view_flow_texts'
 import { camerasRoute } from './cameras_routes'
 
 export const deepLinks = [
-  deepLink({
+  defineDeepLink({
     find: url =>
       isLinkThatOpensApp(url) && (url.pathname.endsWith('/home') || url.search === '') ? 'home' : undefined,
     async open(get) {
@@ -18,8 +18,8 @@ export const deepLinks = [
       if ((await closeOpenPages(get)) && router.currentRoutePath !== camerasRoute.path) router.navigate(camerasRoute)
     },
   }),
-  deepLink({
-    find: createPushLinkParser('liveView'),
+  defineDeepLink({
+    find: createPushNotificationLinkParser('liveView'),
     async open(get, link, source) {
       const camera = await findCameraFromDeepLink(get, link.deviceId)
       if (!camera) return

@@ -9,7 +9,7 @@ import { canRequestPhotos } from '../../models/camera/on_demand_rules'
 import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
-import { canUpdateFirmware, FirmwareButton } from './actions/firmware_button'
+import { canUpdateFirmware, UpdateCameraFirmwareButton } from './actions/firmware_button'
 import { LiveViewButton } from './actions/live_view_button'
 import { RemoveSharedDeviceButton } from './actions/remove_shared_device_button'
 import { RequestPhotoOrVideoButton } from './actions/request_photo_or_video_button'
@@ -36,7 +36,7 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
     isShown: camera => hasPermission(camera, 'changeSettings'),
     Content: SettingsButton,
   },
-  { place, key: 'firmware', rank: 'last', isShown: canUpdateFirmware, Content: FirmwareButton },
+  { place, key: 'firmware', rank: 'last', isShown: canUpdateFirmware, Content: UpdateCameraFirmwareButton },
   {
     place,
     key: 'removeShared',

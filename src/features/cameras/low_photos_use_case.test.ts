@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
-import { LowPhotosUseCase } from './low_photos_use_case'
+import { LowRemainingPhotosUseCase } from './low_photos_use_case'
 
 it('warns once about a camera that runs out of photos, even if the server doesnâ€™t receive the acknowledgment', async () => {
   const low = { physicalDeviceIdentifier: 'a', cameraName: 'Creek', leftAmount: 4, expirationUnixDatetime: 1 }
@@ -10,7 +10,7 @@ it('warns once about a camera that runs out of photos, even if the server doesnâ
     if (method === 'POST' && !isServerReachable) throw new Error('on purpose')
     return low
   })
-  const lowPhotos = new LowPhotosUseCase({ send } as never, createInMemoryPreferenceStore())
+  const lowPhotos = new LowRemainingPhotosUseCase({ send } as never, createInMemoryPreferenceStore())
   expect(await lowPhotos.next()).toEqual(low)
   await lowPhotos.acknowledge(low)
   expect(await lowPhotos.next()).toBeUndefined()

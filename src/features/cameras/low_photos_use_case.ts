@@ -6,7 +6,7 @@ import {
 } from '../../cloud/api_calls/low_photos'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
@@ -18,8 +18,10 @@ const unconfirmedWarnings = defineUserPreference('low_photos_acknowledged_ids', 
 const repeatAfterMs = 48 * 3_600_000
 
 /** Finds cameras whose plan is running out of photos, so that the user is warned about each of them once. */
-export class LowPhotosUseCase {
-  static readonly provided = provideInHomeScope(get => new LowPhotosUseCase(get(CloudProvider), get(PreferenceStore)))
+export class LowRemainingPhotosUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new LowRemainingPhotosUseCase(get(CloudProvider), get(PreferenceStore)),
+  )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
@@ -33,7 +35,7 @@ export class LowPhotosUseCase {
     try {
       const low = await this.cloud.send(checkLowRemainingPhotos())
       const warnedAt = low && this.choices.of(unconfirmedWarnings).value[low.physicalDeviceIdentifier]
-      return warnedAt !== undefined && ageMs(warnedAt) < repeatAfterMs ? undefined : low
+      return warnedAt !== undefined && getMillisecondsSince(warnedAt) < repeatAfterMs ? undefined : low
     } catch (error) {
       AppLogger.d(`Failed to check low remaining photos ${error}`)
       return undefined

@@ -1,8 +1,8 @@
 import { MessageCircle } from 'lucide-react'
 import { use } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { DependencyScopeContext } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { IconButton } from '../../widgets/touch/button'
 import { openSupportChat } from '../support_chat/support_chat_routes'
 import { camerasTexts as texts } from './cameras_texts'
@@ -10,14 +10,14 @@ import { camerasTexts as texts } from './cameras_texts'
 /** Opens the support chat. The button is in the app bar, since a floating one would cover the buttons of the cards. */
 export function SupportChatButton() {
   const scope = use(DependencyScopeContext)
-  const isOffered = useFlag('supportChatbot')
+  const isOffered = useFeatureFlag('supportChatbot')
   if (!isOffered) return null
   return (
     <IconButton
       icon={MessageCircle}
       aria-label={texts.supportChat}
       onClick={() => scope && openSupportChat(scope.get)}
-      {...testAttributes('deviceList_support_chat')}
+      {...getTestIdAttributes('deviceList_support_chat')}
     />
   )
 }

@@ -2,7 +2,7 @@ import { Images, Pencil, Trash2 } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { SheetMenu, SheetMenuItem } from '../../widgets/frames/sheet_menu'
 import { Icon } from '../../widgets/icons/icon'
 import { galleryPickerRoute } from '../gallery/gallery_routes'
@@ -52,7 +52,7 @@ export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
       className={styles.picker}
       aria-label={shown ? texts.changePicture : texts.addPicture}
       onClick={() => void open()}
-      {...testAttributes('deer_avatar')}
+      {...getTestIdAttributes('deer_avatar')}
     >
       <DeerAvatarView url={shown} sizePx={128} />
       <span className={styles.badge}>

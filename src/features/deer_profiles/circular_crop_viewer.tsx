@@ -1,13 +1,13 @@
 import { type KeyboardEvent, type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
 import { watchGestures } from '../../widgets/touch/gestures'
-import type { ImageZoom, Pinch, Size } from '../../widgets/touch/zoom'
+import type { ImageZoom, PinchPosition, PixelSize } from '../../widgets/touch/zoom'
 import styles from './circular_crop_viewer.module.css'
 import {
   centerPhotoInView,
-  clampToCropWindow,
-  cropWindowDiameter,
-  cropZoomAfterPinch,
+  clampPhotoToCropWindow,
   fitPhotoToWindow,
+  getCropWindowDiameter,
+  getCropZoomAfterPinch,
   zoomAroundPoint,
 } from './crop_geometry'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
@@ -38,12 +38,12 @@ const zoomStep = 1.15
 export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropViewerProps) {
   const surface = useRef<HTMLDivElement>(null)
   const image = useRef<HTMLImageElement>(null)
-  const layout = useRef<{ view: Size; photo: Size; zoom: ImageZoom }>(undefined)
+  const layout = useRef<{ view: PixelSize; photo: PixelSize; zoom: ImageZoom }>(undefined)
 
   const moveTo = (zoom: ImageZoom) => {
     const { current } = layout
     if (!current || !image.current) return
-    current.zoom = clampToCropWindow(zoom, current.photo, current.view)
+    current.zoom = clampPhotoToCropWindow(zoom, current.photo, current.view)
     const { x, y, scale } = current.zoom
     image.current.style.transform = `translate(${x}px, ${y}px) scale(${scale})`
   }
@@ -57,7 +57,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     )
     photo.style.width = `${fitted.width}px`
     photo.style.height = `${fitted.height / heightWithoutInfoBar}px`
-    view.style.setProperty('--window', `${cropWindowDiameter(size)}px`)
+    view.style.setProperty('--window', `${getCropWindowDiameter(size)}px`)
     layout.current = { view: size, photo: fitted, zoom: centerPhotoInView(fitted, size) }
     moveTo(layout.current.zoom)
   }
@@ -67,7 +67,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
     const element = surface.current
     if (!element) return
     let startZoom: ImageZoom = { x: 0, y: 0, scale: 1 }
-    let startPinch: Pinch = { x: 0, y: 0, spread: 1 }
+    let startPinch: PinchPosition = { x: 0, y: 0, spread: 1 }
     const start = () => {
       startZoom = layout.current?.zoom ?? startZoom
     }
@@ -79,7 +79,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
         start()
         startPinch = pinch
       },
-      onPinch: pinch => moveTo(cropZoomAfterPinch(startZoom, startPinch, pinch)),
+      onPinch: pinch => moveTo(getCropZoomAfterPinch(startZoom, startPinch, pinch)),
       onRelease: () => {},
       onTap: () => {},
       onDoubleTap: at =>
@@ -157,14 +157,14 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
 /** Crops the original photo, not its view on the screen, so the result doesn't depend on the phone. */
 function cutOut(
   image: HTMLImageElement,
-  { view, photo, zoom }: { view: Size; photo: Size; zoom: ImageZoom },
+  { view, photo, zoom }: { view: PixelSize; photo: PixelSize; zoom: ImageZoom },
 ): Promise<Blob> {
   const canvas = document.createElement('canvas')
   canvas.width = picturePx
   canvas.height = picturePx
   const drawing = canvas.getContext('2d')
   if (!drawing) throw new Error('The browser has no canvas')
-  const size = cropWindowDiameter(view)
+  const size = getCropWindowDiameter(view)
   const scale = picturePx / size
   drawing.fillStyle = '#fff'
   drawing.fillRect(0, 0, picturePx, picturePx)

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import {
   centerPhotoInView,
-  clampToCropWindow,
-  cropZoomAfterPinch,
+  clampPhotoToCropWindow,
   fitPhotoToWindow,
+  getCropZoomAfterPinch,
   zoomAroundPoint,
 } from './crop_geometry'
 
@@ -18,15 +18,15 @@ it('fills the window with the photo initially', () => {
 })
 
 it('limits the movement so that the photo always fills the window', () => {
-  expect(clampToCropWindow({ x: 0, y: 300, scale: 1 }, upright, view)).toEqual({ x: 0, y: 100, scale: 1 })
-  expect(clampToCropWindow({ x: -900, y: -50, scale: 1 }, wide, view)).toEqual({ x: -400, y: 100, scale: 1 })
-  expect(clampToCropWindow({ x: -900, y: -900, scale: 2 }, wide, view)).toEqual({ x: -900, y: -300, scale: 2 })
+  expect(clampPhotoToCropWindow({ x: 0, y: 300, scale: 1 }, upright, view)).toEqual({ x: 0, y: 100, scale: 1 })
+  expect(clampPhotoToCropWindow({ x: -900, y: -50, scale: 1 }, wide, view)).toEqual({ x: -400, y: 100, scale: 1 })
+  expect(clampPhotoToCropWindow({ x: -900, y: -900, scale: 2 }, wide, view)).toEqual({ x: -900, y: -300, scale: 2 })
 })
 
 it('zooms around the point between the fingers, up to eight times', () => {
   const begun = centerPhotoInView(upright, view)
   const from = { x: 100, y: 200, spread: 50 }
-  expect(cropZoomAfterPinch(begun, from, { x: 120, y: 200, spread: 100 })).toEqual({ x: -80, y: -200, scale: 2 })
-  expect(cropZoomAfterPinch(begun, from, { ...from, spread: 10 }).scale).toBe(1)
+  expect(getCropZoomAfterPinch(begun, from, { x: 120, y: 200, spread: 100 })).toEqual({ x: -80, y: -200, scale: 2 })
+  expect(getCropZoomAfterPinch(begun, from, { ...from, spread: 10 }).scale).toBe(1)
   expect(zoomAroundPoint(100, begun, from).scale).toBe(8)
 })

@@ -1,27 +1,27 @@
-import type { ImageZoom, Pinch, Size, TouchPoint } from '../../widgets/touch/zoom'
+import type { ImageZoom, PinchPosition, PixelSize, TouchPoint } from '../../widgets/touch/zoom'
 
 // Positions a photo under the round window that crops a deer's face. The photo always fills the window.
 
 const maxZoom = 8
 
 /** Returns the diameter of the round window, which is in the center of the view and as large as possible. */
-export const cropWindowDiameter = ({ width, height }: Size): number => Math.min(width, height)
+export const getCropWindowDiameter = ({ width, height }: PixelSize): number => Math.min(width, height)
 
 /** Returns the smallest size at which the photo still fills the round window. */
-export function fitPhotoToWindow(photo: Size, view: Size): Size {
-  const scale = cropWindowDiameter(view) / Math.min(photo.width, photo.height)
+export function fitPhotoToWindow(photo: PixelSize, view: PixelSize): PixelSize {
+  const scale = getCropWindowDiameter(view) / Math.min(photo.width, photo.height)
   return { width: photo.width * scale, height: photo.height * scale }
 }
 
-export const centerPhotoInView = (photo: Size, view: Size): ImageZoom => ({
+export const centerPhotoInView = (photo: PixelSize, view: PixelSize): ImageZoom => ({
   x: (view.width - photo.width) / 2,
   y: (view.height - photo.height) / 2,
   scale: 1,
 })
 
-export function clampToCropWindow({ x, y, scale }: ImageZoom, photo: Size, view: Size): ImageZoom {
+export function clampPhotoToCropWindow({ x, y, scale }: ImageZoom, photo: PixelSize, view: PixelSize): ImageZoom {
   const clamp = (at: number, room: number, length: number) => {
-    const start = (room - cropWindowDiameter(view)) / 2
+    const start = (room - getCropWindowDiameter(view)) / 2
     return Math.min(Math.max(at, room - start - length * scale), start)
   }
   return { x: clamp(x, view.width, photo.width), y: clamp(y, view.height, photo.height), scale }
@@ -35,7 +35,7 @@ export function zoomAroundPoint(factor: number, { x, y, scale }: ImageZoom, arou
 }
 
 /** Applies a pinch gesture. The point between the two fingers stays between them. */
-export function cropZoomAfterPinch(begun: ImageZoom, from: Pinch, to: Pinch): ImageZoom {
+export function getCropZoomAfterPinch(begun: ImageZoom, from: PinchPosition, to: PinchPosition): ImageZoom {
   const { x, y, scale } = zoomAroundPoint(to.spread / from.spread, begun, from)
   return { x: x + to.x - from.x, y: y + to.y - from.y, scale }
 }

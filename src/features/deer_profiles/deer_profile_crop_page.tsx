@@ -1,12 +1,12 @@
 import { ImageOff } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useImageLoadingState } from '../../media/use_image_loading_state'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
@@ -21,7 +21,7 @@ import { deerProfilesTexts as texts } from './deer_profiles_texts'
 
 /** Lets the user crop a photo to the deer's face. */
 export default function DeerProfileCropPage({ argument: { item, onCropped }, close }: PageProps<DeerProfileCropArgs>) {
-  const hasShortUrls = useFlag('cloudFrontShortenURL')
+  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const feedback = useDependency(Feedback)
   const source = toFullImageUrl(hasShortUrls, avatarSourceUrl(item))
   const picture = useImageLoadingState(source, { group: 'mediaDetails', order: 0 })
@@ -51,7 +51,7 @@ export default function DeerProfileCropPage({ argument: { item, onCropped }, clo
             disabled={!isShown}
             isWorking={isCutting}
             onClick={() => void cut()}
-            {...testAttributes('deer_crop_choose')}
+            {...getTestIdAttributes('deer_crop_choose')}
           >
             {texts.choose}
           </Button>

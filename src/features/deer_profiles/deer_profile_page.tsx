@@ -5,7 +5,13 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../kernel/state'
+import {
+  createLoadedState,
+  createLoadFailedState,
+  createLoadingState,
+  type Loadable,
+  useObservableValue,
+} from '../../kernel/state'
 import type { DeerDetailedProfile } from '../../models/deer/deer_profile'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -103,14 +109,14 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
     try {
       const data = await useCase.getProfile(id, signal)
       if (signal.aborted) return
-      setProfile(createReadyState(data))
+      setProfile(createLoadedState(data))
       if (!isReported.current) analytics.track('deer_profiles_view', { 'Deer name': data.name, 'Deer ID': id })
       isReported.current = true
     } catch (error) {
-      if (!signal.aborted) setProfile(former => createFailedState(AppFailure.from(error), former))
+      if (!signal.aborted) setProfile(former => createLoadFailedState(AppFailure.from(error), former))
     }
   }, [useCase, analytics, id])
-  const saved = useValue(useCase.saved)
+  const saved = useObservableValue(useCase.saved)
   const handledChange = useRef<typeof saved | 'nothing'>('nothing')
   useEffect(() => {
     // Don't load the profile again if nothing was saved since: the effect also runs when a page on top of this one
@@ -118,7 +124,7 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
     if (handledChange.current === saved) return
     handledChange.current = saved
     if (saved?.id === id)
-      setProfile(({ data }) => (data ? createReadyState({ ...data, ...saved.change }) : createLoadingState()))
+      setProfile(({ data }) => (data ? createLoadedState({ ...data, ...saved.change }) : createLoadingState()))
     void load()
   }, [load, saved, id])
   return [profile, load]

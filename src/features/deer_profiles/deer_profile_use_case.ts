@@ -11,26 +11,26 @@ import {
 } from '../../cloud/api_calls/deer_profiles'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
+import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import { SharedRequest } from '../../kernel/shared_request'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../kernel/state'
+import { ImageObjectUrlCache } from '../../media/image_object_url_cache'
 import { cacheKey } from '../../media/media_host'
 import { NetworkImageLoader } from '../../media/network_image_loader'
-import { ObjectUrls } from '../../media/object_urls'
 import {
   type DeerDetailedProfile,
   type DeerProfile,
   type DeerProfileModificationData,
-  editableProfileOf,
+  getEditableDeerProfile,
 } from '../../models/deer/deer_profile'
-import { getCurrentSightingTime } from '../../models/deer/sighting_time'
+import { getNowAsSightingTime } from '../../models/deer/sighting_time'
 
 /** What happens to a profile's avatar when the profile is saved. */
 export type DeerAvatarChange = 'keep' | 'remove' | DeerAvatarUpload
@@ -70,27 +70,27 @@ export class DeerProfileDraft {
 /** Loads, saves and deletes the user's deer profiles. */
 export class DeerProfileUseCase {
   static readonly provided = provideInHomeScope(
-    get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ObjectUrls)),
+    get => new DeerProfileUseCase(get(CloudProvider), get(NetworkImageLoader), get(ImageObjectUrlCache)),
   )
 
   readonly #profiles = new BehaviorSubject<Loadable<readonly DeerProfile[]>>(createLoadingState())
-  readonly #load = new SharedRequest(signal => this.#request(signal))
+  readonly #load = new DeduplicatedRequest(signal => this.#request(signal))
   readonly #saved = new BehaviorSubject<SavedChange | undefined>(undefined)
   /**
    * The latest change that was saved, even if the user had stopped waiting for it. An open profile page shows the
    * change at once.
    */
-  readonly saved: ReadonlyValue<SavedChange | undefined> = this.#saved
+  readonly saved: ObservableValue<SavedChange | undefined> = this.#saved
   #creationCount = 0
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly imageLoader: Pick<NetworkImageLoader, 'forget'>,
-    private readonly objectUrls: Pick<ObjectUrls, 'forget'>,
+    private readonly objectUrls: Pick<ImageObjectUrlCache, 'forget'>,
   ) {}
 
   /** The user's deer profiles, sorted by name. */
-  get profiles(): ReadonlyValue<Loadable<readonly DeerProfile[]>> {
+  get profiles(): ObservableValue<Loadable<readonly DeerProfile[]>> {
     return this.#profiles
   }
 
@@ -160,12 +160,12 @@ export class DeerProfileUseCase {
    */
   async #mergeWithServer({ original, changedFields }: DeerProfileDraft, data: DeerProfileModificationData) {
     if (!original) return data
-    const initial = new Map<string, unknown>(Object.entries(editableProfileOf(original, getCurrentSightingTime())))
+    const initial = new Map<string, unknown>(Object.entries(getEditableDeerProfile(original, getNowAsSightingTime())))
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
     // Repeats this request after a connection error, as is done for the change itself: without the server's current
     // profile, the change can't be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
-    const current = editableProfileOf(await this.cloud.send(request), getCurrentSightingTime())
+    const current = getEditableDeerProfile(await this.cloud.send(request), getNowAsSightingTime())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
   }
 
@@ -233,7 +233,7 @@ export class DeerProfileUseCase {
   /** Applies a change to the list immediately, then reloads the list from the server. */
   #updateList(change: (all: readonly DeerProfile[]) => readonly DeerProfile[]): Promise<void> {
     const { data } = this.#profiles.value
-    if (data) this.#profiles.next(createReadyState(change(data)))
+    if (data) this.#profiles.next(createLoadedState(change(data)))
     return this.refresh('after')
   }
 
@@ -241,10 +241,10 @@ export class DeerProfileUseCase {
     this.#profiles.next(createLoadingState(this.#profiles.value))
     try {
       const profiles = await this.cloud.send(getDeerProfiles(), { signal })
-      if (!signal.aborted) this.#profiles.next(createReadyState(profiles.sort(byName)))
+      if (!signal.aborted) this.#profiles.next(createLoadedState(profiles.sort(byName)))
       return 'ready'
     } catch (error) {
-      if (!signal.aborted) this.#profiles.next(createFailedState(AppFailure.from(error), this.#profiles.value))
+      if (!signal.aborted) this.#profiles.next(createLoadFailedState(AppFailure.from(error), this.#profiles.value))
       return 'failed'
     }
   }

@@ -3,8 +3,8 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
@@ -25,14 +25,16 @@ export function bindPageDependencies(scope: DependencyScope, previous: DeerProfi
 export default function DeerProfilesPage(_: PageProps<DeerProfilePreviousScreen>) {
   const useCase = useDependency(DeerProfileUseCase)
   const router = useRouter()
-  const profiles = useValue(useCase.profiles)
+  const profiles = useObservableValue(useCase.profiles)
   useOnPageOpen(() => void useCase.refresh())
   const add = () => void router.push(editDeerProfileRoute, {})
   return (
     <PageFrame
       title={texts.title}
       banner={<ModeBanner />}
-      actions={<IconButton icon={Plus} aria-label={texts.empty.action} onClick={add} {...testAttributes('deer_add')} />}
+      actions={
+        <IconButton icon={Plus} aria-label={texts.empty.action} onClick={add} {...getTestIdAttributes('deer_add')} />
+      }
     >
       <LoadableRows
         value={profiles}

@@ -4,15 +4,19 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { isShallowEqual } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
-import { DeerDetailedProfile, deerProfileModificationToJson, editableProfileOf } from '../../models/deer/deer_profile'
-import { createSightingTimeFromDate, getCurrentSightingTime, type SightingTime } from '../../models/deer/sighting_time'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import {
+  DeerDetailedProfile,
+  deerProfileModificationToJson,
+  getEditableDeerProfile,
+} from '../../models/deer/deer_profile'
+import { createSightingTimeFromDate, getNowAsSightingTime, type SightingTime } from '../../models/deer/sighting_time'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { getEarlierDate, getLaterDate, isAfter, phoneToday } from '../../utils/periods'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
+import { getCurrentPhoneDate, getEarlierDate, getLaterDate, isDateAfter } from '../../utils/periods'
 import { MultilineField } from '../../widgets/fields/multiline_field'
 import { TextField } from '../../widgets/fields/text_field'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -51,14 +55,14 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const router = useRouter()
   const choices = useDependency(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
-  const [initialData] = useState(() => editableProfileOf(profile, getCurrentSightingTime()))
+  const [initialData] = useState(() => getEditableDeerProfile(profile, getNowAsSightingTime()))
   // A new profile starts with the stored form. If another new profile is still being saved, the stored form belongs to
   // that profile, so this form starts empty.
   const [initialProfile] = useState(
     () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
   )
   const [data, setData] = useState(() =>
-    initialProfile ? editableProfileOf(initialProfile, initialData.dateLastSeen) : initialData,
+    initialProfile ? getEditableDeerProfile(initialProfile, initialData.dateLastSeen) : initialData,
   )
   const [age, setAge] = useState(() => formatNumberInput(initialProfile?.estimatedAge))
   const [score, setScore] = useState(() => formatNumberInput(initialProfile?.estimatedScore))
@@ -93,11 +97,11 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   }
   /** Sets the date of the last sighting. If the date of the first sighting is later, both get the same date. */
   const setLastSeen = (dateLastSeen: SightingTime) => {
-    const isBefore = isAfter(first, dateLastSeen.wall.toPlainDate())
+    const isBefore = isDateAfter(first, dateLastSeen.wall.toPlainDate())
     change({ dateLastSeen, ...(isBefore && { dateFirstSeen: dateLastSeen }) })
   }
 
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     if (!hasChanges && avatar === 'keep') return true
     if (sent.current && isShallowEqual(form, sent.current)) return true
     const question = {
@@ -122,7 +126,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     const handleSaved = (saved: DeerProfileSaveResult) => {
       // Deletes the stored form, since its profile is saved now. If the user has already started another new profile,
       // the stored form belongs to that profile and is kept.
-      if (!profile && sameValue(choices.of(storedDraft).value, JSON.parse(serialized)))
+      if (!profile && isDeepEqual(choices.of(storedDraft).value, JSON.parse(serialized)))
         choices.set(storedDraft, undefined)
       const properties = { 'Deer name': data.name, 'Deer ID': saved.id }
       analytics.track(profile ? 'deer_profiles_edit' : 'deer_profiles_create', properties)
@@ -152,7 +156,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     }
   }
 
-  const today = phoneToday()
+  const today = getCurrentPhoneDate()
   const [first, last] = [data.dateFirstSeen, data.dateLastSeen].map(({ wall }) => wall.toPlainDate()) as [
     Temporal.PlainDate,
     Temporal.PlainDate,
@@ -163,7 +167,7 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
       banner={<ModeBanner />}
       bottom={
         <>
-          <Button look="filled" disabled={!isNamed} onClick={() => void save()} {...testAttributes('deer_save')}>
+          <Button look="filled" disabled={!isNamed} onClick={() => void save()} {...getTestIdAttributes('deer_save')}>
             {profile ? texts.save : texts.create}
           </Button>
           <Button onClick={() => void router.maybePop()}>{commonTexts.actionCancel}</Button>
@@ -231,7 +235,7 @@ function DateField({ label, value, first, last, onChange }: DateFieldProps) {
   const feedback = useDependency(Feedback)
   const pick = async () => {
     const day = value.wall.toPlainDate()
-    const bounds = { first: isAfter(first, last) ? last : first, last }
+    const bounds = { first: isDateAfter(first, last) ? last : first, last }
     const initialDate = getLaterDate(bounds.first, getEarlierDate(day, last))
     const picked = await showCustomDatePicker(feedback, { bounds, initialDate, headerHelpText: label })
     if (picked) onChange(createSightingTimeFromDate(picked))

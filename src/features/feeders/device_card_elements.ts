@@ -1,18 +1,18 @@
-import type { DeviceCardContext, DeviceCardElement } from '../../domain/home/device_card_element'
+import type { DeviceCardElement, DeviceCardElementConditions } from '../../domain/home/device_card_element'
 import { Router } from '../../kernel/router'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import {
-  CalibrateButton,
+  CalibrateHopperButton,
   FeedNowButton,
   FeedUsageButton,
-  RefillButton,
+  RefillHopperButton,
   UpdateFirmwareButton,
 } from './card/feeder_buttons'
 import { feederCardTexts as texts } from './card/feeder_card_texts'
 import { FeedingWeekCalendar } from './card/feeding_week_calendar'
-import { hasPlanner } from './card/has_planner'
+import { hasFeedingPlanner } from './card/has_feeding_planner'
 import { feederPlannerRoute } from './feeders_routes'
 
 const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
@@ -34,10 +34,10 @@ const isUncalibrated = (camera: AppCameraModel): boolean =>
  * Whether to offer the calibration. If there is a firmware update, it has to be installed first, since the new version
  * may measure differently.
  */
-const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardContext): boolean =>
+const needsCalibration = (camera: AppCameraModel, { events }: DeviceCardElementConditions): boolean =>
   isUncalibrated(camera) && !events.includes('newFW') && !events.includes('pendingFW')
 
-const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardContext): boolean =>
+const needsUpdate = (camera: AppCameraModel, { events }: DeviceCardElementConditions): boolean =>
   isUncalibrated(camera) && events.includes('newFW') && !events.includes('pendingFW')
 
 const weekPx = 68
@@ -60,14 +60,14 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
     isShown: (camera, { events }) => acceptsRequests(camera) && !events.includes('emptyFeedLevel'),
     Content: FeedNowButton,
   },
-  { place: 'action', key: 'refill', rank: 'first', isShown: acceptsRequests, Content: RefillButton },
+  { place: 'action', key: 'refill', rank: 'first', isShown: acceptsRequests, Content: RefillHopperButton },
   { place: 'action', key: 'usage', rank: 'usual', isShown: isReady, Content: FeedUsageButton },
-  { place: 'button', key: 'calibrate', isShown: needsCalibration, Content: CalibrateButton },
+  { place: 'button', key: 'calibrate', isShown: needsCalibration, Content: CalibrateHopperButton },
   { place: 'button', key: 'update', isShown: needsUpdate, Content: UpdateFirmwareButton },
   {
     place: 'tap',
     key: 'planner',
-    isShown: hasPlanner,
+    isShown: hasFeedingPlanner,
     label: texts.openPlanner,
     load: () => feederPlannerRoute.load(),
     open: (get, camera) => void get(Router).push(feederPlannerRoute, { camera }),

@@ -1,12 +1,12 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useCurrentDeviceEvents } from '../../domain/devices/use_changed_events'
-import { useLatestDeviceRecord } from '../../domain/devices/use_device'
+import { useActiveDeviceEvents } from '../../domain/devices/use_active_device_events'
+import { useUpToDateDevice } from '../../domain/devices/use_device'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import {
-  feedingSecondsRange,
-  lastChosenFeedingSeconds,
-  lastChosenFeedingSpeed,
+  feedingDurationRangeSeconds,
+  getLastFeedingSecondsPreference,
+  getLastFeedingSpeedPreference,
 } from '../../domain/feeders/feeder_choices'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
@@ -16,13 +16,13 @@ import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { Button } from '../../widgets/touch/button'
 import { useEnsureFeederConnection } from './calibration/use_ensure_feeder_connection'
 import styles from './feed_now_page.module.css'
-import type { CommonFeederPageArgs } from './feeders_routes'
+import type { FeederPageArgs } from './feeders_routes'
 import { feedersTexts as texts } from './feeders_texts'
 import { feedingSpeedTexts } from './feeding_speed_texts'
 
@@ -30,20 +30,20 @@ import { feedingSpeedTexts } from './feeding_speed_texts'
  * Lets the user start a feeding. The last duration and speed are preselected. The page closes at once, so `FeedNowBloc`
  * reports the result on whichever page is open then.
  */
-export default function FeedNowPage({ argument: { camera }, close }: PageProps<CommonFeederPageArgs>) {
-  const feeder = useLatestDeviceRecord(camera)
+export default function FeedNowPage({ argument: { camera }, close }: PageProps<FeederPageArgs>) {
+  const feeder = useUpToDateDevice(camera)
   const bloc = useDependency(FeedNowBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const [seconds, setSeconds] = useStoredPreference(lastChosenFeedingSeconds(feeder.id))
-  const [speed, setSpeed] = useStoredPreference(lastChosenFeedingSpeed(feeder.id))
-  const isJammed = useCurrentDeviceEvents(feeder.id).includes('feederMotorJam')
+  const [seconds, setSeconds] = useStoredPreference(getLastFeedingSecondsPreference(feeder.id))
+  const [speed, setSpeed] = useStoredPreference(getLastFeedingSpeedPreference(feeder.id))
+  const isJammed = useActiveDeviceEvents(feeder.id).includes('feederMotorJam')
   useEnsureFeederConnection(feeder, 'feeding', close)
   const track = (event: string, chosen = speed) =>
     analytics.track(event, getFeedNowAnalyticsProperties(feeder, seconds, chosen))
   useOnPageOpen(() => track('Feed Now'))
 
-  useBackEvent(() => {
+  useBackNavigationTracking(() => {
     const chosen = { ...getFeedNowAnalyticsProperties(feeder, seconds), speed: `FeedingSpeed.${speed}` }
     analytics.track('Feed Now_Duration', chosen)
   })
@@ -75,7 +75,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<C
         name={texts.feederDuration}
         description={texts.feederDurationDescription}
         value={seconds}
-        {...feedingSecondsRange}
+        {...feedingDurationRangeSeconds}
         unit={texts.seconds}
         longUnit={texts.secondsLong}
         onChange={async value => setSeconds(value)}

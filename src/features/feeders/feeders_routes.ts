@@ -2,15 +2,15 @@ import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../models/feeders/feeder_program'
 
-export interface CommonFeederPageArgs {
+export interface FeederPageArgs {
   readonly camera: AppCameraModel
 }
 
 /** Feeds at once, for a chosen duration and speed. */
-export const feedNowRoute = defineRoute<CommonFeederPageArgs>('/feed_now_page', () => import('./feed_now_page'))
+export const feedNowRoute = defineRoute<FeederPageArgs>('/feed_now_page', () => import('./feed_now_page'))
 
 /** Measures the feed after a refill. The result is true if the feeder has measured it. */
-export const fillHopperRoute = defineRoute<CommonFeederPageArgs, boolean>(
+export const fillHopperRoute = defineRoute<FeederPageArgs, boolean>(
   '/fill_hopper',
   () => import('./calibration/fill_hopper_page'),
 )
@@ -18,7 +18,7 @@ export const fillHopperRoute = defineRoute<CommonFeederPageArgs, boolean>(
 /** What the user wants to do once the feeder is ready for requests. */
 export type FeederConnectionPurpose = 'feeding' | 'refill' | 'calibration'
 
-export interface FeederConnectingArgs extends CommonFeederPageArgs {
+export interface FeederConnectingArgs extends FeederPageArgs {
   readonly purpose: FeederConnectionPurpose
 }
 
@@ -28,42 +28,39 @@ export const feederConnectingRoute = defineRoute<FeederConnectingArgs, boolean>(
   () => import('./calibration/feeder_connecting_page'),
 )
 
-export interface CalibrationArgs extends CommonFeederPageArgs {
+export interface FeederCalibrationArgs extends FeederPageArgs {
   /** Whether the feeder has been calibrated before. */
   readonly isRecalibration?: boolean
 }
 
-export const calibrationRoute = defineRoute<CalibrationArgs>(
+export const feederCalibrationRoute = defineRoute<FeederCalibrationArgs>(
   '/calibration',
   () => import('./calibration/calibration_page'),
 )
 
 /** Shows how much a feeder has dispensed, and when its hopper will be empty. */
-export const feedUsageRoute = defineRoute<CommonFeederPageArgs>(
-  '/feed_usage_page',
-  () => import('./usage/feed_usage_page'),
-)
+export const feedUsageRoute = defineRoute<FeederPageArgs>('/feed_usage_page', () => import('./usage/feed_usage_page'))
 
-export const feederPlannerRoute = defineRoute<CommonFeederPageArgs>(
+export const feederPlannerRoute = defineRoute<FeederPageArgs>(
   '/feeder_planner/feeder_planner_program_page',
   () => import('./planner/planner_page'),
 )
 
-export interface FeedingProgramArgs extends CommonFeederPageArgs {
+export interface FeedingProgramArgs extends FeederPageArgs {
   readonly program: FeederProgramModel
 }
 
 export const feedingProgramRoute = defineRoute<FeedingProgramArgs>(
   '/feeder_planner/program_info',
-  () => import('./planner/program_page'),
+  () => import('./planner/feeding_program_page'),
 )
 
-export const feedingProgramNameRoute = defineRoute<CommonFeederPageArgs>(
+export const feedingProgramNameRoute = defineRoute<FeederPageArgs>(
   '/feeder_planner/feeder_create_name',
   () => import('./planner/program_name_page'),
 )
 
-export interface FeedingTimeArgs extends CommonFeederPageArgs {
+export interface FeedingTimeArgs extends FeederPageArgs {
   /** The feeding time to edit: the first one of a new program, an additional one, or an existing one. */
   readonly target:
     | { readonly newProgram: string }

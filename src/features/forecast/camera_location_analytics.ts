@@ -36,7 +36,7 @@ export const createCameraLocationEventTracker =
   (event, camera) =>
     analytics.track(event, camera ? { 'Camera Model': camera.modelName ?? '' } : {})
 
-export function trackCameraLocationStepExit(
+export function trackCameraLocationSetupExit(
   track: TrackSetLocation,
   step: SetLocationStep,
   by: 'Back' | 'Cancel',

@@ -2,11 +2,11 @@ import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
-import { TrailCamera } from '../../widgets/icons/device_icons'
+import { TrailCameraIcon } from '../../widgets/icons/device_icons'
 import { Icon } from '../../widgets/icons/icon'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
+import { cameraLocationSetupTexts as texts } from './camera_location_setup_texts'
 import styles from './set_camera_location_page.module.css'
-import { setLocationTexts as texts } from './set_location_texts'
 
 interface PlacingListProps {
   readonly cameras: readonly AppCameraModel[]
@@ -43,7 +43,7 @@ function LatestPhoto({
       {photo ? (
         <MockableImageWidget source={photo} alt="" fit="small" priority={priority} />
       ) : (
-        <Icon of={TrailCamera} size={32} />
+        <Icon of={TrailCameraIcon} size={32} />
       )}
     </span>
   )

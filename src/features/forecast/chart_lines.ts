@@ -4,7 +4,7 @@ import type { MeasurementFormatter } from '../../utils/units'
 
 // Calculations for the weather charts. Each hour has its own column, even if its value is missing.
 
-export const columnWidth = 14
+export const chartHourColumnWidth = 14
 export const chartHeight = 112
 
 const stepCount = 2
@@ -26,13 +26,13 @@ export function getChartValueRange(values: Values, { low, high }: Partial<Scale>
   return scale.high > scale.low ? scale : { low: scale.low - 0.5, high: scale.high + 0.5 }
 }
 
-export interface Axis extends Scale {
+export interface ForecastChartAxis extends Scale {
   /** The grid lines, at round numbers in the user's unit. */
   readonly steps: readonly { readonly value: number; readonly label: string }[]
 }
 
 /** Extends a scale to the next round numbers in the user's unit. */
-export function axisOf({ low, high }: Scale, formatter: MeasurementFormatter): Axis {
+export function createForecastChartAxis({ low, high }: Scale, formatter: MeasurementFormatter): ForecastChartAxis {
   const [from, to] = nice(formatter.toDisplayUnit(low), formatter.toDisplayUnit(high), stepCount)
   const steps = ticks(from, to, stepCount).map(shown => ({
     value: formatter.fromDisplayUnit(shown),
@@ -42,22 +42,23 @@ export function axisOf({ low, high }: Scale, formatter: MeasurementFormatter): A
   return { low: Math.min(...values), high: Math.max(...values), steps }
 }
 
-export const hourCenterX = (hour: number): number => (hour + 0.5) * columnWidth
-export const chartY = ({ low, high }: Scale, value: number): number => chartHeight * (1 - (value - low) / (high - low))
+export const getChartHourCenterX = (hour: number): number => (hour + 0.5) * chartHourColumnWidth
+export const getChartYPosition = ({ low, high }: Scale, value: number): number =>
+  chartHeight * (1 - (value - low) / (high - low))
 
 const isDefined = (value: number | undefined): value is number => value !== undefined
 
-export const linePath = (values: Values, scale: Scale): string =>
+export const getChartLinePath = (values: Values, scale: Scale): string =>
   line<number | undefined>()
     .defined(isDefined)
-    .x((_, hour) => hourCenterX(hour))
-    .y(value => chartY(scale, value ?? 0))
+    .x((_, hour) => getChartHourCenterX(hour))
+    .y(value => getChartYPosition(scale, value ?? 0))
     .digits(1)(values) ?? ''
 
-export const areaPath = (values: Values, scale: Scale): string =>
+export const getChartAreaPath = (values: Values, scale: Scale): string =>
   area<number | undefined>()
     .defined(isDefined)
-    .x((_, hour) => hourCenterX(hour))
+    .x((_, hour) => getChartHourCenterX(hour))
     .y0(chartHeight)
-    .y1(value => chartY(scale, value ?? 0))
+    .y1(value => getChartYPosition(scale, value ?? 0))
     .digits(1)(values) ?? ''

@@ -1,22 +1,22 @@
 import { useRef } from 'react'
-import { deviceTimeNow } from '../../domain/devices/device_clock'
+import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import { AppConfig } from '../../kernel/app_config'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
-import { formatShortTimeOfDay, monthName } from '../../utils/date_formats'
+import { formatShortTimeOfDay, getMonthName } from '../../utils/date_formats'
 import { dateAndMeasurementTexts, weekdayNames } from '../../utils/format_texts'
-import { withNonBreakingSpaces } from '../../utils/text'
+import { makeSpacesNonBreaking } from '../../utils/text'
 import { DistanceInchAndMmFormatter, PressureFormatter, WindFormatter } from '../../utils/units'
 import { Drop } from '../../widgets/icons/assets/vovariri'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../widgets/icons/assets/weather'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { Moonrise, Moonset } from '../../widgets/icons/media_and_sky_icons'
-import { formatOrDash, percentText, temperatureText } from '../../widgets/weather/weather_formats'
-import { weatherIconOf } from '../../widgets/weather/weather_icons'
+import { formatMeasurementOrDash, formatPercent, formatTemperature } from '../../widgets/weather/weather_formats'
+import { getWeatherIcon } from '../../widgets/weather/weather_icons'
 import styles from './daily_forecast.module.css'
 import { useForecastAnalyticsTracker } from './forecast_analytics'
 import {
@@ -27,7 +27,7 @@ import {
   getWindShownForDay,
 } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
-import { RatingPill } from './rating_pill'
+import { DeerMovementRatingPill } from './rating_pill'
 
 interface DailyForecastProps {
   readonly days: readonly ForecastDay[]
@@ -38,7 +38,7 @@ interface DailyForecastProps {
 export function DailyForecastView({ days, camera }: DailyForecastProps) {
   const track = useForecastAnalyticsTracker()
   const currentPage = useRef(0)
-  const today = deviceTimeNow(camera).toPlainDate()
+  const today = getCurrentDeviceTime(camera).toPlainDate()
   const trackPageChange = (row: HTMLElement) => {
     const page = Math.round((row.scrollLeft / row.scrollWidth) * days.length)
     if (page !== currentPage.current) track('Daily_Change Date')
@@ -66,8 +66,8 @@ function dayTitle(date: Temporal.PlainDate, today: Temporal.PlainDate): string {
     : date.equals(today.add({ days: 1 }))
       ? texts.tomorrow
       : weekdayNames[date.dayOfWeek - 1]
-  const month = monthName(date)
-  return `${name} ${withNonBreakingSpaces(`(${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`)}`
+  const month = getMonthName(date)
+  return `${name} ${makeSpacesNonBreaking(`(${AppConfig.userRegion === 'us' ? `${month} ${date.day}` : `${date.day} ${month}`})`)}`
 }
 
 /** Maps icon names of the forecast service to those of the app's icons, where they differ. */
@@ -90,7 +90,7 @@ const isKnownSky = (icon: string): icon is keyof typeof texts.skies => icon in t
 function skyOf({ icon }: ForecastDay): { readonly drawing: IconComponent; readonly words: string } | undefined {
   if (!icon) return undefined
   const name = isKnownSky(icon) ? icon : 'sunny'
-  return { drawing: weatherIconOf(iconNames[name] ?? name) ?? Na, words: texts.skies[name] }
+  return { drawing: getWeatherIcon(iconNames[name] ?? name) ?? Na, words: texts.skies[name] }
 }
 
 interface DayProps {
@@ -104,7 +104,7 @@ function Day({ day, today, coming }: DayProps) {
   const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
   const sky = skyOf(day)
   const wind = getWindShownForDay(day, coming, today)
-  const rain = [percentText(chanceOfRain), formatOrDash(new DistanceInchAndMmFormatter(unit), rainIn)]
+  const rain = [formatPercent(chanceOfRain), formatMeasurementOrDash(new DistanceInchAndMmFormatter(unit), rainIn)]
   return (
     <article className={styles.day}>
       <header>
@@ -122,32 +122,32 @@ function Day({ day, today, coming }: DayProps) {
         <div>
           <dt className={`${styles.quiet} ${text.titleSmall}`}>{texts.morning}</dt>
           <dd>
-            <RatingPill rating={day.morning} />
+            <DeerMovementRatingPill rating={day.morning} />
           </dd>
         </div>
         <div>
           <dt className={`${styles.quiet} ${text.titleSmall}`}>{texts.evening}</dt>
           <dd>
-            <RatingPill rating={day.evening} />
+            <DeerMovementRatingPill rating={day.evening} />
           </dd>
         </div>
       </dl>
       <div className={styles.sky}>
         {sky && <Icon of={sky.drawing} size={48} />}
-        {date.equals(today) && <span className={text.displaySmall}>{temperatureText(coming?.tempF, unit)}</span>}
+        {date.equals(today) && <span className={text.displaySmall}>{formatTemperature(coming?.tempF, unit)}</span>}
         <p>
           {sky && <span className={text.bodyLarge}>{sky.words}</span>}
           <span className={`${styles.quiet} ${text.bodyMedium}`}>
-            {texts.highAndLow(temperatureText(highF, unit), temperatureText(lowF, unit))}
+            {texts.highAndLow(formatTemperature(highF, unit), formatTemperature(lowF, unit))}
           </span>
         </p>
       </div>
       <dl className={styles.facts}>
         <Fact icon={Wind} name={texts.wind}>
-          {[formatOrDash(new WindFormatter(unit), wind.mph), wind.dir].filter(Boolean).join(', ')}
+          {[formatMeasurementOrDash(new WindFormatter(unit), wind.mph), wind.dir].filter(Boolean).join(', ')}
         </Fact>
         <Fact icon={Pressure} name={texts.pressure}>
-          {formatOrDash(new PressureFormatter(unit, 2), pressureIn)}
+          {formatMeasurementOrDash(new PressureFormatter(unit, 2), pressureIn)}
         </Fact>
         <Fact icon={Drop} name={texts.rain}>
           {rain.join(' · ')}

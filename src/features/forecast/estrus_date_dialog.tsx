@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
-import { monthName } from '../../utils/date_formats'
+import { getMonthName } from '../../utils/date_formats'
 import { DialogTextButton, GlassDialog } from '../../widgets/frames/dialog_frames'
 import { Icon } from '../../widgets/icons/icon'
 import { MonthAndDayPicker } from '../../widgets/pickers/wheel_date_pickers'
@@ -66,7 +66,7 @@ export function EstrusDateDialog({
           <MonthAndDayPicker date={edited} onChange={setEdited} />
         </div>
       ) : (
-        <strong className={text.headlineSmall}>{date ? `${monthName(date)} ${date.day}` : texts.noDate}</strong>
+        <strong className={text.headlineSmall}>{date ? `${getMonthName(date)} ${date.day}` : texts.noDate}</strong>
       )}
     </GlassDialog>
   )

@@ -5,7 +5,7 @@ import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import { DeerMovementForecastBloc, getCameraEstrusDate } from './forecast_bloc'
+import { DeerMovementForecastBloc, getDeerEstrusDate } from './forecast_bloc'
 
 const camera = (id: string, fields: Partial<AppCameraModel> = {}) =>
   ({
@@ -89,7 +89,7 @@ it('keeps the old peak date if the server refuses the new one, and reloads the f
 
 it('converts the peak date to the current year', () => {
   vi.useFakeTimers({ now: new Date('2026-06-01T12:00:00Z') })
-  expect(getCameraEstrusDate(camera('a', { estrousDate: '02-29' }))?.toString()).toBe('2026-02-28')
-  expect(getCameraEstrusDate(camera('a', { estrousDate: 'soon' }))).toBeUndefined()
+  expect(getDeerEstrusDate(camera('a', { estrousDate: '02-29' }))?.toString()).toBe('2026-02-28')
+  expect(getDeerEstrusDate(camera('a', { estrousDate: 'soon' }))).toBeUndefined()
   vi.useRealTimers()
 })

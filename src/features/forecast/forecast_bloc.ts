@@ -3,26 +3,26 @@ import * as z from 'zod/mini'
 import { getDeerForecast, setEstrousDate } from '../../cloud/api_calls/forecast'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { deviceTimeNow, deviceTimeZone } from '../../domain/devices/device_clock'
+import { getCurrentDeviceTime, getDeviceTimeZone } from '../../domain/devices/device_clock'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   isShallowEqual,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { twoDigits } from '../../utils/date_formats'
-import { canHaveForecast } from './forecast_cameras'
-import { type ForecastDay, toForecast } from './forecast_model'
+import { padToTwoDigits } from '../../utils/date_formats'
+import { canDeviceHaveForecast } from './forecast_cameras'
+import { createForecastDays, type ForecastDay } from './forecast_model'
 
 const forecastCamera = defineUserPreference('forecast_camera', z.string(), '')
 
@@ -42,10 +42,10 @@ export class DeerMovementForecastBloc {
   )
 
   readonly #cameras = new BehaviorSubject<ForecastCameras>({ offered: undefined, selected: undefined })
-  readonly cameras: ReadonlyValue<ForecastCameras> = this.#cameras
+  readonly cameras: ObservableValue<ForecastCameras> = this.#cameras
   readonly #forecast = new BehaviorSubject<Loadable<readonly ForecastDay[]>>(createLoadingState())
-  readonly forecast: ReadonlyValue<Loadable<readonly ForecastDay[]>> = this.#forecast
-  readonly #disposables = new Disposables()
+  readonly forecast: ObservableValue<Loadable<readonly ForecastDay[]>> = this.#forecast
+  readonly #disposables = new DisposableResources()
   /** The latest request. The responses of earlier ones are ignored. */
   #request = new AbortController()
   #requestedAt = Number.NEGATIVE_INFINITY
@@ -59,7 +59,7 @@ export class DeerMovementForecastBloc {
     const records = combineLatest([local.cameras.records.pipe(), choices.of(forecastCamera).pipe()])
     this.#disposables.add(
       records.subscribe(([devices, chosen]) => {
-        const offered = devices?.filter(canHaveForecast)
+        const offered = devices?.filter(canDeviceHaveForecast)
         const withLocation = offered?.filter(hasValidLocation) ?? []
         this.#cameras.next({ offered, selected: withLocation.find(({ id }) => id === chosen) ?? withLocation[0] })
       }),
@@ -82,7 +82,7 @@ export class DeerMovementForecastBloc {
   /** Call this when the forecast is shown. Reloads it if it is outdated. */
   open(): void {
     this.#isOpen = true
-    if (ageMs(this.#requestedAt) > freshForMs) void this.reload()
+    if (getMillisecondsSince(this.#requestedAt) > freshForMs) void this.reload()
   }
 
   choose({ id }: AppCameraModel): void {
@@ -99,12 +99,12 @@ export class DeerMovementForecastBloc {
     this.#forecast.next(createLoadingState(this.#forecast.value))
     try {
       const days = await this.cloud.send(getDeerForecast(parametersOf(selected)), { signal })
-      if (!signal.aborted) this.#forecast.next(createReadyState(toForecast(days, deviceTimeZone(selected))))
+      if (!signal.aborted) this.#forecast.next(createLoadedState(createForecastDays(days, getDeviceTimeZone(selected))))
     } catch (error) {
       if (signal.aborted) return
       this.#requestedAt = Number.NEGATIVE_INFINITY
       AppLogger.w(`Vovariri: loading the forecast failed: ${error}`)
-      this.#forecast.next(createFailedState(AppFailure.from(error), this.#forecast.value))
+      this.#forecast.next(createLoadFailedState(AppFailure.from(error), this.#forecast.value))
     }
   }
 
@@ -113,10 +113,10 @@ export class DeerMovementForecastBloc {
    * reloads automatically.
    */
   async saveEstrusDate(camera: AppCameraModel, { month, day }: Temporal.PlainDate): Promise<void> {
-    const previous = getCameraEstrusDate(camera)
+    const previous = getDeerEstrusDate(camera)
     if (previous?.month === month && previous.day === day) return
     await this.cloud.send(setEstrousDate(camera.id, { month, day }))
-    this.local.cameras.change(camera.id, () => ({ estrousDate: `${twoDigits(month)}-${twoDigits(day)}` }))
+    this.local.cameras.change(camera.id, () => ({ estrousDate: `${padToTwoDigits(month)}-${padToTwoDigits(day)}` }))
   }
 
   dispose(): void {
@@ -133,10 +133,10 @@ const dayOfYear = /^(?:\d{4}-)?(\d\d)-(\d\d)/
  * Returns the date on which the rut (the deer's mating season) peaks in the current year. Undefined if it isn't set.
  * February 29 becomes February 28 if necessary.
  */
-export function getCameraEstrusDate(camera: AppCameraModel): Temporal.PlainDate | undefined {
+export function getDeerEstrusDate(camera: AppCameraModel): Temporal.PlainDate | undefined {
   const [, month, day] = dayOfYear.exec(camera.estrousDate ?? '')?.map(Number) ?? []
   const isDay = month && day && month <= 12 && day <= 31
-  return isDay ? Temporal.PlainDate.from({ year: deviceTimeNow(camera).year, month, day }) : undefined
+  return isDay ? Temporal.PlainDate.from({ year: getCurrentDeviceTime(camera).year, month, day }) : undefined
 }
 
 function parametersOf({ id, lat = 0, lon = 0, estrousDate = '' }: AppCameraModel) {

@@ -2,16 +2,16 @@ import { expect, it } from 'vitest'
 import { getDeerForecast } from '../../cloud/api_calls/forecast'
 import { parseObjectWithSchema } from '../../models/json_schemas'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { axisOf, chartHeight, getChartValueRange, linePath } from './chart_lines'
+import { chartHeight, createForecastChartAxis, getChartLinePath, getChartValueRange } from './chart_lines'
 import {
+  createForecastDays,
   currentRating,
   findUpcomingForecastDayIndex,
+  findUpcomingForecastHourIndex,
   getForecastHourShownForDay,
   getWindShownForDay,
-  nextHourIndex,
   normalizedRating,
-  toForecast,
-  withoutPastDays,
+  removePastForecastDays,
 } from './forecast_model'
 
 const zone = 'America/Chicago'
@@ -35,7 +35,7 @@ function dayOf(date: string, fields: object = {}) {
 }
 
 it('has 73 hours when daylight saving time ends, each in its own day', () => {
-  const days = toForecast(
+  const days = createForecastDays(
     read({ dailyForecast: ['2026-10-31', '2026-11-01', '2026-11-02'].map(date => dayOf(date)) }) ?? [],
     zone,
   )
@@ -50,7 +50,7 @@ it('has 73 hours when daylight saving time ends, each in its own day', () => {
 
 it('rates mornings and evenings by the normalized prediction, and hours by the service’s rating', () => {
   const medians = { fctTimeAm: '2026-11-05T06:00:00', fctTimePm: '2026-11-05T23:00:00Z', fctTimeBest: null }
-  const [day] = toForecast(
+  const [day] = createForecastDays(
     read({ dailyForecast: [dayOf('2026-11-05', { medians, moonrise: null, icon: 'fog' })] }) ?? [],
     zone,
   )
@@ -82,23 +82,25 @@ it.each([
 })
 
 it('starts at the next hour, or at the first one if all are past', () => {
-  const [day] = toForecast(read({ dailyForecast: [dayOf('2026-11-05')] }) ?? [], zone)
+  const [day] = createForecastDays(read({ dailyForecast: [dayOf('2026-11-05')] }) ?? [], zone)
   const hours = day?.hours ?? []
-  expect(nextHourIndex(hours, Date.parse('2026-11-05T07:30:00-06:00'))).toBe(8)
-  expect(nextHourIndex(hours, Date.parse('2026-11-07T00:00:00-06:00'))).toBe(0)
+  expect(findUpcomingForecastHourIndex(hours, Date.parse('2026-11-05T07:30:00-06:00'))).toBe(8)
+  expect(findUpcomingForecastHourIndex(hours, Date.parse('2026-11-07T00:00:00-06:00'))).toBe(0)
 })
 
 it('ignores past days and hours of an old forecast', () => {
   const dates = ['2026-11-04', '2026-11-05', '2026-11-06']
-  const days = toForecast(read({ dailyForecast: dates.map(date => dayOf(date)) }) ?? [], zone).map((day, at) => ({
-    ...day,
-    morning: (['great', 'poor', 'good'] as const)[at],
-  }))
+  const days = createForecastDays(read({ dailyForecast: dates.map(date => dayOf(date)) }) ?? [], zone).map(
+    (day, at) => ({
+      ...day,
+      morning: (['great', 'poor', 'good'] as const)[at],
+    }),
+  )
   const today = Temporal.PlainDate.from('2026-11-05')
   expect(currentRating(days, today.toPlainDateTime('06:00'))).toBe('poor')
   expect(currentRating(days, today.add({ days: 3 }).toPlainDateTime('06:00'))).toBeUndefined()
-  expect(withoutPastDays(today, days).map(({ date }) => date.day)).toEqual([5, 6])
-  expect(withoutPastDays(today.add({ days: 3 }), days)).toBe(days)
+  expect(removePastForecastDays(today, days).map(({ date }) => date.day)).toEqual([5, 6])
+  expect(removePastForecastDays(today.add({ days: 3 }), days)).toBe(days)
 
   const late = Date.parse('2026-11-05T23:30:00-06:00')
   expect(findUpcomingForecastDayIndex(days, late)).toBe(2)
@@ -108,7 +110,7 @@ it('ignores past days and hours of an old forecast', () => {
 
 it('returns the next hour’s wind for today, and the average wind for other days', () => {
   const avewind = { mph: 12, dir: 'NW' }
-  const [day, bare] = toForecast(
+  const [day, bare] = createForecastDays(
     read({ dailyForecast: [dayOf('2026-11-05', { avewind }), dayOf('2026-11-06')] }) ?? [],
     zone,
   )
@@ -123,7 +125,7 @@ it('returns the next hour’s wind for today, and the average wind for other day
 it('leaves a gap for a missing value, which doesn’t affect the scale', () => {
   const scale = getChartValueRange([29.8, undefined, 30.2, 30])
   expect(scale).toEqual({ low: 29.8, high: 30.2 })
-  expect(linePath([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
+  expect(getChartLinePath([29.8, undefined, 30.2, 30], scale)).toBe(`M7,${chartHeight}ZM35,0L49,${chartHeight / 2}`)
 })
 
 it.each([
@@ -132,7 +134,7 @@ it.each([
   ['imperial', new PressureFormatter('imperial', 2), { low: 30.09, high: 30.4 }, ['30.00', '30.20', '30.40']],
   ['metric', new PressureFormatter('metric'), { low: 30.09, high: 30.4 }, ['1010', '1020', '1030']],
 ])('places grid lines at round numbers: %s, %o', (_, formatter, scale, labels) => {
-  const { low, high, steps } = axisOf(scale, formatter)
+  const { low, high, steps } = createForecastChartAxis(scale, formatter)
   expect(steps.map(({ label }) => label)).toEqual(labels)
   expect(low <= scale.low && high >= scale.high).toBe(true)
 })

@@ -1,8 +1,8 @@
 import type { DailyForecast, PredictionRating } from '../../cloud/api_calls/forecast'
 import type { MoonPhase } from '../../models/gallery/gallery_item_model'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
-import { isAfter } from '../../utils/periods'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
+import { isDateAfter } from '../../utils/periods'
 
 // Forecasts, with all times in the camera's time zone instead of the phone's. All values except times may be missing.
 
@@ -61,7 +61,7 @@ export interface ForecastDay {
 const timeZoneSuffix = /(Z|[+-]\d\d:?\d\d)$/i
 const maxDays = 3
 
-export function toForecast(days: readonly DailyForecast[], zone: string): readonly ForecastDay[] {
+export function createForecastDays(days: readonly DailyForecast[], zone: string): readonly ForecastDay[] {
   return days.slice(0, maxDays).flatMap(day => toDay(day, zone) ?? [])
 }
 
@@ -146,7 +146,7 @@ export function normalizedRating(normalized: number | undefined): PredictionRati
 }
 
 /** Returns the index of the next hour, or 0 if all are in the past. */
-export function nextHourIndex(hours: readonly ForecastHour[], nowMs = Date.now()): number {
+export function findUpcomingForecastHourIndex(hours: readonly ForecastHour[], nowMs = Date.now()): number {
   return Math.max(
     0,
     hours.findIndex(({ time }) => time.epochMs > nowMs),
@@ -162,8 +162,11 @@ export function currentRating(days: readonly ForecastDay[], now: Temporal.PlainD
 }
 
 /** Removes past days from the forecast, unless all of them are past. */
-export function withoutPastDays(today: Temporal.PlainDate, days: readonly ForecastDay[]): readonly ForecastDay[] {
-  const remaining = days.filter(({ date }) => !isAfter(today, date))
+export function removePastForecastDays(
+  today: Temporal.PlainDate,
+  days: readonly ForecastDay[],
+): readonly ForecastDay[] {
+  const remaining = days.filter(({ date }) => !isDateAfter(today, date))
   return remaining.length > 0 ? remaining : days
 }
 
@@ -189,7 +192,7 @@ export function getWindShownForDay(
   const from = coming?.windDegrees
   return {
     mph: coming?.windMph,
-    dir: from === undefined ? undefined : compassTexts[windDirectionFromDegrees(from)].short,
+    dir: from === undefined ? undefined : compassDirectionTexts[windDirectionFromDegrees(from)].short,
   }
 }
 
@@ -204,5 +207,5 @@ export function getForecastHourShownForDay(
   nowMs = Date.now(),
 ): ForecastHour | undefined {
   const coming = day.date.equals(today) && days.flatMap(({ hours }) => hours).find(({ time }) => time.epochMs > nowMs)
-  return coming || day.hours[nextHourIndex(day.hours, nowMs)]
+  return coming || day.hours[findUpcomingForecastHourIndex(day.hours, nowMs)]
 }

@@ -3,19 +3,19 @@ import { CalendarHeart, ChevronDown, MapPin } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { deviceTimeNow } from '../../domain/devices/device_clock'
+import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
-import { useOnVisible } from '../../kernel/use_on_visible'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { openExternalUrl } from '../../platform/external_links'
 import text from '../../theme/text.module.css'
-import { DeerProfileBanner, useHasDeerProfiles } from '../../widgets/deer/deer_profile_banner'
+import { DeerProfileBanner, useAreDeerProfilesAvailable } from '../../widgets/deer/deer_profile_banner'
 import { Menu, MenuItem, MenuTitle } from '../../widgets/frames/menu'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -26,36 +26,36 @@ import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { deerProfilesRoute } from '../deer_profiles/deer_profiles_routes'
+import { cameraLocationSetupTexts } from './camera_location_setup_texts'
 import { DailyForecastView } from './daily_forecast'
 import { EstrusDateDialog } from './estrus_date_dialog'
 import { useForecastAnalyticsTracker } from './forecast_analytics'
-import { DeerMovementForecastBloc, getCameraEstrusDate } from './forecast_bloc'
-import { currentRating, type ForecastDay, withoutPastDays } from './forecast_model'
+import { DeerMovementForecastBloc, getDeerEstrusDate } from './forecast_bloc'
+import { currentRating, type ForecastDay, removePastForecastDays } from './forecast_model'
 import styles from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import { HourlyForecast } from './hourly_forecast'
-import { setLocationTexts } from './set_location_texts'
-import { useOpenSetCameraLocationPage, usePromptForCameraLocations } from './use_set_camera_location'
+import { useOpenCameraLocationSetup, usePromptForCameraLocations } from './use_set_camera_location'
 
 /**
- * Used instead of a camera while none has a location: without a time zone, `deviceTimeNow` returns the time in the
+ * Used instead of a camera while none has a location: without a time zone, `getCurrentDeviceTime` returns the time in the
  * phone's time zone.
  */
 const phoneTime = { timezone: undefined }
 
 /** The forecast tab: predicts the movement of deer around one of the user's cameras. */
-export default function ForecastPage() {
+export default function DeerMovementForecastPage() {
   const bloc = useDependency(DeerMovementForecastBloc)
   const devices = useDependency(CamerasBloc)
-  const { selected } = useValue(bloc.cameras)
-  useOnVisible(() => {
+  const { selected } = useObservableValue(bloc.cameras)
+  usePageVisibleEffect(() => {
     void devices.refreshIfStale()
     bloc.open()
   })
   usePromptForCameraLocations()
   // Renders the page again each hour, to update what counts as today and as the next hour.
   useTimeDependentValue(() =>
-    deviceTimeNow(selected ?? phoneTime)
+    getCurrentDeviceTime(selected ?? phoneTime)
       .toString()
       .slice(0, 13),
   )
@@ -79,8 +79,8 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
   const track = useForecastAnalyticsTracker()
   const change = async () => {
     track('Setting')
-    const today = deviceTimeNow(camera).toPlainDate()
-    const date = await feedback.dialog(EstrusDateDialog, { date: getCameraEstrusDate(camera), today, track })
+    const today = getCurrentDeviceTime(camera).toPlainDate()
+    const date = await feedback.dialog(EstrusDateDialog, { date: getDeerEstrusDate(camera), today, track })
     if (date) {
       await feedback.change(bloc.saveEstrusDate(camera, date), { done: texts.dateSaved, failed: texts.dateNotSaved })
     }
@@ -90,7 +90,7 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
       icon={CalendarHeart}
       aria-label={texts.peakDate}
       onClick={() => void change()}
-      {...testAttributes('forecast_peak_date')}
+      {...getTestIdAttributes('forecast_peak_date')}
     />
   )
 }
@@ -103,11 +103,11 @@ function CameraChoice() {
   const bloc = useDependency(DeerMovementForecastBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const track = useForecastAnalyticsTracker()
-  const place = useOpenSetCameraLocationPage()
-  const { offered = [], selected } = useValue(bloc.cameras)
-  const { data } = useValue(bloc.forecast)
+  const place = useOpenCameraLocationSetup()
+  const { offered = [], selected } = useObservableValue(bloc.cameras)
+  const { data } = useObservableValue(bloc.forecast)
   if (offered.length === 0) return null
-  const now = deviceTimeNow(selected ?? phoneTime).toPlainDateTime()
+  const now = getCurrentDeviceTime(selected ?? phoneTime).toPlainDateTime()
   const rating = selected && data && currentRating(data, now)
   const choose = (camera: AppCameraModel) => {
     if (camera.id === selected?.id) return
@@ -119,7 +119,7 @@ function CameraChoice() {
     <div className={styles.choice}>
       <Menu
         button={
-          <button type="button" className={styles.camera} {...testAttributes('forecast_camera')}>
+          <button type="button" className={styles.camera} {...getTestIdAttributes('forecast_camera')}>
             <span className={styles.words}>
               <span className={`${styles.name} ${text.titleMedium}`}>{selected?.name ?? texts.chooseCamera}</span>
               {rating && (
@@ -150,7 +150,7 @@ function CameraChoice() {
 
 function DeerEntry() {
   const router = useRouter()
-  if (!useHasDeerProfiles()) return null
+  if (!useAreDeerProfilesAvailable()) return null
   return (
     <div className={styles.deer}>
       <DeerProfileBanner onOpen={() => void router.push(deerProfilesRoute, 'VovaRiri')} />
@@ -160,8 +160,8 @@ function DeerEntry() {
 
 /** Shown instead of the forecast if no camera can have a forecast, or if no camera has a location yet. */
 function NothingToForecast() {
-  const { offered } = useValue(useDependency(DeerMovementForecastBloc).cameras)
-  const place = useOpenSetCameraLocationPage()
+  const { offered } = useObservableValue(useDependency(DeerMovementForecastBloc).cameras)
+  const place = useOpenCameraLocationSetup()
   const track = useForecastAnalyticsTracker()
   if (!offered) return <RowsSkeleton />
   if (offered.length === 0) {
@@ -176,9 +176,9 @@ function NothingToForecast() {
   return (
     <PlaceholderWidget
       image={MapPin}
-      title={setLocationTexts.reasonTitle}
-      message={setLocationTexts.reasonMessage}
-      action={{ label: setLocationTexts.place, onTap: start }}
+      title={cameraLocationSetupTexts.reasonTitle}
+      message={cameraLocationSetupTexts.reasonMessage}
+      action={{ label: cameraLocationSetupTexts.place, onTap: start }}
       ignoreConnectivity
     />
   )
@@ -188,10 +188,10 @@ type Span = 'daily' | 'hourly'
 
 function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   const bloc = useDependency(DeerMovementForecastBloc)
-  const forecast = useValue(bloc.forecast)
+  const forecast = useObservableValue(bloc.forecast)
   const track = useForecastAnalyticsTracker()
   const [shown, setShown] = useState<Span>('daily')
-  const today = deviceTimeNow(camera).toPlainDate()
+  const today = getCurrentDeviceTime(camera).toPlainDate()
   const choose = (span: Span) => {
     setShown(span)
     track(span === 'daily' ? 'Daily' : 'Hourly')
@@ -204,7 +204,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
         failed={texts.failed}
         onRetry={() => void bloc.reload()}
       >
-        {days => content(withoutPastDays(today, days))}
+        {days => content(removePastForecastDays(today, days))}
       </LoadableView>
     </Tabs.Panel>
   )

@@ -2,7 +2,7 @@ import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 /** The tab with the forecast of deer movement. */
-export const forecastRoute = defineRoute('/home/vovariri', () => import('./forecast_page'), {
+export const deerMovementForecastRoute = defineRoute('/home/vovariri', () => import('./forecast_page'), {
   enter: 'none',
   shellPath: '/home',
 })

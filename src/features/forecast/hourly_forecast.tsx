@@ -2,20 +2,30 @@ import { Tabs } from '@base-ui/react/tabs'
 import { useMemo, useRef, useState } from 'react'
 import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { vibrateBriefly } from '../../platform/haptics'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { WindFormatter } from '../../utils/units'
-import { HourStrip, type HourStripItem } from '../../widgets/weather/hour_strip'
-import { dayText, formatOrDash, hourText, temperatureText } from '../../widgets/weather/weather_formats'
+import {
+  formatHour,
+  formatMeasurementOrDash,
+  formatRelativeDate,
+  formatTemperature,
+} from '../../widgets/weather/weather_formats'
+import { WeatherHourStrip, type WeatherHourStripItem } from '../../widgets/weather/weather_hour_strip'
 import { useForecastAnalyticsTracker } from './forecast_analytics'
-import { type ForecastDay, type ForecastHour, findUpcomingForecastDayIndex, nextHourIndex } from './forecast_model'
+import {
+  type ForecastDay,
+  type ForecastHour,
+  findUpcomingForecastDayIndex,
+  findUpcomingForecastHourIndex,
+} from './forecast_model'
 import page from './forecast_page.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './hourly_forecast.module.css'
-import { RatingPill } from './rating_pill'
+import { DeerMovementRatingPill } from './rating_pill'
 import { WeatherCharts } from './weather_charts'
 
 type Span = 1 | 3
@@ -37,12 +47,12 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
   const [span, setSpan] = useState<Span>(1)
   // biome-ignore lint/correctness/useExhaustiveDependencies: `hoursOf` depends only on these
   const hours = useMemo(() => hoursOf(span), [days, first, span])
-  const [selected, setSelected] = useState(() => nextHourIndex(hours))
+  const [selected, setSelected] = useState(() => findUpcomingForecastHourIndex(hours))
   const scrollToHour = useRef<(index: number) => void>(null)
   const strip = useMemo(() => hours.map(hour => toStripHour(hour, today, unit)), [hours, today, unit])
   const chooseSpan = (chosen: Span) => {
     setSpan(chosen)
-    setSelected(nextHourIndex(hoursOf(chosen)))
+    setSelected(findUpcomingForecastHourIndex(hoursOf(chosen)))
     track(chosen === 1 ? 'Hourly_One Day' : 'Hourly_Three Days')
   }
   const select = (index: number) => {
@@ -57,7 +67,7 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
     <Tabs.Root className={styles.hours} value={span} onValueChange={chooseSpan}>
       <div className={styles.head}>
         <p className={text.titleMedium}>
-          {dayText(hour.time.wall.toPlainDate(), today)}
+          {formatRelativeDate(hour.time.wall.toPlainDate(), today)}
           {phase !== undefined && <span className={text.bodyMedium}>{texts.phase(phase)}</span>}
         </p>
         <Tabs.List className={styles.spans} aria-label={texts.hours}>
@@ -69,7 +79,13 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
         </Tabs.List>
       </div>
       <Tabs.Panel key={span} className={styles.hours} value={span}>
-        <HourStrip label={texts.hours} hours={strip} selected={index} onSelect={select} scrollRef={scrollToHour} />
+        <WeatherHourStrip
+          label={texts.hours}
+          hours={strip}
+          selected={index}
+          onSelect={select}
+          scrollRef={scrollToHour}
+        />
         <WeatherCharts
           hours={hours}
           selected={index}
@@ -82,24 +98,24 @@ export function HourlyForecast({ days, today }: HourlyForecastProps) {
   )
 }
 
-function toStripHour(hour: ForecastHour, today: Temporal.PlainDate, unit: MeasurementUnit): HourStripItem {
+function toStripHour(hour: ForecastHour, today: Temporal.PlainDate, unit: MeasurementUnit): WeatherHourStripItem {
   const { time, rating, tempF, windMph, windDegrees } = hour
   const date = time.wall.toPlainDate()
-  const clock = hourText(time.wall)
-  const from = windDegrees === undefined ? '' : compassTexts[windDirectionFromDegrees(windDegrees)].long
-  const wind = `${texts.wind} ${formatOrDash(new WindFormatter(unit), windMph)} ${from}`
+  const clock = formatHour(time.wall)
+  const from = windDegrees === undefined ? '' : compassDirectionTexts[windDirectionFromDegrees(windDegrees)].long
+  const wind = `${texts.wind} ${formatMeasurementOrDash(new WindFormatter(unit), windMph)} ${from}`
   return {
     key: time.epochMs,
     date,
     label: [
-      `${dayText(date, today)} ${clock}`,
+      `${formatRelativeDate(date, today)} ${clock}`,
       rating ? texts.ratings[rating] : texts.unrated,
-      temperatureText(tempF, unit),
+      formatTemperature(tempF, unit),
       wind,
     ].join(', '),
     content: (
       <>
-        <RatingPill rating={rating} />
+        <DeerMovementRatingPill rating={rating} />
         <span className={text.labelMedium}>{clock}</span>
       </>
     ),

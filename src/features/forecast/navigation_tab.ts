@@ -7,15 +7,15 @@ import { Router } from '../../kernel/router'
 import { defineTexts } from '../../kernel/texts'
 import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
-import { canHaveForecast } from './forecast_cameras'
-import { forecastRoute } from './forecast_routes'
+import { canDeviceHaveForecast } from './forecast_cameras'
+import { deerMovementForecastRoute } from './forecast_routes'
 
 const texts = defineTexts({ forecast: 'Forecast' })
 const CameraRequiredDialog = lazyComponent(() => import('./camera_required_dialog'))
 
 export const navigationTab: NavigationTab = {
   place: 'forecast',
-  path: forecastRoute.path,
+  path: deerMovementForecastRoute.path,
   testId: 'deer_cast_tab',
   label: texts.forecast,
   icon: VovaririLogo,
@@ -23,7 +23,7 @@ export const navigationTab: NavigationTab = {
   isOffered: flags => flags.isOn('vovaririForecast'),
   open(get) {
     const devices = get(LocalCamerasUseCase).cameras.records.value
-    if (!devices || devices.some(canHaveForecast)) get(Router).navigate(forecastRoute)
+    if (!devices || devices.some(canDeviceHaveForecast)) get(Router).navigate(deerMovementForecastRoute)
     else void tellWhatIsMissing(get)
   },
 }

@@ -4,7 +4,7 @@ import { forecastTexts as texts } from './forecast_texts'
 import styles from './rating_pill.module.css'
 
 /** Shows a rating of deer movement as a word on a colored background. */
-export function RatingPill({ rating }: { readonly rating: PredictionRating | undefined }) {
+export function DeerMovementRatingPill({ rating }: { readonly rating: PredictionRating | undefined }) {
   return (
     <span className={`${styles.pill} ${text.labelLarge}`} data-rating={rating}>
       {rating ? texts.ratings[rating] : '–'}

@@ -4,9 +4,9 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { AppBarButton } from '../../widgets/frames/app_bar'
@@ -15,16 +15,16 @@ import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
-import { editLocationRoute, pickCameraRoute } from '../map/map_routes'
+import { cameraPickerRoute, editDeviceLocationRoute } from '../map/map_routes'
 import {
   createCameraLocationEventTracker,
   cameraLocationEventNames as events,
-  trackCameraLocationStepExit,
+  trackCameraLocationSetupExit,
 } from './camera_location_analytics'
+import { cameraLocationSetupTexts as texts } from './camera_location_setup_texts'
 import { CamerasWithoutLocationList } from './cameras_without_location'
 import type { SetCameraLocationArgs } from './forecast_routes'
 import { measurePhoneCameraHeading } from './rear_camera_compass'
-import { setLocationTexts as texts } from './set_location_texts'
 import { TrailCameraAlignmentView } from './trail_camera_alignment_view'
 
 type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
@@ -55,9 +55,9 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   const [step] = steps
   const go = (next: Step) => setSteps([next, ...steps])
 
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     const [{ kind, camera }, previous, ...earlier] = steps
-    trackCameraLocationStepExit(track, kind, 'Back', camera)
+    trackCameraLocationSetupExit(track, kind, 'Back', camera)
     if (previous) setSteps([previous, ...earlier])
     return !previous
   })
@@ -67,7 +67,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
       icon={X}
       label={commonTexts.actionClose}
       onTap={() => {
-        trackCameraLocationStepExit(track, step.kind, 'Cancel', step.camera)
+        trackCameraLocationSetupExit(track, step.kind, 'Cancel', step.camera)
         close()
       }}
     />
@@ -77,7 +77,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   const edit = async (camera: AppCameraModel, stepsBefore: number, rotateAngle?: number) => {
     const { id, model, imei, name } = camera
     const stepShare = 1 / (stepsBefore + 1)
-    await router.push(editLocationRoute, {
+    await router.push(editDeviceLocationRoute, {
       cameraId: id,
       deviceModel: model,
       mode: 'editLocationAndDirection',
@@ -100,7 +100,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   }
   const pickOnMap = async () => {
     track(events.map)
-    const camera = await router.push(pickCameraRoute, { cameras })
+    const camera = await router.push(cameraPickerRoute, { cameras })
     if (camera) await pick(camera)
     else track(events.mapLeft)
   }
@@ -115,7 +115,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
       <PageFrame
         title={texts.title}
         bottom={
-          <Button look="filled" onClick={start} {...testAttributes('forecast_start')}>
+          <Button look="filled" onClick={start} {...getTestIdAttributes('forecast_start')}>
             {texts.start}
           </Button>
         }
@@ -140,7 +140,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
         title={texts.title}
         actions={closeButton}
         bottom={
-          <Button look="filled" onClick={place} {...testAttributes('placing_start')}>
+          <Button look="filled" onClick={place} {...getTestIdAttributes('placing_start')}>
             {onlyCamera ? texts.placeOne : texts.place}
           </Button>
         }
@@ -194,7 +194,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
       content="fills"
       bottom={
         <>
-          <Button look="filled" onClick={() => void measure()} {...testAttributes('placing_measure')}>
+          <Button look="filled" onClick={() => void measure()} {...getTestIdAttributes('placing_measure')}>
             {texts.measure}
           </Button>
           <Button onClick={skip}>{isInFront ? texts.cannotFront : texts.byHand}</Button>

@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react'
 import * as z from 'zod/mini'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
@@ -20,7 +20,7 @@ type BeginsWith = SetCameraLocationArgs['beginsWith']
  * Returns a function that lets the user set the location of a camera, then shows its forecast. Without a camera, the user
  * chooses one.
  */
-export function useOpenSetCameraLocationPage(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
+export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
   const bloc = useDependency(DeerMovementForecastBloc)
   const router = useRouter()
   return useCallback(
@@ -41,9 +41,9 @@ export function useOpenSetCameraLocationPage(): (beginsWith: BeginsWith, camera?
  * camera that has no location.
  */
 export function usePromptForCameraLocations(): void {
-  const { offered } = useValue(useDependency(DeerMovementForecastBloc).cameras)
+  const { offered } = useObservableValue(useDependency(DeerMovementForecastBloc).cameras)
   const choices = useDependency(PreferenceStore)
-  const place = useOpenSetCameraLocationPage()
+  const place = useOpenCameraLocationSetup()
   useEffect(() => {
     if (!offered || offered.length === 0) return
     const asked = choices.of(askedPlaces).value

@@ -1,23 +1,23 @@
 import { type CSSProperties, memo, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
 import { DistanceInchAndMmFormatter, PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { Icon } from '../../widgets/icons/icon'
 import { listenToPointers } from '../../widgets/touch/gestures'
-import { formatOrDash, percentText, temperatureText } from '../../widgets/weather/weather_formats'
+import { formatMeasurementOrDash, formatPercent, formatTemperature } from '../../widgets/weather/weather_formats'
 import {
-  type Axis,
-  areaPath,
-  axisOf,
   chartHeight,
-  chartY,
-  columnWidth,
+  chartHourColumnWidth,
+  createForecastChartAxis,
+  type ForecastChartAxis,
+  getChartAreaPath,
+  getChartHourCenterX,
+  getChartLinePath,
   getChartValueRange,
-  hourCenterX,
-  linePath,
+  getChartYPosition,
 } from './chart_lines'
 import type { ForecastHour } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
@@ -111,16 +111,16 @@ interface ReadingProps {
 
 function TemperatureReadings({ hour, unit }: ReadingProps) {
   const { tempF, windMph, windDegrees, averageHighF } = hour
-  const from = windDegrees === undefined ? '' : compassTexts[windDirectionFromDegrees(windDegrees)].short
+  const from = windDegrees === undefined ? '' : compassDirectionTexts[windDirectionFromDegrees(windDegrees)].short
   return (
     <dl className={`${styles.readings} ${text.bodySmall}`}>
-      <Reading color={colors.temperature} name={texts.temperature} value={temperatureText(tempF, unit)} />
+      <Reading color={colors.temperature} name={texts.temperature} value={formatTemperature(tempF, unit)} />
       <Reading
         color={colors.wind}
         name={texts.wind}
-        value={[formatOrDash(new WindFormatter(unit), windMph), from].filter(Boolean).join(', ')}
+        value={[formatMeasurementOrDash(new WindFormatter(unit), windMph), from].filter(Boolean).join(', ')}
       />
-      <Reading color={colors.averageHigh} name={texts.averageHigh} value={temperatureText(averageHighF, unit)} />
+      <Reading color={colors.averageHigh} name={texts.averageHigh} value={formatTemperature(averageHighF, unit)} />
     </dl>
   )
 }
@@ -133,11 +133,11 @@ function PressureReadings({ hour, unit }: ReadingProps) {
       <Reading
         color={colors.pressure}
         name={texts.pressure}
-        value={formatOrDash(new PressureFormatter(unit, 2), pressureIn)}
+        value={formatMeasurementOrDash(new PressureFormatter(unit, 2), pressureIn)}
       />
-      <Reading color={colors.rain} name={texts.rain} value={formatOrDash(length, rainIn)} />
-      {snowIn ? <Reading color={undefined} name={texts.snow} value={formatOrDash(length, snowIn)} /> : null}
-      <Reading color={colors.clouds} name={texts.clouds} value={percentText(clouds)} />
+      <Reading color={colors.rain} name={texts.rain} value={formatMeasurementOrDash(length, rainIn)} />
+      {snowIn ? <Reading color={undefined} name={texts.snow} value={formatMeasurementOrDash(length, snowIn)} /> : null}
+      <Reading color={colors.clouds} name={texts.clouds} value={formatPercent(clouds)} />
     </dl>
   )
 }
@@ -167,30 +167,30 @@ const TemperatureChart = memo(function TemperatureChart({ hours, unit }: Drawing
   const degrees = hours.map(({ tempF }) => tempF)
   const winds = hours.map(({ windMph }) => windMph)
   const usualHighs = hours.map(({ averageHighF }) => averageHighF)
-  const scale = axisOf(
+  const scale = createForecastChartAxis(
     getChartValueRange([...degrees, ...usualHighs], { low: 0, high: 100 }),
     new TemperatureFormatter(unit),
   )
-  const windScale = axisOf(getChartValueRange(winds, { low: 0, high: 30 }), new WindFormatter(unit))
+  const windScale = createForecastChartAxis(getChartValueRange(winds, { low: 0, high: 30 }), new WindFormatter(unit))
   return (
     <Chart
       hours={hours}
       left={{ axis: scale, color: colors.temperature, mark: '°' }}
       right={{ axis: windScale, color: colors.wind }}
     >
-      <path d={linePath(winds, windScale)} stroke={colors.wind} />
+      <path d={getChartLinePath(winds, windScale)} stroke={colors.wind} />
       {hours.map(({ time, windMph, windDegrees }, hour) => {
         const isShown = windMph !== undefined && windDegrees !== undefined && hour % 2 === 0
-        const place = `translate(${hourCenterX(hour)} ${chartY(windScale, windMph ?? 0)}) rotate(${windDegrees})`
+        const place = `translate(${getChartHourCenterX(hour)} ${getChartYPosition(windScale, windMph ?? 0)}) rotate(${windDegrees})`
         return isShown && <path key={time.epochMs} d="M-3,-3L0,5L3,-3L0,-1.5z" transform={place} fill={colors.wind} />
       })}
-      <path d={linePath(usualHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
-      <path d={linePath(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />
+      <path d={getChartLinePath(usualHighs, scale)} stroke={colors.averageHigh} strokeDasharray="3 2" />
+      <path d={getChartLinePath(degrees, scale)} stroke={colors.temperature} strokeWidth="2" />
     </Chart>
   )
 })
 
-const percent: Axis = {
+const percent: ForecastChartAxis = {
   low: 0,
   high: 100,
   steps: [0, 50, 100].map(value => ({ value, label: String(value) })),
@@ -199,7 +199,7 @@ const percent: Axis = {
 const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps) {
   const pressures = hours.map(({ pressureIn }) => pressureIn)
   const rain = hours.map(({ rainIn }) => rainIn)
-  const scale = axisOf(getChartValueRange(pressures), new PressureFormatter(unit, 2))
+  const scale = createForecastChartAxis(getChartValueRange(pressures), new PressureFormatter(unit, 2))
   return (
     <Chart
       hours={hours}
@@ -207,21 +207,21 @@ const PressureChart = memo(function PressureChart({ hours, unit }: DrawingProps)
       right={{ axis: percent, color: colors.clouds, mark: '%' }}
     >
       <path
-        d={areaPath(
+        d={getChartAreaPath(
           hours.map(({ clouds }) => clouds),
           percent,
         )}
         fill={colors.clouds}
         fillOpacity="0.35"
       />
-      <path d={areaPath(rain, getChartValueRange(rain, { low: 0, high: 1 }))} fill={colors.rain} />
-      <path d={linePath(pressures, scale)} stroke={colors.pressure} strokeWidth="2" />
+      <path d={getChartAreaPath(rain, getChartValueRange(rain, { low: 0, high: 1 }))} fill={colors.rain} />
+      <path d={getChartLinePath(pressures, scale)} stroke={colors.pressure} strokeWidth="2" />
     </Chart>
   )
 })
 
 interface Side {
-  readonly axis: Axis
+  readonly axis: ForecastChartAxis
   /** Color of the line that the axis belongs to. */
   readonly color: string
   readonly mark?: string
@@ -236,8 +236,8 @@ interface ChartProps {
 
 /** Chart of the hourly values. It's hidden from screen readers, which get the same values from the list of hours above. */
 function Chart({ hours, left, right, children }: ChartProps) {
-  const width = hours.length * columnWidth
-  const lines = left.axis.steps.map(({ value }) => `M0,${chartY(left.axis, value)}H${width}`).join('')
+  const width = hours.length * chartHourColumnWidth
+  const lines = left.axis.steps.map(({ value }) => `M0,${getChartYPosition(left.axis, value)}H${width}`).join('')
   return (
     <div className={styles.framed} aria-hidden="true">
       <Labels side={left} />
@@ -246,7 +246,13 @@ function Chart({ hours, left, right, children }: ChartProps) {
           {hours.map(
             ({ time, isNight }, hour) =>
               isNight && (
-                <rect key={time.epochMs} x={hour * columnWidth} width={columnWidth} height={chartHeight} fill="#0006" />
+                <rect
+                  key={time.epochMs}
+                  x={hour * chartHourColumnWidth}
+                  width={chartHourColumnWidth}
+                  height={chartHeight}
+                  fill="#0006"
+                />
               ),
           )}
           <path className={styles.grid} d={lines} />
@@ -263,7 +269,7 @@ function Labels({ side: { axis, color, mark = '' } }: { readonly side: Side }) {
   return (
     <div className={styles.labels} style={{ color }}>
       {axis.steps.map(({ value, label }) => (
-        <span key={value} style={{ top: `${(100 * chartY(axis, value)) / chartHeight}%` }}>
+        <span key={value} style={{ top: `${(100 * getChartYPosition(axis, value)) / chartHeight}%` }}>
           {label}
           {mark}
         </span>

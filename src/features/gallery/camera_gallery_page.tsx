@@ -6,8 +6,8 @@ import type { DependencyScope } from '../../kernel/dependency_injection'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
-import { initialFilter } from '../../models/gallery/filter_model'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import type { CameraGalleryPageArgs } from './gallery_routes'
 import { GalleryView } from './gallery_view'
 
@@ -17,15 +17,15 @@ export default function CameraGalleryPage({ argument }: PageProps<CameraGalleryP
   const { cameras } = useDependency(LocalCamerasUseCase)
   const { id } = argument.camera
   useOnPageOpen(() => analytics.track('Gallery_Device Filter', deviceInfoProperties(cameras.find(id))))
-  useBackEvent('Gallery_Back')
+  useBackNavigationTracking('Gallery_Back')
   return <GalleryView title={argument.camera.name} isName hasBack beginsLarge={argument.startsWithLargeTiles} />
 }
 
 export function bindPageDependencies(
   scope: DependencyScope,
-  { camera, filter = initialFilter, isPushed }: CameraGalleryPageArgs,
+  { camera, filter = unrestrictedGalleryFilter, isPushed }: CameraGalleryPageArgs,
 ): void {
-  const ofCamera = { ...initialFilter, cameras: [camera] }
+  const ofCamera = { ...unrestrictedGalleryFilter, cameras: [camera] }
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => ofCamera)(get)
     filters.applyFilter({ ...filter, cameras: [camera], groups: [] })

@@ -1,14 +1,18 @@
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
-import { deepLink, hasOpenPageOrDialog, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import { defineDeepLink, hasOpenPageOrDialog, isLinkThatOpensApp } from '../../domain/home/deep_link'
 import { NotificationPageOpener } from '../../domain/home/notification_page_opener'
-import { createPushLinkParser, type PushLink, trackPushOpening } from '../../domain/home/parse_push_link'
+import {
+  createPushNotificationLinkParser,
+  type PushNotificationLink,
+  trackPushNotificationOpened,
+} from '../../domain/home/parse_push_link'
 import { Router } from '../../kernel/router'
-import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { cameraGalleryRoute, galleryRoute } from './gallery_routes'
 
 export const deepLinks = [
-  deepLink({
+  defineDeepLink({
     find: url => (isLinkThatOpensApp(url) && url.searchParams.get('id')) || undefined,
     async open(get, id) {
       const camera = await findCameraFromDeepLink(get, id)
@@ -18,10 +22,10 @@ export const deepLinks = [
       else get(Router).navigate(galleryRoute, { camera })
     },
   }),
-  deepLink({
-    find: createPushLinkParser('photos'),
+  defineDeepLink({
+    find: createPushNotificationLinkParser('photos'),
     async open(get, link) {
-      trackPushOpening(get, link)
+      trackPushNotificationOpened(get, link)
       const camera = await findCameraFromDeepLink(get, link.deviceId)
       if (camera)
         get(NotificationPageOpener).show(cameraGalleryRoute, { camera, filter: filterOf(link), isPushed: true })
@@ -33,12 +37,12 @@ export const deepLinks = [
  * Returns a filter for the photos that the notification is about. If the link contains no times, the filter matches all
  * photos.
  */
-function filterOf({ from, until }: PushLink): FilterModel {
-  if (!from || !until) return initialFilter
+function filterOf({ from, until }: PushNotificationLink): FilterModel {
+  if (!from || !until) return unrestrictedGalleryFilter
   try {
     const [startDate, endDate] = [from, until].map(text => Temporal.PlainDateTime.from(parseCameraLocal(text)))
-    return { ...initialFilter, startDate, endDate }
+    return { ...unrestrictedGalleryFilter, startDate, endDate }
   } catch {
-    return initialFilter
+    return unrestrictedGalleryFilter
   }
 }

@@ -1,16 +1,16 @@
 import { memo } from 'react'
-import { isNewMedia, type LastSeen } from '../../domain/gallery/gallery_new_media_use_case'
+import { isNewMedia, type MediaLastSeenTimes } from '../../domain/gallery/gallery_new_media_use_case'
 import { isMediaSelected, type SelectedMedia } from '../../domain/gallery/gallery_selection'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { galleryDateLabel } from '../../utils/date_formats'
 import styles from './gallery_grid.module.css'
 import { GalleryTile } from './gallery_tile'
-import type { DayLayout } from './grid_layout'
+import type { GalleryDayLayout } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
 
-interface GalleryDayProps extends DayLayout {
+interface GalleryDayProps extends GalleryDayLayout {
   readonly today: Temporal.PlainDate
   /** The range of tiles to render: the index of the first tile, and of the tile after the last one. */
   readonly from: number
@@ -18,7 +18,7 @@ interface GalleryDayProps extends DayLayout {
   readonly rowPx: number
   readonly hasHeading: boolean
   readonly mode: GalleryViewMode
-  readonly lastSeen: LastSeen | undefined
+  readonly lastSeen: MediaLastSeenTimes | undefined
   readonly chosen: SelectedMedia | undefined
   readonly onOpen: (item: GalleryItemModel) => void
   readonly onFavorite: ((item: GalleryItemModel) => void) | undefined
@@ -32,7 +32,7 @@ interface GalleryDayProps extends DayLayout {
 const longMonth = /(\p{L}{3})\p{L}* (\d{4})$/u
 
 /** A day of the grid: the sticky heading, and the tiles near the screen. */
-export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
+export const GalleryDaySection = memo(function GalleryDay(props: GalleryDayProps) {
   const {
     date,
     today,
@@ -64,7 +64,7 @@ export const GalleryDay = memo(function GalleryDay(props: GalleryDayProps) {
       {hasHeading && (
         <h2
           className={`${styles.date} ${text.titleSmall}`}
-          {...testAttributes('gallery_page_date_header', { value: label })}
+          {...getTestIdAttributes('gallery_page_date_header', { value: label })}
         >
           {sharesRow ? label.replace(longMonth, '$1 $2') : label}
         </h2>

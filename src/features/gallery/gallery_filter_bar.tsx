@@ -3,15 +3,15 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
 import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
 import { FloatingHeader } from '../../widgets/frames/floating_header'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
-import { filterRoute } from '../gallery_filter/gallery_filter_routes'
+import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import { galleryTexts as texts } from './gallery_texts'
 
 /** The gallery of one camera can't be filtered by cameras. */
@@ -24,7 +24,7 @@ function useOpenFilter() {
   const isOfOneCamera = useDependency(FilterBloc).defaultFilter.cameras.length > 0
   const filters = isOfOneCamera ? kindsOfOneCamera : defaultFilterKinds
   return (initialTab?: 'saved') =>
-    void router.push(filterRoute, {
+    void router.push(galleryFilterRoute, {
       source: 'gallery',
       filters,
       matchCount: gallery.total,
@@ -40,7 +40,12 @@ export function FilterButton() {
     open()
   }
   return (
-    <IconButton icon={ListFilter} {...testAttributes('gallery_page_filter')} aria-label={texts.filter} onClick={tap} />
+    <IconButton
+      icon={ListFilter}
+      {...getTestIdAttributes('gallery_page_filter')}
+      aria-label={texts.filter}
+      onClick={tap}
+    />
   )
 }
 
@@ -67,9 +72,9 @@ export function GalleryFilterChips({ isInert }: { readonly isInert: boolean }) {
 }
 
 /** Shown instead of the grid if there are no photos. */
-export function NothingFound() {
+export function EmptyGalleryPlaceholder() {
   const filters = useDependency(FilterBloc)
-  const isFiltered = useValue(filters.appliedFilter, () => filters.isFilterApplied)
+  const isFiltered = useObservableValue(filters.appliedFilter, () => filters.isFilterApplied)
   if (!isFiltered) {
     return <PlaceholderWidget title={texts.emptyTitle} message={texts.emptyHint} image={Images} ignoreConnectivity />
   }

@@ -13,37 +13,37 @@ import {
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_media_store'
 import type { SelectedMedia } from '../../domain/gallery/gallery_selection'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isGroupedByDay } from '../../storage/display_preferences'
+import { isGalleryGroupedByDay } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
-import { textScale } from '../../theme/text_scale'
-import { phoneToday } from '../../utils/periods'
-import { sameValue } from '../../utils/same_value'
-import { GalleryDay } from './gallery_day'
+import { getTextScale } from '../../theme/text_scale'
+import { isDeepEqual } from '../../utils/is_deep_equal'
+import { getCurrentPhoneDate } from '../../utils/periods'
+import { GalleryDaySection } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
   dayHeadingWidthPx,
   findGalleryItemAtScrollPosition,
-  type GridLayout,
+  type GalleryGridLayout,
+  getDayTileRangeToRender,
+  getGalleryItemRowTop,
   getNextGridRangeToRender,
   layOutGrid,
-  rowTopOfItem,
   tileGapPx,
-  tilesWithin,
   type VerticalRange,
 } from './grid_layout'
 import type { GalleryViewMode } from './tile_sizes'
 
 /** The list that the grid shows: a gallery or the trash. */
-export type GalleryGridMediaList = Pick<
+export type GalleryGridDataSource = Pick<
   GalleryBloc,
   'paging' | 'total' | 'scrollToTopRequests' | 'loadMore' | 'renewAddresses' | 'scrollPosition' | 'revealedGuid'
 >
 
 interface GalleryGridProps {
-  readonly gallery: GalleryGridMediaList
+  readonly gallery: GalleryGridDataSource
   readonly lists: ImageLists
   readonly mode: GalleryViewMode
   /** The grid sets this ref to its scrolling element. */
@@ -73,14 +73,14 @@ const maxFramesAhead = 90
 export function GalleryGrid(props: GalleryGridProps) {
   const { gallery, lists, mode, scroller, chosen, onOpen, onFavorite, pagingFailed } = props
   const { widthPx, heightPx, nameWidthPx } = useContentSize(scroller)
-  const [isByDay] = useStoredPreference(isGroupedByDay)
-  const today = useTimeDependentValue(phoneToday)
+  const [isByDay] = useStoredPreference(isGalleryGroupedByDay)
+  const today = useTimeDependentValue(getCurrentPhoneDate)
   const layout = useMemo(
     () => layOutGrid(lists, mode, widthPx, isByDay, nameWidthPx),
     [lists, mode, widthPx, isByDay, nameWidthPx],
   )
-  const paging = useValue(gallery.paging)
-  const total = useValue(gallery.total)
+  const paging = useObservableValue(gallery.paging)
+  const total = useObservableValue(gallery.total)
   const renew = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   const { topPx, drawn, aheadPx, follow } = useRenderedPart(scroller, layout.rowPx, heightPx)
   useScrollPosition(gallery, layout, scroller, heightPx > 0, follow)
@@ -105,9 +105,9 @@ export function GalleryGrid(props: GalleryGridProps) {
       <div className={styles.content} style={{ height: layout.heightPx + framesPx }}>
         {widthPx > 0 &&
           days.map(day => {
-            const [from, to] = tilesWithin(day, layout, drawn.fromPx, drawn.toPx)
+            const [from, to] = getDayTileRangeToRender(day, layout, drawn.fromPx, drawn.toPx)
             return (
-              <GalleryDay
+              <GalleryDaySection
                 key={`${day.date.year}-${day.date.month}-${day.date.day}`}
                 {...day}
                 today={today}
@@ -131,7 +131,7 @@ export function GalleryGrid(props: GalleryGridProps) {
   )
 }
 
-function sizesOf({ columns, tileWidthPx, tilePx }: GridLayout): CSSProperties {
+function sizesOf({ columns, tileWidthPx, tilePx }: GalleryGridLayout): CSSProperties {
   const sizes = {
     '--columns': columns,
     '--tile-width': `${tileWidthPx}px`,
@@ -202,7 +202,7 @@ function useRenderedPart(scroller: RefObject<HTMLElement | null>, rowPx: number,
   return { ...view, drawn: view.rowPx === rowPx ? view.drawn : nothingDrawn, follow }
 }
 
-function savePlace(gallery: GalleryGridMediaList, layout: GridLayout, scrollTopPx: number): void {
+function savePlace(gallery: GalleryGridDataSource, layout: GalleryGridLayout, scrollTopPx: number): void {
   // At the very top, don't save a position. So the grid stays at the top when new media arrive.
   const first =
     scrollTopPx > layout.headerPx ? findGalleryItemAtScrollPosition(layout, scrollTopPx + layout.headerPx) : undefined
@@ -217,8 +217,8 @@ const userScrollEvents = ['pointerdown', 'wheel', 'keydown'] as const
  * position when items are added or removed above.
  */
 function useScrollPosition(
-  gallery: GalleryGridMediaList,
-  layout: GridLayout,
+  gallery: GalleryGridDataSource,
+  layout: GalleryGridLayout,
   scroller: RefObject<HTMLElement | null>,
   isMeasured: boolean,
   follow: () => void,
@@ -251,13 +251,14 @@ function useScrollPosition(
       scrollPosition &&
       findGalleryItemAtScrollPosition(layout, scrollPosition.rowTopPx)?.item.imageGuid !== scrollPosition.guid
     if (scrollPosition && (isMoved || shownRowPx.current !== layout.rowPx)) {
-      const rowTopPx = rowTopOfItem(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
+      const rowTopPx = getGalleryItemRowTop(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
       const isOtherSize = shownRowPx.current !== undefined && shownRowPx.current !== layout.rowPx
       scrollTo(rowTopPx + (isOtherSize ? -layout.headerPx : scrollPosition.scrollTopPx - scrollPosition.rowTopPx))
     }
     shownRowPx.current = layout.rowPx
 
-    const revealedPx = gallery.revealedGuid === undefined ? undefined : rowTopOfItem(layout, gallery.revealedGuid)
+    const revealedPx =
+      gallery.revealedGuid === undefined ? undefined : getGalleryItemRowTop(layout, gallery.revealedGuid)
     // Keep `revealedGuid` until the list contains the item: a page that has just become visible may still show an older
     // list.
     if (revealedPx !== undefined) {
@@ -304,8 +305,8 @@ function useContentSize(scroller: RefObject<HTMLElement | null>) {
       const widthPx = list.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
       const heightPx = list.clientHeight
       if (widthPx <= 0) return
-      const size = { widthPx, heightPx, nameWidthPx: dayHeadingWidthPx * textScale() }
-      setSize(current => (sameValue(current, size) ? current : size))
+      const size = { widthPx, heightPx, nameWidthPx: dayHeadingWidthPx * getTextScale() }
+      setSize(current => (isDeepEqual(current, size) ? current : size))
     }
     measure()
     const observer = new ResizeObserver(measure)

@@ -1,5 +1,5 @@
 import { EllipsisVertical } from 'lucide-react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useRouter } from '../../kernel/page_context'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
@@ -14,7 +14,7 @@ import { StartPhotoSelectionButton, useCanSelectPhotos } from './selection_bar'
 export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
   const router = useRouter()
   const canSelect = useCanSelectPhotos(gallery)
-  const hasTrash = useFlag('deletedMedia')
+  const hasTrash = useFeatureFlag('deletedMedia')
   if (!hasTrash) return <StartPhotoSelectionButton gallery={gallery} />
   return (
     <Menu button={<IconButton icon={EllipsisVertical} aria-label={texts.more} data-testid="gallery_page_menu" />}>

@@ -5,10 +5,10 @@ import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { CurrentPageContext, useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { initialFilter } from '../../models/gallery/filter_model'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { avatarSourceUrl } from '../../models/gallery/media_url'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import type { GalleryPickerArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { GalleryView } from './gallery_view'
@@ -16,9 +16,9 @@ import { GalleryView } from './gallery_view'
 export function bindPageDependencies(scope: DependencyScope): void {
   scope.bind(
     FilterBloc,
-    FilterBloc.of(() => initialFilter),
+    FilterBloc.of(() => unrestrictedGalleryFilter),
   )
-  scope.bind(GalleryBloc, get => GalleryBloc.of(initialFilter)(get).applyFilterOf(get(FilterBloc)))
+  scope.bind(GalleryBloc, get => GalleryBloc.of(unrestrictedGalleryFilter)(get).applyFilterOf(get(FilterBloc)))
 }
 
 /** Lets the user choose one photo for the page that opened it. */
@@ -26,7 +26,7 @@ export default function GalleryPickerPage({ argument: { onPick } }: PageProps<Ga
   const feedback = useDependency(Feedback)
   const router = useRouter()
   const page = use(CurrentPageContext)
-  useBackEvent('Gallery_Back')
+  useBackNavigationTracking('Gallery_Back')
   const pick = useCallback(
     (item: GalleryItemModel) => {
       // `onPick` may open another page on top of this one, for example to crop the photo. Closing this page then also

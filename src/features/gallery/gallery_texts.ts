@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
-import { groupThousands } from '../../utils/text'
-import { formatPhotoAndVideoCount, formatSharedCameraNames } from './bulk_texts'
+import { formatNumberWithCommas } from '../../utils/text'
+import { formatPhotoAndVideoCount, formatSharedCameraNames } from './bulk_media_action_texts'
 
 export const galleryTexts = defineTexts({
   galleryNewMediaAvailable: 'New photos are here',
@@ -26,7 +26,7 @@ export const galleryTexts = defineTexts({
   taggingNotAllowed: (cameras: readonly string[]) =>
     `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. Only the owner can tag them.`,
   tagsAdded: (count: number) =>
-    count === 1 ? '1 photo has new tags.' : `${groupThousands(count)} photos have new tags.`,
+    count === 1 ? '1 photo has new tags.' : `${formatNumberWithCommas(count)} photos have new tags.`,
   addTagsError: 'The tags weren’t saved',
   addTagsErrorHint: 'Your photos are still selected. Try again in a moment.',
   filter: 'Filter',
@@ -46,9 +46,10 @@ export const galleryTexts = defineTexts({
   more: 'More',
   galleryMenuDeletedMedia: 'Deleted photos',
   select: 'Select photos',
-  selectedCount: groupThousands,
-  selectedOf: (total: number) => `of ${groupThousands(total)}`,
-  selected: (count: number, total: number) => `${groupThousands(count)} of ${groupThousands(total)} selected`,
+  selectedCount: formatNumberWithCommas,
+  selectedOf: (total: number) => `of ${formatNumberWithCommas(total)}`,
+  selected: (count: number, total: number) =>
+    `${formatNumberWithCommas(count)} of ${formatNumberWithCommas(total)} selected`,
   endSelection: 'Stop selecting',
   gallerySelectAll: 'All',
   share: 'Share',

@@ -1,7 +1,7 @@
 import { Check, Heart, Play, Pointer, Video } from 'lucide-react'
 import { memo } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
@@ -34,7 +34,7 @@ interface GalleryTileProps {
 /** One photo, video or panorama in the grid. */
 export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
   const { item, index, mode, isNew, isChosen, onOpen, onFavorite, onExpired } = props
-  const hasShortUrls = useFlag('cloudFrontShortenURL')
+  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const isFilm = isVideo(item)
   const isLarge = mode === 'large'
   const pictures = tilePictures(item, !isLarge)
@@ -64,7 +64,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       data-size={mode}
       data-guid={item.imageGuid}
       data-chosen={isChosen}
-      {...testAttributes('gallery_page_media_item', { value: `id=${item.imageGuid}` })}
+      {...getTestIdAttributes('gallery_page_media_item', { value: `id=${item.imageGuid}` })}
     >
       <button
         type="button"
@@ -72,11 +72,14 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
         aria-label={describe(item, isFilm, isNew)}
         aria-pressed={isChosen}
         onClick={() => onOpen(item)}
-        {...testAttributes('gallery_page_media_item_index', { value: String(index) })}
+        {...getTestIdAttributes('gallery_page_media_item_index', { value: String(index) })}
       >
         {pictures.length > 1 ? <AnimatedImages count={pictures.length} image={picture} /> : picture(0)}
         {isNew && (
-          <span className={styles.new} {...testAttributes('gallery_page_new_media_indicator', { value: 'true' })} />
+          <span
+            className={styles.new}
+            {...getTestIdAttributes('gallery_page_new_media_indicator', { value: 'true' })}
+          />
         )}
         <Marks item={item} hasHeart={!isLarge} />
         {isChosen !== undefined && <span className={styles.choice}>{isChosen && <Icon of={Check} size={16} />}</span>}
@@ -122,7 +125,7 @@ interface MarkProps {
 }
 
 function Mark({ name, label, icon, isFilled = false }: MarkProps) {
-  return <span {...testAttributes(name)}>{icon ? <Icon of={icon} size={14} isFilled={isFilled} /> : label}</span>
+  return <span {...getTestIdAttributes(name)}>{icon ? <Icon of={icon} size={14} isFilled={isFilled} /> : label}</span>
 }
 
 /**

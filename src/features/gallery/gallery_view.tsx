@@ -8,30 +8,30 @@ import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
-import { useOnVisible } from '../../kernel/use_on_visible'
-import { type CameraInGalleryFilter, initialFilter } from '../../models/gallery/filter_model'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
+import { type CameraInGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
 import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
-import { SkipListButton } from '../../widgets/frames/skip_list_button'
+import { SkipPastListButton } from '../../widgets/frames/skip_past_list_button'
 import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
 import { mediaDetailsRoute } from '../media_details/media_details_routes'
-import { FilterButton, GalleryFilterChips, NothingFound } from './gallery_filter_bar'
+import { EmptyGalleryPlaceholder, FilterButton, GalleryFilterChips } from './gallery_filter_bar'
 import { GalleryGrid } from './gallery_grid'
 import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
-import { columnsFor } from './grid_layout'
+import { getGalleryColumnCount } from './grid_layout'
 import { LoadMoreError } from './load_more_error'
 import { NewImagesBubble } from './new_images_bubble'
-import { SelectionBar } from './selection_bar'
+import { GallerySelectionAppBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import { type GalleryViewMode, galleryTileSize } from './tile_sizes'
 import { useLongPress } from './use_long_press'
@@ -65,13 +65,13 @@ interface GalleryViewProps {
 export function GalleryView({ title, isName = false, hasBack, camera, beginsLarge, onPick }: GalleryViewProps) {
   const gallery = useDependency(GalleryBloc)
   const connectivity = useDependency(ConnectivityUseCase)
-  const total = useValue(gallery.total)
+  const total = useObservableValue(gallery.total)
   const filters = useDependency(FilterBloc)
-  const isChoosing = useValue(gallery.selection.chosen, chosen => chosen !== undefined)
+  const isChoosing = useObservableValue(gallery.selection.chosen, chosen => chosen !== undefined)
   const [size, setSize] = useTileSize(beginsLarge)
   // Filter by the camera only when the page opens. Afterwards, the user's own filter stays.
-  useOnPageOpen(() => camera && filters.applyFilter({ ...initialFilter, cameras: [camera] }))
-  useOnVisible(() => gallery.open())
+  useOnPageOpen(() => camera && filters.applyFilter({ ...unrestrictedGalleryFilter, cameras: [camera] }))
+  usePageVisibleEffect(() => gallery.open())
   useEffect(() => {
     // Limit how often the gallery reloads, since a poor connection may come and go many times.
     const isBackOnline = connectivity.online.pipe(
@@ -86,7 +86,7 @@ export function GalleryView({ title, isName = false, hasBack, camera, beginsLarg
   return (
     <main className={styles.page}>
       {isChoosing ? (
-        <SelectionBar gallery={gallery} />
+        <GallerySelectionAppBar gallery={gallery} />
       ) : (
         <AppBar
           hasBack={hasBack}
@@ -126,7 +126,7 @@ function useTileSize(beginsLarge = false) {
 
 /** Shows the number of photos and videos. The words are separate elements, so that they can be hidden if space is tight. */
 function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number }) {
-  const items = useValue(gallery.imageLists, ({ data }) => data?.items)
+  const items = useObservableValue(gallery.imageLists, ({ data }) => data?.items)
   const videos = items?.length === total ? items.filter(isVideo).length : undefined
   const isOneKind = videos === 0 || videos === total
   const label = galleryTexts.mediaCount(total, isOneKind ? videos : undefined)
@@ -134,7 +134,7 @@ function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number })
   return (
     <span
       className={`${styles.count} ${text.labelMedium}`}
-      {...testAttributes('gallery_page_snapshot_count', { value: label })}
+      {...getTestIdAttributes('gallery_page_snapshot_count', { value: label })}
     >
       <span>{count} </span>
       <span>{words.join(' ')}</span>
@@ -149,9 +149,12 @@ interface GalleryBodyProps extends Pick<GalleryViewProps, 'onPick'> {
 
 function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const router = useRouter()
-  const state = useValue(gallery.imageLists)
+  const state = useObservableValue(gallery.imageLists)
   // A shared camera may be view-only, so photos can be marked as favorites only once the cameras are loaded.
-  const areCamerasKnown = useValue(useDependency(CloudGalleryUseCase).devices, devices => devices !== undefined)
+  const areCamerasKnown = useObservableValue(
+    useDependency(CloudGalleryUseCase).devices,
+    devices => devices !== undefined,
+  )
   const scroller = useRef<HTMLDivElement>(null)
   const open = useCallback(
     (item: GalleryItemModel) => {
@@ -166,7 +169,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
     (item: GalleryItemModel) => void gallery.updateFavorite(item, !item.isFavorite),
     [gallery],
   )
-  const chosen = useValue(gallery.selection.chosen)
+  const chosen = useObservableValue(gallery.selection.chosen)
   const longPress = useLongPress(!onPick && state.data?.source === 'cloud', guid => {
     const item = gallery.itemAt(gallery.indexOf(guid))
     if (item) gallery.selection.toggle(item)
@@ -189,14 +192,14 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   if (!lists || isBetweenPages) {
     return (
       <div className={styles.waiting}>
-        <GalleryShaderProgressWidget crossAxisCount={columnsFor(mode, innerWidth)} rows={12} />
+        <GalleryShaderProgressWidget crossAxisCount={getGalleryColumnCount(mode, innerWidth)} rows={12} />
       </div>
     )
   }
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
     <div className={styles.body} data-problem={state.status === 'failed'} {...longPress}>
-      {hasGrid && <SkipListButton list={scroller} />}
+      {hasGrid && <SkipPastListButton list={scroller} />}
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}
@@ -210,7 +213,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
         />
       ) : (
         <div ref={scroller} className={styles.empty}>
-          <NothingFound />
+          <EmptyGalleryPlaceholder />
         </div>
       )}
       {!chosen && <NewImagesBubble gallery={gallery} mode={mode} />}

@@ -1,4 +1,4 @@
-import type { DateSection } from '../../models/gallery/date_sections'
+import type { GalleryDayItems } from '../../models/gallery/gallery_day_items'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { GalleryViewMode } from './tile_sizes'
 
@@ -7,7 +7,7 @@ const columnsOf: Readonly<Record<GalleryViewMode, number>> = { small: 3, medium:
 const phonePx = 400
 
 /** The number of columns. Wide windows have more columns, not larger tiles. */
-export const columnsFor = (mode: GalleryViewMode, widthPx: number): number =>
+export const getGalleryColumnCount = (mode: GalleryViewMode, widthPx: number): number =>
   columnsOf[mode] * Math.max(1, Math.round(widthPx / phonePx))
 
 export const tileGapPx = 8
@@ -15,7 +15,7 @@ const dayHeadingPx = 40
 const aspectRatio = 16 / 9
 
 /** The position of a day in the grid. Placeholders for media that are about to load come first. */
-export interface DayLayout extends DateSection {
+export interface GalleryDayLayout extends GalleryDayItems {
   readonly placeholderCount: number
   /** Number of media of the days above. */
   readonly itemsAbove: number
@@ -34,7 +34,7 @@ export const dayHeadingWidthPx = 90
  * The positions of everything in the grid. All rows have the same height, so a day's position follows from the number of its
  * items, without a list of rows. Days that fit into one row share it.
  */
-export interface GridLayout {
+export interface GalleryGridLayout {
   readonly columns: number
   readonly tileWidthPx: number
   readonly tilePx: number
@@ -42,11 +42,11 @@ export interface GridLayout {
   /** The height of a day's heading. 0 if the grid isn't grouped by day. */
   readonly headerPx: number
   readonly heightPx: number
-  readonly days: readonly DayLayout[]
+  readonly days: readonly GalleryDayLayout[]
 }
 
 interface Content {
-  readonly sections: readonly DateSection[]
+  readonly sections: readonly GalleryDayItems[]
   readonly expectedNew: number
 }
 
@@ -56,9 +56,9 @@ export function layOutGrid(
   widthPx: number,
   isByDay = true,
   nameWidthPx = dayHeadingWidthPx,
-): GridLayout {
+): GalleryGridLayout {
   const headerPx = isByDay ? dayHeadingPx : 0
-  const columns = columnsFor(mode, widthPx)
+  const columns = getGalleryColumnCount(mode, widthPx)
   const tileWidthPx = (widthPx - tileGapPx * (columns - 1)) / columns
   const tilePx = Math.round(tileWidthPx / aspectRatio)
   const rowPx = tilePx + tileGapPx
@@ -79,18 +79,18 @@ export function layOutGrid(
     itemsAbove += day.items.length
     return { ...day, itemsAbove: itemsAbove - day.items.length, column, topPx, heightPx }
   })
-  const days = placed.map((day, at): DayLayout => {
+  const days = placed.map((day, at): GalleryDayLayout => {
     const end = placed[at + 1]?.column || columns
     return { ...day, columns: end - day.column, sharesRow: end - day.column < columns }
   })
   return { columns, tileWidthPx, tilePx, rowPx, headerPx, heightPx: bottomPx, days }
 }
 
-const asOneDay = (sections: readonly DateSection[], expectedNew: number) => [
+const asOneDay = (sections: readonly GalleryDayItems[], expectedNew: number) => [
   { date: Temporal.Now.plainDateISO(), items: sections.flatMap(({ items }) => items), placeholderCount: expectedNew },
 ]
 
-function withPlaceholders(sections: readonly DateSection[], expectedNew: number) {
+function withPlaceholders(sections: readonly GalleryDayItems[], expectedNew: number) {
   const [first] = sections
   const today = Temporal.Now.plainDateISO()
   // Placeholders for new media belong to today, so add that day if it's missing. The newest day may even be tomorrow, if the
@@ -104,9 +104,9 @@ function withPlaceholders(sections: readonly DateSection[], expectedNew: number)
  * The range of a day's tiles whose rows overlap a part of the grid: the index of the first tile, and of the tile after
  * the last one.
  */
-export function tilesWithin(
-  day: DayLayout,
-  layout: GridLayout,
+export function getDayTileRangeToRender(
+  day: GalleryDayLayout,
+  layout: GalleryGridLayout,
   fromPx: number,
   toPx: number,
 ): readonly [number, number] {
@@ -119,7 +119,7 @@ export function tilesWithin(
 
 /** The first item of the row at this position, and the top of the row. */
 export function findGalleryItemAtScrollPosition(
-  layout: GridLayout,
+  layout: GalleryGridLayout,
   heightPx: number,
 ): { item: GalleryItemModel; rowTopPx: number } | undefined {
   const day = layout.days.find(each => each.topPx + each.heightPx > heightPx)
@@ -129,7 +129,7 @@ export function findGalleryItemAtScrollPosition(
   return item && { item, rowTopPx: rowTopOf(day, layout, row) }
 }
 
-export function rowTopOfItem(layout: GridLayout, guid: string): number | undefined {
+export function getGalleryItemRowTop(layout: GalleryGridLayout, guid: string): number | undefined {
   for (const day of layout.days) {
     const at = day.items.findIndex(item => item.imageGuid === guid)
     if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.placeholderCount) / day.columns))
@@ -137,7 +137,8 @@ export function rowTopOfItem(layout: GridLayout, guid: string): number | undefin
   return undefined
 }
 
-const rowTopOf = (day: DayLayout, layout: GridLayout, row: number) => day.topPx + layout.headerPx + row * layout.rowPx
+const rowTopOf = (day: GalleryDayLayout, layout: GalleryGridLayout, row: number) =>
+  day.topPx + layout.headerPx + row * layout.rowPx
 
 /** A vertical part of the grid. */
 export interface VerticalRange {

@@ -3,7 +3,7 @@ import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
 import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { galleryRoute } from './gallery_routes'
@@ -21,7 +21,7 @@ export const navigationTab: NavigationTab = {
   open: get => get(Router).navigate(galleryRoute),
   onTapWhileOpen: get => get(GalleryBloc).backToTop(),
   useDot: () => {
-    const isNews = useValue(useDependency(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
+    const isNews = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice, hasNewPhotos)
     return isNews ? texts.newPhotos : undefined
   },
   Hint: NewPhotosHint,

@@ -1,8 +1,8 @@
 import { RotateCw } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { galleryTexts as texts } from './gallery_texts'
@@ -25,8 +25,8 @@ function isFarDown(index: number, previousIndex: number, mode: GalleryViewMode):
 
 /** If the user is far down in the gallery and new photos have arrived, shows a button that leads to them. */
 export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBloc; readonly mode: GalleryViewMode }) {
-  const isOn = useFlag('galleryCacheWithNewMediaBubble')
-  const loadedUntil = useValue(gallery.imageLists).data?.loadedUntil
+  const isOn = useFeatureFlag('galleryCacheWithNewMediaBubble')
+  const loadedUntil = useObservableValue(gallery.imageLists).data?.loadedUntil
   /**
    * The value of `loadedUntil` when the server reported new photos. When the list is reloaded, its `loadedUntil`
    * changes and differs from this value, which hides the bubble.

@@ -1,13 +1,13 @@
 import { type RefObject, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
-import { BreadCrumbProvider, type DeviceStatusEventsById } from '../../domain/devices/bread_crumb_provider'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../domain/devices/bread_crumb_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { definePhonePreference, useStoredPreference } from '../../storage/preference_store'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { galleryTexts as texts } from './gallery_texts'
 
-export const hasNewPhotos = (events: DeviceStatusEventsById): boolean =>
+export const hasNewPhotos = (events: StatusEventsByDeviceId): boolean =>
   [...events.values()].some(active => active.includes('newPhotos'))
 
 const isHintShown = definePhonePreference('is_coach_mark_shown', z.boolean(), false)

@@ -1,23 +1,23 @@
 import { useEffect } from 'react'
-import type { BatchOperation } from '../../domain/gallery/batch_operation'
+import type { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { AppFailure } from '../../kernel/failure'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { waitForResultOrTimeout } from '../../utils/wait_for_result_or_timeout'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
-import { bulkTexts as texts } from './bulk_texts'
+import { bulkMediaActionTexts as texts } from './bulk_media_action_texts'
 import styles from './operation_progress.module.css'
 
 interface Processing {
   readonly title: string
-  readonly operation: BatchOperation
+  readonly operation: MediaBatchOperation
   /** Resolves when the operation has ended. Never rejects, even if the operation fails. */
   readonly ended: Promise<unknown>
 }
 
 /** Shows the progress of an operation on many photos, with a button to cancel it. */
 function GalleryProcessingPage({ argument: { title, operation, ended }, close }: DialogProps<Processing>) {
-  const { processed, total, isCancelled } = useValue(operation.status)
+  const { processed, total, isCancelled } = useObservableValue(operation.status)
   useEffect(() => void ended.then(() => close()), [ended, close])
   return (
     <PlainDialog
@@ -38,10 +38,10 @@ function GalleryProcessingPage({ argument: { title, operation, ended }, close }:
 const progressDelayMs = 300
 
 /** Shows the progress until the operation ends. Resolves to the failure that ended it, if any. */
-export async function showOperationProgress(
+export async function showBatchOperationProgress(
   feedback: Feedback,
   title: string,
-  operation: BatchOperation,
+  operation: MediaBatchOperation,
   work: Promise<void>,
 ): Promise<AppFailure | undefined> {
   const ended = work.then(

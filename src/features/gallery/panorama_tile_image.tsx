@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { galleryMode } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
@@ -16,7 +16,7 @@ interface PanoramaPictureProps {
 /** A panorama in the grid. Its parts appear one after the other, with the animation that the user has chosen. */
 export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
   const [mode] = useStoredPreference(galleryMode)
-  const hasSetting = useFlag('gallery360Animation')
+  const hasSetting = useFeatureFlag('gallery360Animation')
   if (!hasSetting || mode === 'instant') return <AnimatedImageWidget count={count} image={image} />
   return mode === 'triggeredzone' ? image(0) : <Strip count={count} image={image} mode={mode} />
 }

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import marks from '../../widgets/fields/selection_controls.module.css'
 import { IconButton } from '../../widgets/touch/button'
@@ -42,7 +42,7 @@ export function SelectionAppBar({ count, total, canChooseAll, onToggleAll, onEnd
           <span>{texts.selectedOf(total)}</span>
         </span>
       </h1>
-      <label className={`${styles.all} ${text.bodyLarge}`} {...testAttributes('gallery_page_choose_all')}>
+      <label className={`${styles.all} ${text.bodyLarge}`} {...getTestIdAttributes('gallery_page_choose_all')}>
         <input
           ref={box}
           type="checkbox"

@@ -2,21 +2,21 @@ import { Heart, Share2, SquareCheckBig, Tag, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { countSelected } from '../../domain/gallery/gallery_selection'
+import { countSelectedMedia } from '../../domain/gallery/gallery_selection'
 import { useBackHandler, useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { IconButton } from '../../widgets/touch/button'
 import { galleryTexts as texts } from './gallery_texts'
 import { SelectionAppBar } from './selection_app_bar'
-import { useSelectionActions } from './use_selection_actions'
-import { useAddTags } from './use_tag_selected_photos'
+import { useAddTagsToSelectedPhotos } from './use_add_tags_to_selected_photos'
+import { useSelectedMediaActions } from './use_selection_actions'
 
 /**
  * Whether the user can select photos. False if loading has failed and only cached photos are shown, since these can't
  * be changed.
  */
 export const useCanSelectPhotos = (gallery: GalleryBloc): boolean =>
-  useValue(
+  useObservableValue(
     gallery.imageLists,
     ({ status, data }) => Boolean(data?.items.length) && (status === 'loading' || data?.source === 'cloud'),
   )
@@ -36,15 +36,18 @@ export function StartPhotoSelectionButton({ gallery }: { readonly gallery: Galle
 }
 
 /** Replaces the gallery's app bar in selection mode. */
-export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
+export function GallerySelectionAppBar({ gallery }: { readonly gallery: GalleryBloc }) {
   const { selection } = gallery
   const analytics = useDependency(AnalyticsUseCase)
-  const chosen = useValue(selection.chosen)
-  const { items = [], source } = useValue(gallery.imageLists).data ?? {}
-  const total = useValue(gallery.total)
-  const areCamerasKnown = useValue(useDependency(CloudGalleryUseCase).devices, devices => devices !== undefined)
-  const { addFavorites, share, askToDelete } = useSelectionActions(gallery)
-  const addTags = useAddTags(gallery)
+  const chosen = useObservableValue(selection.chosen)
+  const { items = [], source } = useObservableValue(gallery.imageLists).data ?? {}
+  const total = useObservableValue(gallery.total)
+  const areCamerasKnown = useObservableValue(
+    useDependency(CloudGalleryUseCase).devices,
+    devices => devices !== undefined,
+  )
+  const { addFavorites, share, askToDelete } = useSelectedMediaActions(gallery)
+  const addTags = useAddTagsToSelectedPhotos(gallery)
   const end = () => {
     analytics.track('Gallery_Select All_Cancel')
     selection.end()
@@ -52,7 +55,7 @@ export function SelectionBar({ gallery }: { readonly gallery: GalleryBloc }) {
   useBackHandler(true, end)
   if (!chosen) return null
 
-  const count = countSelected(chosen, items, total)
+  const count = countSelectedMedia(chosen, items, total)
   const canAct = count > 0 && source === 'cloud' && areCamerasKnown
   const toggleAll = () => {
     if (!selection.isAll) analytics.track('Gallery_Select All')

@@ -1,5 +1,5 @@
 import { Grid3x3, LayoutGrid, RectangleHorizontal } from 'lucide-react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { galleryTexts } from './gallery_texts'
 import styles from './tile_size_toggle.module.css'
@@ -33,7 +33,7 @@ export function TileSizeToggle({ chosen, onChoose, offered = galleryViewModes }:
           type="button"
           className={styles.size}
           aria-pressed={mode === chosen}
-          {...testAttributes(buttons[mode].label, { label: galleryTexts.sizes[mode] })}
+          {...getTestIdAttributes(buttons[mode].label, { label: galleryTexts.sizes[mode] })}
           onClick={({ currentTarget }) => choose(mode, currentTarget)}
         >
           <Icon of={buttons[mode].icon} size={20} />

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { BatchOperation } from '../../domain/gallery/batch_operation'
+import { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { TrashBloc } from './trash_bloc'
@@ -61,11 +61,11 @@ it('restores in batches; if one fails, earlier ones stay restored and the others
   const trash = await openTrash(250)
   for (const item of itemsOf(trash).slice(0, 250)) trash.selection.toggle(item)
   failAt = { call: 2, status: 400 }
-  const operation = new BatchOperation(trash.selection.count)
+  const operation = new MediaBatchOperation(trash.selection.count)
   await expect(trash.run('restore', operation)).rejects.toMatchObject({ status: 400 })
   expect([operation.status.value.processed, trash.selection.count, trash.total.value]).toEqual([100, 150, 160])
   failAt = undefined
-  await trash.run('restore', new BatchOperation(150))
+  await trash.run('restore', new MediaBatchOperation(150))
   expect(asked).toEqual([100, 100, 100, 50])
   expect(photos).toHaveLength(10)
   // All loaded photos are restored, but more are on the server.
@@ -80,9 +80,9 @@ it('keeps an excluded photo after a failure, even if the list was reloaded witho
   trash.selection.toggleAll()
   trash.selection.toggle(kept)
   failAt = { call: 1, status: 400 }
-  await expect(trash.run('remove', new BatchOperation(259))).rejects.toMatchObject({ status: 400 })
+  await expect(trash.run('remove', new MediaBatchOperation(259))).rejects.toMatchObject({ status: 400 })
   expect([itemsOf(trash).length, trash.selection.count]).toEqual([50, 259])
-  await trash.run('remove', new BatchOperation(259))
+  await trash.run('remove', new MediaBatchOperation(259))
   expect(photos).toEqual([{ imageGuid: kept.imageGuid }])
   await vi.waitFor(() => expect(itemsOf(trash)).toHaveLength(1))
 })
@@ -94,7 +94,7 @@ it('permanently deletes all except some, including photos that aren’t loaded, 
   trash.selection.toggleAll()
   trash.selection.toggle(kept)
   expect(trash.selection.count).toBe(259)
-  await trash.run('remove', new BatchOperation(259))
+  await trash.run('remove', new MediaBatchOperation(259))
   expect(asked).toEqual([[kept.imageGuid]])
   expect([itemsOf(trash).length, trash.total.value]).toEqual([1, 1])
   expect(forget).toHaveBeenCalledWith(gone.imageUrls[0])
@@ -110,7 +110,7 @@ it('loads up to the last photo despite an invalid one and photos that are restor
   })
   const next = trash.loadMore()
   for (const item of itemsOf(trash).slice(0, 20)) trash.selection.toggle(item)
-  await trash.run('restore', new BatchOperation(20))
+  await trash.run('restore', new MediaBatchOperation(20))
   open()
   await next
   while (trash.paging.value !== 'complete') await trash.loadMore()

@@ -5,21 +5,21 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import type { BatchOperation } from '../../domain/gallery/batch_operation'
+import type { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GridScrollPosition, PagingState } from '../../domain/gallery/gallery_bloc'
 import { GalleryMediaStore } from '../../domain/gallery/gallery_media_store'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
-import { groupByDate } from '../../domain/gallery/items_by_date'
-import { ageMs } from '../../kernel/clock'
+import { createGalleryItemsByDate } from '../../domain/gallery/items_by_date'
+import { getMillisecondsSince } from '../../kernel/clock'
 import type { GetDependency } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import type { GalleryGridMediaList } from './gallery_grid'
+import type { GalleryGridDataSource } from './gallery_grid'
 
 const pageSize = 50
 /**
@@ -41,7 +41,7 @@ const operations: Readonly<Record<TrashAction, TrashCalls>> = {
 }
 
 /** The deleted media that the server still has. Exists as long as the trash page. */
-export class TrashBloc implements GalleryGridMediaList {
+export class TrashBloc implements GalleryGridDataSource {
   static readonly make = (get: GetDependency) =>
     new TrashBloc(
       get(CloudGalleryUseCase),
@@ -57,7 +57,7 @@ export class TrashBloc implements GalleryGridMediaList {
   revealedGuid: string | undefined
   readonly #list: GalleryMediaStore
   readonly #paging = new BehaviorSubject<PagingState>('idle')
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   /** Aborted when the list is reloaded, so that late responses change nothing. */
   #loading = new AbortController()
   #renewedAt = 0
@@ -79,11 +79,11 @@ export class TrashBloc implements GalleryGridMediaList {
     return this.#list.lists
   }
 
-  get total(): ReadonlyValue<number | undefined> {
+  get total(): ObservableValue<number | undefined> {
     return this.#list.total
   }
 
-  get paging(): ReadonlyValue<PagingState> {
+  get paging(): ObservableValue<PagingState> {
     return this.#paging
   }
 
@@ -102,7 +102,7 @@ export class TrashBloc implements GalleryGridMediaList {
     try {
       const page = await this.media.loadTrash({ takeCount: pageSize }, signal)
       if (signal.aborted) return undefined
-      this.#list.show(groupByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
+      this.#list.show(createGalleryItemsByDate(page), { lastSeen: undefined, loadedUntil: endOfTime })
       this.#paging.next(page.length === 0 ? 'complete' : 'idle')
     } catch (error) {
       if (signal.aborted) return undefined
@@ -131,7 +131,7 @@ export class TrashBloc implements GalleryGridMediaList {
 
   /** Loads new image URLs. All URLs expire at the same time, so all items are reloaded. */
   async renewAddresses(): Promise<void> {
-    if (ageMs(this.#renewedAt) < 60_000) return
+    if (getMillisecondsSince(this.#renewedAt) < 60_000) return
     this.#renewedAt = Date.now()
     const { signal } = this.#loading
     try {
@@ -145,7 +145,7 @@ export class TrashBloc implements GalleryGridMediaList {
    * Restores the selected media or deletes them permanently. Items that are done leave the list at once, even if others
    * fail.
    */
-  async run(action: TrashAction, operation: BatchOperation): Promise<void> {
+  async run(action: TrashAction, operation: MediaBatchOperation): Promise<void> {
     const { allUploadedUntil, toggledGuids = new Set<string>() } = this.selection.chosen.value ?? {}
     try {
       if (allUploadedUntil !== undefined && this.#paging.value !== 'complete')
@@ -163,7 +163,7 @@ export class TrashBloc implements GalleryGridMediaList {
     if (hasMore || this.lists.value.status === 'failed') void this.load()
   }
 
-  async #runInBatches(action: TrashAction, operation: BatchOperation): Promise<void> {
+  async #runInBatches(action: TrashAction, operation: MediaBatchOperation): Promise<void> {
     await operation.inBatches(this.selection.items, async batch => {
       const images = batch.map(({ imageGuid, deviceId }) => ({ imageGuid, deviceId }))
       await this.cloud.send(operations[action].some(images), { signal: operation.signal })
@@ -171,7 +171,7 @@ export class TrashBloc implements GalleryGridMediaList {
     })
   }
 
-  async #runAllBut(excluded: ReadonlySet<string>, action: TrashAction, operation: BatchOperation): Promise<void> {
+  async #runAllBut(excluded: ReadonlySet<string>, action: TrashAction, operation: MediaBatchOperation): Promise<void> {
     const { items } = this.selection
     try {
       await this.cloud.send(operations[action].allBut(excluded.size > 0 ? [...excluded] : null), {

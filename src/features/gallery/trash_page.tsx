@@ -1,11 +1,11 @@
 import { Info, Trash2 } from 'lucide-react'
 import { useCallback, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { countSelected } from '../../domain/gallery/gallery_selection'
+import { countSelectedMedia } from '../../domain/gallery/gallery_selection'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { useBackHandler, useDependency, useOnPageOpen } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
@@ -16,7 +16,7 @@ import { Button } from '../../widgets/touch/button'
 import { GalleryGrid } from './gallery_grid'
 import type { TrashPageArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
-import { columnsFor } from './grid_layout'
+import { getGalleryColumnCount } from './grid_layout'
 import { LoadMoreError } from './load_more_error'
 import { SelectionAppBar } from './selection_app_bar'
 import { TileSizeToggle } from './tile_size_toggle'
@@ -38,7 +38,7 @@ export default function TrashPage({ argument }: PageProps<TrashPageArgs>) {
   const trash = useDependency(TrashBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const [size, setSize] = useState<GalleryViewMode>('large')
-  const isEmpty = useValue(trash.lists, ({ data }) => data?.items.length === 0)
+  const isEmpty = useObservableValue(trash.lists, ({ data }) => data?.items.length === 0)
   useOnPageOpen(() => {
     const event = argument.from === 'gallery' ? 'Gallery_Deleted Media' : 'Deleted Media'
     void trash.load().then(count => {
@@ -63,9 +63,9 @@ export default function TrashPage({ argument }: PageProps<TrashPageArgs>) {
 }
 
 function TrashBar({ trash }: { readonly trash: TrashBloc }) {
-  const chosen = useValue(trash.selection.chosen)
-  const { items = [] } = useValue(trash.lists).data ?? {}
-  const total = Math.max(useValue(trash.total) ?? 0, items.length)
+  const chosen = useObservableValue(trash.selection.chosen)
+  const { items = [] } = useObservableValue(trash.lists).data ?? {}
+  const total = Math.max(useObservableValue(trash.total) ?? 0, items.length)
   const analytics = useDependency(AnalyticsUseCase)
   const end = () => trash.selection.end()
   useBackHandler(chosen !== undefined, end)
@@ -77,7 +77,7 @@ function TrashBar({ trash }: { readonly trash: TrashBloc }) {
   }
   return (
     <SelectionAppBar
-      count={countSelected(chosen, items, total)}
+      count={countSelectedMedia(chosen, items, total)}
       total={total}
       canChooseAll={items.length > 0}
       onToggleAll={toggleAll}
@@ -87,18 +87,18 @@ function TrashBar({ trash }: { readonly trash: TrashBloc }) {
 }
 
 function TrashCount({ trash }: { readonly trash: TrashBloc }) {
-  const total = useValue(trash.total)
+  const total = useObservableValue(trash.total)
   return <span className={text.bodyMedium}>{total ? galleryTexts.mediaCount(total) : ''}</span>
 }
 
 /** Buttons with text at the bottom of the screen: easy to reach, and clear, since deleting can't be undone. */
 function TrashActions({ trash }: { readonly trash: TrashBloc }) {
-  const chosen = useValue(trash.selection.chosen)
-  const { items = [] } = useValue(trash.lists).data ?? {}
-  const total = useValue(trash.total)
+  const chosen = useObservableValue(trash.selection.chosen)
+  const { items = [] } = useObservableValue(trash.lists).data ?? {}
+  const total = useObservableValue(trash.total)
   const run = useTrashActions(trash)
   if (!chosen) return null
-  const isNothing = countSelected(chosen, items, total) === 0
+  const isNothing = countSelectedMedia(chosen, items, total) === 0
   return (
     <footer className={styles.actions}>
       <Button tone="danger" disabled={isNothing} onClick={() => void run('remove')}>
@@ -112,9 +112,9 @@ function TrashActions({ trash }: { readonly trash: TrashBloc }) {
 }
 
 function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: GalleryViewMode }) {
-  const lists = useValue(trash.lists)
-  const chosen = useValue(trash.selection.chosen)
-  const total = useValue(trash.total)
+  const lists = useObservableValue(trash.lists)
+  const chosen = useObservableValue(trash.selection.chosen)
+  const total = useObservableValue(trash.total)
   const scroller = useRef<HTMLDivElement>(null)
   const choose = useCallback((item: GalleryItemModel) => trash.selection.toggle(item), [trash])
   const isBetweenPages = lists.status === 'loading' && lists.data?.items.length === 0 && Boolean(total)
@@ -122,7 +122,7 @@ function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: 
     <div className={styles.body}>
       <LoadableView
         value={isBetweenPages ? { status: 'loading' } : lists}
-        skeleton={<GalleryShaderProgressWidget crossAxisCount={columnsFor(size, innerWidth)} rows={12} />}
+        skeleton={<GalleryShaderProgressWidget crossAxisCount={getGalleryColumnCount(size, innerWidth)} rows={12} />}
         failed={texts.failed}
         failedIcon={Trash2}
         onRetry={() => void trash.load()}

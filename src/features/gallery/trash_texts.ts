@@ -1,7 +1,12 @@
-import type { MediaCount } from '../../domain/gallery/gallery_selection'
+import type { SelectedMediaCount } from '../../domain/gallery/gallery_selection'
 import { defineTexts } from '../../kernel/texts'
-import { groupThousands } from '../../utils/text'
-import { formatPhotoAndVideoCount, getTryAgainMessage, notDeletedText, notRestoredText } from './bulk_texts'
+import { formatNumberWithCommas } from '../../utils/text'
+import {
+  formatPhotoAndVideoCount,
+  getMediaNotDeletedMessage,
+  getMediaNotRestoredMessage,
+  getTryAgainMessage,
+} from './bulk_media_action_texts'
 
 export const trashTexts = defineTexts({
   deletedMediaPageTitle: 'Deleted photos',
@@ -11,22 +16,22 @@ export const trashTexts = defineTexts({
   emptyHint: 'Photos you delete stay here for a while.',
 
   actionRestore: 'Restore',
-  deletedMediaRestoreTitle: (chosen: MediaCount) => `Restore ${formatPhotoAndVideoCount(chosen)}?`,
+  deletedMediaRestoreTitle: (chosen: SelectedMediaCount) => `Restore ${formatPhotoAndVideoCount(chosen)}?`,
   deletedMediaRestoreMessage: (count: number) =>
     count === 1 ? 'It goes back to its place in your gallery.' : 'They go back to their place in your gallery.',
   restoring: 'Restoring',
-  restored: (chosen: MediaCount) => `${formatPhotoAndVideoCount(chosen)} restored.`,
-  notRestored: notRestoredText,
+  restored: (chosen: SelectedMediaCount) => `${formatPhotoAndVideoCount(chosen)} restored.`,
+  notRestored: getMediaNotRestoredMessage,
 
   actionRemove: 'Delete for good',
-  deletedMediaRemoveTitle: (chosen: MediaCount) => `Delete ${formatPhotoAndVideoCount(chosen)} for good?`,
+  deletedMediaRemoveTitle: (chosen: SelectedMediaCount) => `Delete ${formatPhotoAndVideoCount(chosen)} for good?`,
   deletedMediaRemoveMessage: (count: number) => `Nobody can bring ${count === 1 ? 'it' : 'them'} back after that.`,
   removing: 'Deleting',
-  removed: (chosen: MediaCount) => `${formatPhotoAndVideoCount(chosen)} deleted for good.`,
-  notRemoved: notDeletedText,
+  removed: (chosen: SelectedMediaCount) => `${formatPhotoAndVideoCount(chosen)} deleted for good.`,
+  notRemoved: getMediaNotDeletedMessage,
 
   stillHere: (count: number, isOffline: boolean) =>
     `${count === 1 ? 'It’s' : 'They’re'} still here, and still selected. ${getTryAgainMessage(isOffline)}`,
   deletedMediaNotFound: 'These photos are already gone.',
-  stopped: (done: number) => `Stopped after ${groupThousands(done)}.`,
+  stopped: (done: number) => `Stopped after ${formatNumberWithCommas(done)}.`,
 })

@@ -2,27 +2,27 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { BatchOperation } from '../../domain/gallery/batch_operation'
+import { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { hasPermissionForGalleryItem } from '../../domain/gallery/gallery_selection'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
-import { MediaDeletion } from '../../domain/gallery/media_deletion'
+import { MediaDeletionUseCase } from '../../domain/gallery/media_deletion'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
-import { bulkTexts } from './bulk_texts'
+import { bulkMediaActionTexts } from './bulk_media_action_texts'
 import { galleryTexts as texts } from './gallery_texts'
-import { showOperationProgress } from './operation_progress'
+import { showBatchOperationProgress } from './operation_progress'
 
 const maxFavorites = 10
 
 /** Actions for the selected photos. Each shows its result to the user. */
-export function useSelectionActions(gallery: GalleryBloc) {
+export function useSelectedMediaActions(gallery: GalleryBloc) {
   const cloud = useDependency(CloudGalleryUseCase)
-  const deletion = useDependency(MediaDeletion)
+  const deletion = useDependency(MediaDeletionUseCase)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const gatekeeper = useDependency(Gatekeeper)
@@ -54,10 +54,10 @@ export function useSelectionActions(gallery: GalleryBloc) {
   /** Deletes the selected photos. After a failure, the user can retry until all of them are deleted. */
   const deleteAll = async (count: number) => {
     for (let remaining = count; ; ) {
-      const operation = new BatchOperation(remaining)
+      const operation = new MediaBatchOperation(remaining)
       const goesBeyondList = selection.count > selection.items.length
       const work = deletion.deleteChosen(gallery, operation)
-      const failure = await showOperationProgress(feedback, bulkTexts.deleting, operation, work)
+      const failure = await showBatchOperationProgress(feedback, bulkMediaActionTexts.deleting, operation, work)
       const { isCancelled, total } = operation.status.value
       const isDone = !failure && !isCancelled
       const isStillHere = feedback.rememberPlace()
@@ -67,13 +67,13 @@ export function useSelectionActions(gallery: GalleryBloc) {
       if (left === 0) selection.end()
       if (goesBeyondList) await gallery.refresh()
       if (left === 0) return
-      if (isCancelled) return feedback.showMessage(bulkTexts.deletionStopped(total - left), { force: true })
+      if (isCancelled) return feedback.showMessage(bulkMediaActionTexts.deletionStopped(total - left), { force: true })
       AppLogger.e('Continue deletion fails', failure)
-      const title = bulkTexts.notDeleted(selection.countMedia(left))
+      const title = bulkMediaActionTexts.notDeleted(selection.countMedia(left))
       if (!isStillHere()) return feedback.showMessage(title, { type: 'error', force: true })
       const isWanted = await feedback.dialog(ConfirmationDialog, {
         title,
-        message: bulkTexts.stillInGallery(left, failure?.kind === 'unreachable'),
+        message: bulkMediaActionTexts.stillInGallery(left, failure?.kind === 'unreachable'),
         action: commonTexts.actionTryAgain,
         decline: commonTexts.actionClose,
       })
@@ -87,7 +87,7 @@ export function useSelectionActions(gallery: GalleryBloc) {
     const leftOut = selection.deselectProtected('removePhoto')
     if (leftOut.length > 0) {
       await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
-      feedback.showMessage(bulkTexts.galleryDeleteSharedCameraItem(leftOut))
+      feedback.showMessage(bulkMediaActionTexts.galleryDeleteSharedCameraItem(leftOut))
       return
     }
     const event = isAll ? 'Gallery_Select All_Delete' : 'Gallery_Select Media_Delete'
@@ -101,12 +101,12 @@ export function useSelectionActions(gallery: GalleryBloc) {
     const count = await feedback.whileLoading(deletion.countDeletable(gallery)).catch(() => undefined)
     if (count === undefined) return
     const message = gatekeeper.isOn('deletedMedia')
-      ? bulkTexts.galleryDeleteConfirmMessageNew
-      : bulkTexts.galleryDeleteConfirmMessage
+      ? bulkMediaActionTexts.galleryDeleteConfirmMessageNew
+      : bulkMediaActionTexts.galleryDeleteConfirmMessage
     const isWanted = await feedback.dialog(ConfirmationDialog, {
-      title: bulkTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
-      message: count < chosen ? `${message(count)} ${bulkTexts.sharedStay}` : message(count),
-      action: bulkTexts.actionDelete,
+      title: bulkMediaActionTexts.galleryDeleteConfirmTitle(selection.countMedia(count)),
+      message: count < chosen ? `${message(count)} ${bulkMediaActionTexts.sharedStay}` : message(count),
+      action: bulkMediaActionTexts.actionDelete,
       tone: 'danger',
     })
     if (!isWanted) analytics.track(`${event}_Cancel`)

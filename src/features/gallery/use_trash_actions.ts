@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { BatchOperation } from '../../domain/gallery/batch_operation'
+import { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { showOperationProgress } from './operation_progress'
+import { showBatchOperationProgress } from './operation_progress'
 import type { TrashBloc } from './trash_bloc'
 import { trashTexts as texts } from './trash_texts'
 
@@ -47,8 +47,8 @@ export function useTrashActions(trash: TrashBloc) {
       const { running, done, left } = actionTexts[action]
       const chosen = selection.countMedia()
       for (;;) {
-        const operation = new BatchOperation(selection.count)
-        const failure = await showOperationProgress(feedback, running, operation, trash.run(action, operation))
+        const operation = new MediaBatchOperation(selection.count)
+        const failure = await showBatchOperationProgress(feedback, running, operation, trash.run(action, operation))
         const { isCancelled, total } = operation.status.value
         // Restored or deleted items are no longer selected, so this is the number of remaining ones.
         const { count } = selection

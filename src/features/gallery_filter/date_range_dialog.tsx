@@ -4,14 +4,14 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { formatDate } from '../../utils/date_formats'
-import { BoundedDateRange, type DayBounds } from '../../utils/periods'
+import { type AvailableDateRange, BoundedDateRange } from '../../utils/periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
 import frame from '../../widgets/pickers/picker_dialog.module.css'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
 interface DateRangeOptions {
-  readonly bounds: DayBounds
+  readonly bounds: AvailableDateRange
   readonly range: BoundedDateRange | undefined
 }
 

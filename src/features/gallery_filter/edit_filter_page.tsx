@@ -1,36 +1,36 @@
 import { useState } from 'react'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { defaultFilterKinds, trackerFilterKinds } from '../../models/gallery/filter_kinds'
-import { isSameFilter } from '../../models/gallery/filter_model'
+import { isSameGalleryFilter } from '../../models/gallery/filter_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { filterTexts } from '../../widgets/filters/filter_texts'
-import { presetNameError } from '../../widgets/filters/save_filter'
+import { getSavedFilterNameError } from '../../widgets/filters/save_filter'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import styles from './edit_filter_page.module.css'
 import { FilterSections } from './filter_sections'
-import type { EditFilterArgs } from './gallery_filter_routes'
+import type { SavedFilterEditorArgs } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 
 /** Edits a saved filter and its name. Changes take effect when the user saves them. */
-export default function EditFilterPage({ argument, close }: PageProps<EditFilterArgs, boolean>) {
+export default function EditFilterPage({ argument, close }: PageProps<SavedFilterEditorArgs, boolean>) {
   const { preset, source } = argument
   const presets = useDependency(SavedFilterPresetBloc)
-  const others = useValue(presets.presets).filter(({ id }) => id !== preset.id)
+  const others = useObservableValue(presets.presets).filter(({ id }) => id !== preset.id)
   const feedback = useDependency(Feedback)
   const [name, setName] = useState(preset.name)
   const [opened] = useState(() => presets.withoutDeleted(preset.filter))
   const [filter, setFilter] = useState(opened)
-  const error = presetNameError(name, others)
-  const isChanged = name !== preset.name || !isSameFilter(filter, opened)
+  const error = getSavedFilterNameError(name, others)
+  const isChanged = name !== preset.name || !isSameGalleryFilter(filter, opened)
 
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     if (!isChanged) return true
     return (await feedback.dialog(ConfirmationDialog, { ...texts.discard, tone: 'danger' })) === true
   })

@@ -6,8 +6,8 @@ import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { type ReadonlyValue, useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { type ObservableValue, useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { defaultFilterKinds } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
@@ -15,10 +15,10 @@ import { AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../widgets/touch/button'
 import { FilterSections } from './filter_sections'
-import type { FilterPageArgs } from './gallery_filter_routes'
+import type { GalleryFilterPageArgs } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import { SavedFiltersTab } from './saved_filters_tab'
 
@@ -26,10 +26,10 @@ import { SavedFiltersTab } from './saved_filters_tab'
  * Lets the user edit the filter of another page, for example the gallery. Each change applies at once, so the other
  * page is up to date when this one closes.
  */
-export default function FilterPage({ argument, close }: PageProps<FilterPageArgs>) {
+export default function FilterPage({ argument, close }: PageProps<GalleryFilterPageArgs>) {
   const { source, filters: kinds = defaultFilterKinds, creationDate, initialTab = 'filters', matchCount } = argument
   const filters = useDependency(FilterBloc)
-  const { filter, preset } = useValue(filters.appliedFilter)
+  const { filter, preset } = useObservableValue(filters.appliedFilter)
   const analytics = useDependency(AnalyticsUseCase)
   const offers = useDependency(FilterUseCase)
   const tags = useDependency(TagsUseCase)
@@ -45,7 +45,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgs
   const trackBack = () => {
     if (source !== 'gallery') analytics.track(source === 'tracker' ? 'Map Filter_Back' : 'Heat Map_Filter_Back')
   }
-  useBackEvent(trackBack)
+  useBackNavigationTracking(trackBack)
   const leave = () => {
     trackBack()
     close()
@@ -100,7 +100,7 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgs
         </>
       }
       bottom={
-        <Button look="filled" {...testAttributes('show_filtered')} onClick={leave}>
+        <Button look="filled" {...getTestIdAttributes('show_filtered')} onClick={leave}>
           {matchCount ? <Matching count={matchCount} /> : texts.showIn[source]}
         </Button>
       }
@@ -126,8 +126,8 @@ export default function FilterPage({ argument, close }: PageProps<FilterPageArgs
 }
 
 /** The label of the button: how many media match the filter. */
-function Matching({ count }: { readonly count: ReadonlyValue<number | undefined> }) {
-  const matches = useValue(count)
+function Matching({ count }: { readonly count: ObservableValue<number | undefined> }) {
+  const matches = useObservableValue(count)
   if (matches === undefined) return texts.showIn.gallery
   return matches === 0 ? texts.showNone : texts.showMatching(matches)
 }

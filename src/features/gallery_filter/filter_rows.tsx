@@ -3,15 +3,15 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { CheckRow } from '../../widgets/fields/radio_and_check_rows'
-import type { ChipIconProps } from '../../widgets/filters/active_filter_conditions'
+import { CheckboxRow } from '../../widgets/fields/radio_and_checkbox_rows'
+import type { FilterConditionIconProps } from '../../widgets/filters/active_filter_conditions'
 import {
+  type FilterRowAnalyticsProperties,
   type FilterRowKey,
-  type FilterRowProperties,
   type FilterSource,
   trackFilterRowInteraction,
 } from '../../widgets/filters/filter_analytics'
-import { ChipIcons, ChoiceChip } from '../../widgets/filters/filter_chip'
+import { ChoiceChip, FilterChipIcons } from '../../widgets/filters/filter_chip'
 import chips from '../../widgets/filters/filter_chip.module.css'
 import { MultiSelectDialog } from '../../widgets/frames/multi_select_dialog'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
@@ -57,7 +57,7 @@ interface ChosenProps<T> {
   readonly options: readonly T[]
   readonly textOf: (option: T) => string
   /** Icons to show instead of the text. */
-  readonly marksOf?: ((option: T) => readonly ChipIconProps[]) | undefined
+  readonly marksOf?: ((option: T) => readonly FilterConditionIconProps[]) | undefined
 }
 
 /** The selected options on one line: as many as fit, followed by the number of hidden ones. */
@@ -67,7 +67,7 @@ export function SelectedFilterOptionsSummary<T extends string | number>({ option
       {options.map((option, at) =>
         marksOf ? (
           <span key={option} role="img" aria-label={textOf(option)}>
-            <ChipIcons marks={marksOf(option)} />
+            <FilterChipIcons marks={marksOf(option)} />
           </span>
         ) : (
           <Fragment key={option}>
@@ -91,11 +91,11 @@ interface ChoicesFilterProps<T> {
   readonly textOf: (option: T) => string
   readonly leadOf?: (option: T) => ReactNode
   /** Icons that represent an option where space is limited. */
-  readonly marksOf?: (option: T) => readonly ChipIconProps[]
+  readonly marksOf?: (option: T) => readonly FilterConditionIconProps[]
   /** Whether each option is also a chip below the row. */
   readonly hasQuickOptions?: boolean
   /** Analytics properties of a selection. */
-  readonly analyticsOf?: (chosen: readonly T[]) => FilterRowProperties
+  readonly analyticsOf?: (chosen: readonly T[]) => FilterRowAnalyticsProperties
   /** Analytics properties for opening the row on the heat map. */
   readonly openingAnalytics?: AnalyticsProperties
   /** Called with an empty list if all options are selected. */
@@ -105,7 +105,7 @@ interface ChoicesFilterProps<T> {
 /** A filter with several options. None or all of them mean no restriction. */
 export function MultipleChoiceFilter<T extends string | number>(props: ChoicesFilterProps<T>) {
   const { row, source, name, icon, options, chosen, textOf, leadOf, marksOf, hasQuickOptions, onChange } = props
-  const { analyticsOf = (): FilterRowProperties => ({}), openingAnalytics } = props
+  const { analyticsOf = (): FilterRowAnalyticsProperties => ({}), openingAnalytics } = props
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const isAll = chosen.length === 0 || options.every(option => chosen.includes(option))
@@ -159,5 +159,5 @@ interface SwitchFilterProps {
 }
 
 export function FilterSwitchRow({ name, icon, isOn, onChange }: SwitchFilterProps) {
-  return <CheckRow label={name} lead={<Icon of={icon} />} isOn={isOn} onChange={onChange} />
+  return <CheckboxRow label={name} lead={<Icon of={icon} />} isOn={isOn} onChange={onChange} />
 }

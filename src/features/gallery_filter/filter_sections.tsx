@@ -24,31 +24,31 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
-import { tagStyle } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
 import type { Filters } from '../../models/gallery/filter_kinds'
-import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionValues } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
-import { windArrowDegrees } from '../../widgets/filters/active_filter_conditions'
+import { getWindArrowDegrees } from '../../widgets/filters/active_filter_conditions'
 import {
   type FilterSource,
   formatFilterValuesForAnalytics,
   getChoiceFilterAnalyticsProperties,
   getTagFilterAnalyticsProperties,
   trackFilterRowInteraction,
-  trackFilterSwitch,
+  trackFilterSwitchToggle,
 } from '../../widgets/filters/filter_analytics'
 import { ChoiceChip } from '../../widgets/filters/filter_chip'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
-import { FourK, Hd } from '../../widgets/icons/media_and_sky_icons'
+import { FourKMedia, HdMedia } from '../../widgets/icons/media_and_sky_icons'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { tagFilterRoute } from '../tags/tags_routes'
 import {
@@ -75,7 +75,7 @@ type SectionProps = Omit<FilterSectionsProps, 'kinds'>
 /** One or more rows for each kind of restriction. Each change calls `onChange` with a new filter. */
 export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
   const gatekeeper = useDependency(Gatekeeper)
-  const areAnimalsFound = useValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
+  const areAnimalsFound = useObservableValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
   const sections: Partial<Record<Filters, ReactNode>> = {
     camera: <Cameras {...props} />,
     notSharedCamera: <Cameras {...props} isOwnOnly />,
@@ -88,8 +88,8 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
     weather: <Weather {...props} />,
     video: <Switch {...props} field="onlyVideo" name={texts.galleryFilterVideo} icon={Video} />,
     favorite: <Switch {...props} field="onlyFavorites" name={texts.filterFavorite} icon={Heart} />,
-    hdMedia: <Switch {...props} field="onlyHq" name={texts.filterHq} icon={Hd} />,
-    fourKMedia: <Switch {...props} field="only4kHqPhotos" name={texts.filter4K} icon={FourK} />,
+    hdMedia: <Switch {...props} field="onlyHq" name={texts.filterHq} icon={HdMedia} />,
+    fourKMedia: <Switch {...props} field="only4kHqPhotos" name={texts.filter4K} icon={FourKMedia} />,
     onDemand: <Switch {...props} field="onlyOnDemand" name={texts.camerasOnDemand} icon={Pointer} />,
     aiDetection: areAnimalsFound && <WithoutAnimals {...props} />,
   }
@@ -99,7 +99,7 @@ export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
 }
 
 function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps & { readonly isOwnOnly?: boolean }) {
-  const { cameras } = useValue(useDependency(FilterUseCase).options)
+  const { cameras } = useObservableValue(useDependency(FilterUseCase).options)
   const modelsOf = useModelsOf()
   const offered = (cameras ?? filter.cameras).filter(camera => !isOwnOnly || !camera.isForeign)
   const nameOf = (id: string) => [...offered, ...filter.cameras].find(camera => camera.id === id)?.name ?? ''
@@ -123,7 +123,7 @@ function Cameras({ filter, source, onChange, isOwnOnly = false }: SectionProps &
 }
 
 function Groups({ filter, source, onChange }: SectionProps) {
-  const { groups } = useValue(useDependency(FilterUseCase).options)
+  const { groups } = useObservableValue(useDependency(FilterUseCase).options)
   const modelsOf = useModelsOf()
   const offered = groups ?? filter.groups
   const nameOf = (id: number) => [...offered, ...filter.groups].find(group => group.id === id)?.name ?? ''
@@ -174,7 +174,7 @@ function useModelsOf() {
 function Tags({ filter, source, onChange }: SectionProps) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
-  const available = useValue(useDependency(TagsUseCase).tags)
+  const available = useObservableValue(useDependency(TagsUseCase).tags)
   const offered = [...new Set([...(available.data?.user ?? []), ...filter.tags])]
   const open = async () => {
     trackFilterRowInteraction(analytics, source, 'tags', '', getTagFilterAnalyticsProperties(filter.tags))
@@ -185,7 +185,7 @@ function Tags({ filter, source, onChange }: SectionProps) {
     trackFilterRowInteraction(analytics, source, 'tagsPage', 'Save', getTagFilterAnalyticsProperties(tags))
     onChange({ ...filter, tags })
   }
-  const textOf = (tag: string) => tagStyle(tag).label
+  const textOf = (tag: string) => getTagLabelAndColors(tag).label
   return (
     <div>
       <SettingRow
@@ -224,7 +224,7 @@ function Temperature({ filter, source, onChange }: SectionProps) {
       icon={Thermometer}
       formatter={new TemperatureFormatter(unit)}
       range={{ from: filter.temperatureFrom, to: filter.temperatureTo }}
-      bounds={{ from: initialFilter.temperatureFrom, to: initialFilter.temperatureTo }}
+      bounds={{ from: unrestrictedGalleryFilter.temperatureFrom, to: unrestrictedGalleryFilter.temperatureTo }}
       onChange={({ from, to }) => onChange({ ...filter, temperatureFrom: from, temperatureTo: to })}
     />
   )
@@ -245,7 +245,7 @@ function MoonPhases({ filter, source, onChange }: SectionProps) {
       leadOf={phase => <Icon of={moonIcons[phase]} />}
       marksOf={phase => [{ icon: moonIcons[phase] }]}
       analyticsOf={phases => getChoiceFilterAnalyticsProperties(moonPhases, phases, MoonPhase.toWire)}
-      onChange={chosen => onChange({ ...filter, moonPhase: orAll(chosen, initialFilter.moonPhase) })}
+      onChange={chosen => onChange({ ...filter, moonPhase: orAll(chosen, unrestrictedGalleryFilter.moonPhase) })}
     />
   )
 }
@@ -259,7 +259,11 @@ const tendencyIcons: Readonly<Record<string, IconComponent>> = {
 }
 
 const windDirections = { type: 'WindDirection', onMap: 'Wind Direction', all: windDirectionValues }
-const pressureTendencies = { type: 'PressureTendency', onMap: 'Pressure', all: initialFilter.pressureTendencies }
+const pressureTendencies = {
+  type: 'PressureTendency',
+  onMap: 'Pressure',
+  all: unrestrictedGalleryFilter.pressureTendencies,
+}
 
 /** Wind directions and image directions have the same order: clockwise from north. */
 const nameOfDirection = (direction: WindDirection) =>
@@ -276,7 +280,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
         icon={Wind}
         formatter={new WindFormatter(unit)}
         range={{ from: filter.windRangeFrom, to: filter.windRangeTo }}
-        bounds={{ from: initialFilter.windRangeFrom, to: initialFilter.windRangeTo }}
+        bounds={{ from: unrestrictedGalleryFilter.windRangeFrom, to: unrestrictedGalleryFilter.windRangeTo }}
         onChange={({ from, to }) => onChange({ ...filter, windRangeFrom: from, windRangeTo: to })}
       />
       <MultipleChoiceFilter
@@ -286,18 +290,20 @@ function Weather({ filter, source, onChange }: SectionProps) {
         icon={Compass}
         options={windDirectionValues}
         chosen={filter.windDirections}
-        textOf={direction => compassTexts[direction].long}
+        textOf={direction => compassDirectionTexts[direction].long}
         leadOf={direction => (
-          <span style={{ rotate: `${windArrowDegrees(direction)}deg` }}>
+          <span style={{ rotate: `${getWindArrowDegrees(direction)}deg` }}>
             <Icon of={ArrowDown} />
           </span>
         )}
         marksOf={direction => [
-          { icon: ArrowDown, text: compassTexts[direction].short, turn: windArrowDegrees(direction) },
+          { icon: ArrowDown, text: compassDirectionTexts[direction].short, turn: getWindArrowDegrees(direction) },
         ]}
         hasQuickOptions
         analyticsOf={directions => getChoiceFilterAnalyticsProperties(windDirections, directions, nameOfDirection)}
-        onChange={chosen => onChange({ ...filter, windDirections: orAll(chosen, initialFilter.windDirections) })}
+        onChange={chosen =>
+          onChange({ ...filter, windDirections: orAll(chosen, unrestrictedGalleryFilter.windDirections) })
+        }
       />
       <RangeFilterWidget
         row="pressure"
@@ -306,7 +312,7 @@ function Weather({ filter, source, onChange }: SectionProps) {
         icon={Gauge}
         formatter={new PressureFormatter(unit, 2)}
         range={{ from: filter.pressureRangeFrom, to: filter.pressureRangeTo }}
-        bounds={{ from: initialFilter.pressureRangeFrom, to: initialFilter.pressureRangeTo }}
+        bounds={{ from: unrestrictedGalleryFilter.pressureRangeFrom, to: unrestrictedGalleryFilter.pressureRangeTo }}
         onChange={({ from, to }) => onChange({ ...filter, pressureRangeFrom: from, pressureRangeTo: to })}
       />
       <MultipleChoiceFilter
@@ -314,13 +320,13 @@ function Weather({ filter, source, onChange }: SectionProps) {
         source={source}
         name={texts.filterPressureTendency}
         icon={Activity}
-        options={initialFilter.pressureTendencies}
+        options={unrestrictedGalleryFilter.pressureTendencies}
         chosen={filter.pressureTendencies}
         textOf={tendency => weatherValueTexts.pressureTendency[tendency]}
         leadOf={tendency => <Icon of={tendencyIcons[tendency] ?? Gauge} />}
         analyticsOf={tendencies => getChoiceFilterAnalyticsProperties(pressureTendencies, tendencies)}
         onChange={chosen =>
-          onChange({ ...filter, pressureTendencies: orAll(chosen, initialFilter.pressureTendencies) })
+          onChange({ ...filter, pressureTendencies: orAll(chosen, unrestrictedGalleryFilter.pressureTendencies) })
         }
       />
     </>
@@ -336,7 +342,7 @@ interface SwitchProps extends SectionProps {
 function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const change = (isOn: boolean) => {
-    trackFilterSwitch(analytics, source, field, isOn)
+    trackFilterSwitchToggle(analytics, source, field, isOn)
     onChange({ ...filter, [field]: isOn })
   }
   return <FilterSwitchRow name={name} icon={icon} isOn={filter[field]} onChange={change} />
@@ -345,7 +351,7 @@ function Switch({ field, name, icon, filter, source, onChange }: SwitchProps) {
 function WithoutAnimals({ filter, source, onChange }: SectionProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const change = (isOn: boolean) => {
-    trackFilterSwitch(analytics, source, 'detectedObjects', isOn)
+    trackFilterSwitchToggle(analytics, source, 'detectedObjects', isOn)
     onChange({ ...filter, detectedObjects: isOn ? 'nothing' : 'all' })
   }
   const isOn = filter.detectedObjects === 'nothing'

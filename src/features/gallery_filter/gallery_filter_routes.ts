@@ -1,11 +1,11 @@
 import { defineRoute } from '../../kernel/route'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { Filters } from '../../models/gallery/filter_kinds'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 
 /** The filter page edits the `FilterBloc` of the page that opens it. */
-export interface FilterPageArgs {
+export interface GalleryFilterPageArgs {
   readonly source: FilterSource
   /** The kinds of restrictions to offer, if not the default ones. */
   readonly filters?: readonly Filters[]
@@ -13,15 +13,18 @@ export interface FilterPageArgs {
   readonly creationDate?: Temporal.PlainDate | undefined
   readonly initialTab?: 'filters' | 'saved'
   /** The number of matching media, if the page counts them. */
-  readonly matchCount?: ReadonlyValue<number | undefined>
+  readonly matchCount?: ObservableValue<number | undefined>
 }
 
-export const filterRoute = defineRoute<FilterPageArgs>('/filter', () => import('./filter_page'))
+export const galleryFilterRoute = defineRoute<GalleryFilterPageArgs>('/filter', () => import('./filter_page'))
 
-export interface EditFilterArgs {
+export interface SavedFilterEditorArgs {
   readonly preset: SavedFilterPresetModel
   readonly source: FilterSource
 }
 
 /** Resolves to true if the filter was saved. */
-export const editFilterRoute = defineRoute<EditFilterArgs, boolean>('/edit_filter', () => import('./edit_filter_page'))
+export const savedFilterEditorRoute = defineRoute<SavedFilterEditorArgs, boolean>(
+  '/edit_filter',
+  () => import('./edit_filter_page'),
+)

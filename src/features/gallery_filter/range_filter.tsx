@@ -18,7 +18,13 @@ import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { IconButton } from '../../widgets/touch/button'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import styles from './range_filter.module.css'
-import { convertRangeToStoredUnit, type MetricRange, rangeError, readNumber, toggleMinusSign } from './range_rules'
+import {
+  convertRangeToStoredUnit,
+  getRangeInputError,
+  type MetricRange,
+  parseTypedNumber,
+  toggleMinusSign,
+} from './range_rules'
 
 interface RangeFilterProps {
   readonly row: 'temperature' | 'wind' | 'pressure'
@@ -85,9 +91,9 @@ function RangeFilterDialogWidget({ argument, close }: DialogProps<RangeDialogOpt
   const format = (stored: number) => formatter.formatNumber(formatter.toDisplayUnit(stored))
   const [from, setFrom] = useState(format(range.from))
   const [to, setTo] = useState(format(range.to))
-  const entered = { from: readNumber(from), to: readNumber(to) }
+  const entered = { from: parseTypedNumber(from), to: parseTypedNumber(to) }
   const shownBounds = { from: formatter.toDisplayUnit(bounds.from), to: formatter.toDisplayUnit(bounds.to) }
-  const error = rangeError(entered, shownBounds)
+  const error = getRangeInputError(entered, shownBounds)
   const errorTexts = {
     noNumber: texts.filterHintInvalidValue,
     order: texts.filterHintInvalidRange,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
-import { convertRangeToStoredUnit, rangeError, readNumber, toggleMinusSign } from './range_rules'
+import { convertRangeToStoredUnit, getRangeInputError, parseTypedNumber, toggleMinusSign } from './range_rules'
 
 it.each([
   ['12,5', 12.5],
@@ -10,7 +10,7 @@ it.each([
   ['', Number.NaN],
   ['12 F', Number.NaN],
 ])('reads %j as %d', (text, number) => {
-  expect(readNumber(text)).toBe(number)
+  expect(parseTypedNumber(text)).toBe(number)
 })
 
 it.each([
@@ -21,7 +21,7 @@ it.each([
   ['the wrong order', 31, 30, 'order'],
   ['no number', Number.NaN, 30, 'noNumber'],
 ])('checks an entered range: %s', (_, from, to, fault) => {
-  expect(rangeError({ from, to }, { from: 26.0501, to: 31.85 })).toBe(fault)
+  expect(getRangeInputError({ from, to }, { from: 26.0501, to: 31.85 })).toBe(fault)
 })
 
 it('stores the exact bounds, even if they are rounded in the user’s unit', () => {
@@ -32,7 +32,7 @@ it('stores the exact bounds, even if they are rounded in the user’s unit', () 
   const degrees = { from: -20, to: 110 }
   const metric = new TemperatureFormatter('metric')
   const shown = { from: metric.toDisplayUnit(-20), to: metric.toDisplayUnit(110) }
-  expect(rangeError(shown, shown)).toBeUndefined()
+  expect(getRangeInputError(shown, shown)).toBeUndefined()
   expect(convertRangeToStoredUnit({ from: 0, to: 50 }, degrees, degrees, metric)).toEqual({ from: 32, to: 110 })
 })
 

@@ -6,7 +6,7 @@ export interface MetricRange {
 }
 
 /** Parses a number that the user has typed, also with a decimal comma. NaN if it's invalid. */
-export function readNumber(text: string): number {
+export function parseTypedNumber(text: string): number {
   const digits = text.trim().replace(',', '.').replace('−', '-')
   return /^-?(\d+\.?\d*|\.\d+)$/.test(digits) ? Number(digits) : Number.NaN
 }
@@ -17,7 +17,7 @@ export const toggleMinusSign = (text: string): string => (/^\s*[-−]/.test(text
  * Checks the range that the user has entered. The bounds are rounded outwards to whole numbers: if the maximum is 49.2,
  * the user can also enter 50.
  */
-export function rangeError(
+export function getRangeInputError(
   { from, to }: MetricRange,
   bounds: MetricRange,
 ): 'noNumber' | 'outside' | 'order' | undefined {

@@ -1,15 +1,15 @@
 import { Bookmark, Pencil, Trash } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { filterAnalyticsProperties } from '../../domain/gallery/filter_analytics_properties'
+import { getFilterAnalyticsProperties } from '../../domain/gallery/filter_analytics_properties'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { FilterUseCase } from '../../domain/gallery/filter_use_case'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -19,7 +19,7 @@ import type { FilterSource } from '../../widgets/filters/filter_analytics'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
-import { editFilterRoute } from './gallery_filter_routes'
+import { savedFilterEditorRoute } from './gallery_filter_routes'
 import { galleryFilterTexts as texts } from './gallery_filter_texts'
 import styles from './saved_filters_tab.module.css'
 
@@ -32,17 +32,17 @@ interface SavedFiltersTabProps {
 /** The user's saved filters. A tap applies one. */
 export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabProps) {
   const presets = useDependency(SavedFilterPresetBloc)
-  const saved = useValue(presets.presets)
-  const applied = useValue(filters.appliedFilter).preset
+  const saved = useObservableValue(presets.presets)
+  const applied = useObservableValue(filters.appliedFilter).preset
   // Render again when the available filter options or tags change, since they determine which saved filters are
   // outdated.
-  useValue(useDependency(FilterUseCase).options)
-  useValue(useDependency(TagsUseCase).tags)
+  useObservableValue(useDependency(FilterUseCase).options)
+  useObservableValue(useDependency(TagsUseCase).tags)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const router = useRouter()
 
-  const edit = (preset: SavedFilterPresetModel) => void router.push(editFilterRoute, { preset, source })
+  const edit = (preset: SavedFilterPresetModel) => void router.push(savedFilterEditorRoute, { preset, source })
   const apply = async (preset: SavedFilterPresetModel) => {
     if (presets.isOutOfDate(preset)) {
       const question = { title: texts.outOfDateTitle, message: texts.outOfDateMessage, action: texts.actionEdit }
@@ -50,7 +50,7 @@ export function SavedFiltersTab({ filters, source, onApplied }: SavedFiltersTabP
       return
     }
     filters.applySavedPreset(preset)
-    const properties = { 'Filter Name': preset.name, ...filterAnalyticsProperties(preset.filter) }
+    const properties = { 'Filter Name': preset.name, ...getFilterAnalyticsProperties(preset.filter) }
     analytics.track('Filters Apply_Saved_Filter', properties)
     onApplied()
   }
@@ -116,7 +116,7 @@ function SavedFilterListItem({ preset, isOn, isOutOfDate, onApply, onEdit, onDel
         type="button"
         className={styles.apply}
         aria-pressed={isOn}
-        {...testAttributes('saved_filter', { value: name })}
+        {...getTestIdAttributes('saved_filter', { value: name })}
         onClick={onApply}
       >
         <span className={text.bodyLarge}>{name}</span>

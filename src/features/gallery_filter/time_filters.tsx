@@ -3,10 +3,10 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { formatDate, formatShortTimeOfDay, formatTimeOfDay, usesTwelveHours } from '../../utils/date_formats'
-import { BoundedDateRange, phoneToday } from '../../utils/periods'
+import { formatDate, formatShortTimeOfDay, formatTimeOfDay, shouldUse12HourClock } from '../../utils/date_formats'
+import { BoundedDateRange, getCurrentPhoneDate } from '../../utils/periods'
 import {
-  type FilterRowProperties,
+  type FilterRowAnalyticsProperties,
   type FilterSource,
   trackFilterRowInteraction,
 } from '../../widgets/filters/filter_analytics'
@@ -55,7 +55,7 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
   const ask = async (step: 'Start' | 'End', options: TimeOfDayDialogOptions) => {
     const chosen = await feedback.dialog(
       TimeOfDayDialogPicker,
-      { ...options, use12HourFormat: usesTwelveHours() },
+      { ...options, use12HourFormat: shouldUse12HourClock() },
       { closesOnOutsideTap: false },
     )
     if (chosen instanceof Temporal.PlainTime) return chosen
@@ -113,7 +113,7 @@ function trackedTimes(
   step: string,
   how: string,
   { startTime, endTime }: Times,
-): [string, FilterRowProperties] {
+): [string, FilterRowAnalyticsProperties] {
   const picked = endTime ?? startTime
   const onMap = how === 'Save' && picked ? { [`${step} Time`]: plainTime(picked) } : {}
   const chosen = how === 'Default' ? undefined : spanText(startTime, endTime)
@@ -140,7 +140,7 @@ export function DateTimePickerWidget(props: TimeFilterProps & { readonly startDa
   const range = from && to && new BoundedDateRange(from.toPlainDate(), to.toPlainDate())
   const open = async () => {
     trackFilterRowInteraction(analytics, source, 'date', '')
-    const bounds = { first: startDate, last: phoneToday() }
+    const bounds = { first: startDate, last: getCurrentPhoneDate() }
     const chosen = await feedback.dialog(DateRangeDialog, { bounds, range }, { closesOnOutsideTap: false })
     if (!chosen || chosen === 'clear') {
       trackFilterRowInteraction(analytics, source, 'date', chosen ?? 'cancel')

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
-import { zoneAndCompassTexts } from '../../widgets/graphical_controls/zone_and_compass_texts'
+import { graphicalControlTexts } from '../../widgets/graphical_controls/graphical_control_texts'
 import { countChipsThatFit } from './wrap_counter_rules'
 import styles from './wrap_counter_widget.module.css'
 
@@ -36,7 +36,7 @@ export function WrapCounterWidget({ children }: { readonly children: readonly Re
         </div>
       ))}
       <span className={`${styles.counter} ${text.bodyLarge}`} data-hidden={hidden === 0}>
-        {zoneAndCompassTexts.more(hidden || children.length)}
+        {graphicalControlTexts.more(hidden || children.length)}
       </span>
     </div>
   )

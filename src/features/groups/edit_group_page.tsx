@@ -3,11 +3,11 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
-import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
+import { DeviceSortOrderBloc } from '../../domain/devices/device_sort_order_bloc'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
@@ -21,7 +21,7 @@ import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
 import { Button } from '../../widgets/touch/button'
 import { EditCameraCellWidget } from './edit_camera_cell_widget'
 import styles from './edit_group_page.module.css'
-import { groupNameError, maxGroupNameLength } from './group_name_error'
+import { getCameraGroupNameError, maxGroupNameLength } from './group_name_error'
 import { groupsTexts as texts } from './groups_texts'
 import { SelectGroupDevicesDialog } from './select_group_devices_dialog'
 import { UnsavedGroupNames } from './unsaved_group_names'
@@ -35,7 +35,7 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const bloc = useDependency(CamerasBloc)
-  const container = useValue(bloc.container)
+  const container = useObservableValue(bloc.container)
   const groups = container.data?.allGroups ?? []
   const group = groups.find(({ id }) => id === argument.group.id) ?? argument.group
   const { unsaved } = useDependency(UnsavedGroupNames)
@@ -44,12 +44,12 @@ export default function EditGroupPage({ argument, close }: PageProps<{ readonly 
   const [draft, setDraft] = useState(unsaved.get(group.id))
   const name = draft ?? group.name
   const scroller = useRef<HTMLDivElement>(null)
-  const nameError = groupNameError(name, groups, group)
+  const nameError = getCameraGroupNameError(name, groups, group)
   useEffect(() => void bloc.refreshIfStale(), [bloc])
 
   const newName = name.trim()
   const isRenamed = !nameError && newName !== group.name
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     analytics.track('Profile_My Group_Edit_Back')
     const words = { done: texts.renamed(newName), failed: errors.canNotUpdate(group.name) }
     unsaved.delete(group.id)
@@ -139,7 +139,7 @@ interface MembersProps {
 }
 
 function Members({ group, cameras, scroller, onRemove }: MembersProps) {
-  const order = useDependency(DeviceOrderBloc)
+  const order = useDependency(DeviceSortOrderBloc)
   const members = group.devices.flatMap(id => cameras.find(camera => camera.id === id) ?? [])
   if (members.length === 0) return <PlaceholderWidget image={CameraOff} title={texts.editCameraEmptyGroup} />
   return (

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { groupNameError } from './group_name_error'
+import { getCameraGroupNameError } from './group_name_error'
 
 const elk = { id: 1, name: 'Elk', devices: [] }
 
@@ -10,5 +10,5 @@ it.each([
   [' E ', undefined, 'short'],
   ['', elk, 'short'],
 ])('checks the name %j for the group %j: %s', (name, own, fault) =>
-  expect(groupNameError(name, [elk], own)).toBe(fault),
+  expect(getCameraGroupNameError(name, [elk], own)).toBe(fault),
 )

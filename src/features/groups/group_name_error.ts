@@ -3,7 +3,7 @@ import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 export const maxGroupNameLength = 24
 
 /** Why a group can't have this name. The current name of the group is always allowed. */
-export function groupNameError(
+export function getCameraGroupNameError(
   name: string,
   groups: readonly CameraGroupModel[],
   current?: CameraGroupModel,

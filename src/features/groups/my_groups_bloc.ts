@@ -2,11 +2,11 @@ import { BehaviorSubject, combineLatest } from 'rxjs'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { GetDependency } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { Loadable, ReadonlyValue } from '../../kernel/state'
+import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 
 type Groups = readonly CameraGroupModel[]
 
@@ -16,7 +16,7 @@ export class MyGroupsBloc {
 
   readonly #groups = new BehaviorSubject<Loadable<Groups>>({ status: 'loading' })
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   #initial: Groups | undefined
 
   constructor(
@@ -27,13 +27,13 @@ export class MyGroupsBloc {
     this.#opened.add(combineLatest(parts).subscribe(() => this.#publish()))
   }
 
-  get groups(): ReadonlyValue<Loadable<Groups>> {
+  get groups(): ObservableValue<Loadable<Groups>> {
     return this.#groups
   }
 
   /** Whether the groups have changed since the page was opened. */
   get hasChanges(): boolean {
-    return this.#initial !== undefined && !sameValue(this.#initial, this.#groups.value.data)
+    return this.#initial !== undefined && !isDeepEqual(this.#initial, this.#groups.value.data)
   }
 
   async loadGroups(): Promise<void> {

@@ -2,12 +2,12 @@ import { ListTree, Trash2 } from 'lucide-react'
 import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { DeviceOrderBloc } from '../../domain/devices/device_order_bloc'
+import { DeviceSortOrderBloc } from '../../domain/devices/device_sort_order_bloc'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
@@ -26,11 +26,11 @@ export const bindPageDependencies = (scope: DependencyScope) => scope.bind(MyGro
 export default function MyGroupsPage({ close }: PageProps<void, boolean>) {
   const bloc = useDependency(MyGroupsBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const groups = useValue(bloc.groups)
+  const groups = useObservableValue(bloc.groups)
   const scroller = useRef<HTMLDivElement>(null)
   const load = useCallback(() => void bloc.loadGroups(), [bloc])
   useEffect(load, [load])
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     analytics.track('Profile_My Group_Back')
     close(bloc.hasChanges)
     return false
@@ -59,11 +59,11 @@ interface GroupsProps {
 
 function Groups({ all, scroller }: GroupsProps) {
   const bloc = useDependency(MyGroupsBloc)
-  const order = useDependency(DeviceOrderBloc)
+  const order = useDependency(DeviceSortOrderBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const devices = useValue(useDependency(CamerasBloc).container).data?.cameras
+  const devices = useObservableValue(useDependency(CamerasBloc).container).data?.cameras
   const countOf = (group: CameraGroupModel) =>
     devices ? devices.filter(({ id }) => group.devices.includes(id)).length : group.devices.length
 

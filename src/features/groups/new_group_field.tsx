@@ -5,7 +5,7 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { Button } from '../../widgets/touch/button'
-import { groupNameError, maxGroupNameLength } from './group_name_error'
+import { getCameraGroupNameError, maxGroupNameLength } from './group_name_error'
 import { editCameraGroupRoute } from './groups_routes'
 import { groupsTexts as texts } from './groups_texts'
 import { MyGroupsBloc } from './my_groups_bloc'
@@ -19,7 +19,7 @@ export function NewGroupField({ groups }: { readonly groups: readonly CameraGrou
   const analytics = useDependency(AnalyticsUseCase)
   const [name, setName] = useState('')
   const [isAdding, setIsAdding] = useState(false)
-  const nameError = groupNameError(name, groups)
+  const nameError = getCameraGroupNameError(name, groups)
 
   const add = async () => {
     if (nameError || isAdding) return

@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { CheckRow } from '../../widgets/fields/radio_and_check_rows'
+import { CheckboxRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import { groupsTexts as texts } from './groups_texts'
 import styles from './select_group_devices_dialog.module.css'
@@ -44,7 +44,7 @@ export function SelectGroupDevicesDialog({ argument, close }: DialogProps<Dialog
       onSave={() => void save(all.filter(id => chosen.includes(id))).then(isDone => isDone && close())}
     >
       <fieldset className={styles.cameras} aria-label={texts.cameraEditGroupAddTo(groupName)}>
-        <CheckRow
+        <CheckboxRow
           label={texts.selectAll}
           isStrong
           isOn={all.length > 0 && chosen.length === all.length}
@@ -52,7 +52,7 @@ export function SelectGroupDevicesDialog({ argument, close }: DialogProps<Dialog
           onChange={() => setChosen(chosen.length === 0 ? all : [])}
         />
         {membersFirst.map(({ id, name }) => (
-          <CheckRow
+          <CheckboxRow
             key={id}
             label={name}
             isOn={chosen.includes(id)}

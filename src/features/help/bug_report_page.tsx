@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useDisposable, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, useDisposable, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
 import { TextArea } from '../../widgets/fields/text_area'
@@ -38,7 +38,7 @@ export default function BugReportPage({ close }: PageProps) {
    */
   const [mayHaveArrived, setMayHaveArrived] = useState<string>()
   const isUnsent = !isEmpty && state === 'writing' && description !== mayHaveArrived
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     if (state !== 'sending') {
       return !isUnsent || (await feedback.dialog(ConfirmationDialog, { ...texts.discard, tone: 'danger' })) === true
     }

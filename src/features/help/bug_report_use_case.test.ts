@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
-import { compressIfLarge, describePhone } from './bug_report_use_case'
+import { compressFileIfLarge, describePhone } from './bug_report_use_case'
 
 it('compresses a log only if it is large', async () => {
   const log = (bytes: number) => new File([new Uint8Array(bytes)], 'log.txt', { type: 'text/plain' })
-  expect(await compressIfLarge(log(1_048_576))).toMatchObject({ name: 'log.txt', type: 'text/plain' })
-  const { name, type, size } = await compressIfLarge(log(1_048_577))
+  expect(await compressFileIfLarge(log(1_048_576))).toMatchObject({ name: 'log.txt', type: 'text/plain' })
+  const { name, type, size } = await compressFileIfLarge(log(1_048_577))
   expect({ name, type }).toEqual({ name: 'log.txt.gz', type: 'application/gzip' })
   expect(size).toBeLessThan(10_000)
 })

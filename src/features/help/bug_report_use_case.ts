@@ -88,14 +88,14 @@ async function newestLog(): Promise<File | undefined> {
   try {
     const files = await AppLogger.logsStorage.getLogFiles()
     const newest = files.toSorted((one, other) => other.lastModified - one.lastModified)[0]
-    return newest && (await compressIfLarge(newest))
+    return newest && (await compressFileIfLarge(newest))
   } catch (error) {
     AppLogger.e('Failed while compressing log file', error)
     return undefined
   }
 }
 
-export async function compressIfLarge(file: File): Promise<File> {
+export async function compressFileIfLarge(file: File): Promise<File> {
   // Older browsers can't compress files, so they send the file as it is.
   if (file.size <= maxUncompressedBytes || !('CompressionStream' in globalThis)) return file
   const zipped = file.stream().pipeThrough(new CompressionStream('gzip'))

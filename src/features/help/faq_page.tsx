@@ -1,11 +1,11 @@
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { WebPageView } from '../../widgets/frames/web_page_view'
 import { helpTexts as texts } from './help_texts'
 
 export default function FaqPage() {
-  useBackEvent('Profile_Support_FAQ_Back')
+  useBackNavigationTracking('Profile_Support_FAQ_Back')
   return (
     <PageFrame title={texts.faqTitle} content="fills">
       <WebPageView url={buildTimeSettings.helpUrl} title={texts.faqTitle} failed={texts.faqFailed} />

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DebugMode } from '../../diagnostics/debug_mode'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { LiveViewDebugLogFiles } from '../../domain/live_view/live_view_log_files'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
@@ -13,14 +13,14 @@ import { AppConfig } from '../../kernel/app_config'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { DeviceInfoManager } from '../../platform/device_info'
 import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
-import { breakableText } from '../../widgets/frames/breakable_text'
+import { makeEmailAddressesBreakable } from '../../widgets/frames/breakable_text'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../widgets/states/debug_mode_widget'
@@ -36,11 +36,11 @@ import { helpTexts as texts } from './help_texts'
  */
 export default function SupportPage() {
   const analytics = useDependency(AnalyticsUseCase)
-  const hasHeatMap = useFlag('heatMap')
-  const takesReports = useFlag('sendBugReport')
-  const sharesLogs = useFlag('userLog') && AppConfig.environment !== 'prod'
+  const hasHeatMap = useFeatureFlag('heatMap')
+  const takesReports = useFeatureFlag('sendBugReport')
+  const sharesLogs = useFeatureFlag('userLog') && AppConfig.environment !== 'prod'
   const router = useRouter()
-  useBackEvent('Profile_Support_Back')
+  useBackNavigationTracking('Profile_Support_Back')
   const openFaq = () => {
     analytics.track('Profile_Support_FAQ')
     void router.push(faqRoute)
@@ -109,7 +109,7 @@ function FactText({ icon, name, value }: FactProps) {
     <>
       <Icon of={icon} />
       <span className={styles.words}>
-        <span className={text.bodyLarge}>{breakableText(value)}</span>
+        <span className={text.bodyLarge}>{makeEmailAddressesBreakable(value)}</span>
         <span className={`${styles.second} ${text.bodyMedium}`}>{name}</span>
       </span>
     </>
@@ -137,7 +137,7 @@ function ContactRow({ href, onOpen, ...fact }: FactProps & { readonly href: stri
 function UserFacts() {
   const tokens = useDependency(TokenStorageUseCase)
   const isDemo = useDependency(CloudProvider).isDemoMode
-  const profile = useValue(useDependency(ProfileUseCase).profile)
+  const profile = useObservableValue(useDependency(ProfileUseCase).profile)
   const [user, setUser] = useState<{ email?: string | undefined; id?: number | undefined }>({})
   useEffect(() => {
     if (isDemo) return

@@ -1,8 +1,8 @@
 import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { StartRecord, StopRecord } from '../../widgets/icons/assets/live_view'
 import { Icon } from '../../widgets/icons/icon'
@@ -56,7 +56,7 @@ export function CapturePhotoOrVideoButton({ video, save }: RecordButtonProps) {
         onPointerLeave={release}
         onContextMenu={event => event.preventDefault()}
         onClick={tap}
-        {...testAttributes('live_view_record')}
+        {...getTestIdAttributes('live_view_record')}
       >
         <Icon of={isRecording ? StopRecord : StartRecord} size={40} />
       </button>
@@ -81,8 +81,8 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: MediaSaveRe
   const recording = useDependency(LiveViewRecordingController)
   const zones = useDependency(LiveViewZoneBloc)
   const feedback = useDependency(Feedback)
-  const isRecording = useValue(recording.recording)
-  const seconds = useValue(recording.timer.seconds)
+  const isRecording = useObservableValue(recording.recording)
+  const seconds = useObservableValue(recording.timer.seconds)
 
   const stopRecording = () => void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only has to run once a second
@@ -118,10 +118,10 @@ function useCapture(video: RefObject<HTMLVideoElement | null>, save: MediaSaveRe
 }
 
 /** The duration of the current recording. */
-export function RecordingTime() {
+export function RecordingDuration() {
   const recording = useDependency(LiveViewRecordingController)
-  const isRecording = useValue(recording.recording)
-  const seconds = useValue(recording.timer.seconds)
+  const isRecording = useObservableValue(recording.recording)
+  const seconds = useObservableValue(recording.timer.seconds)
   if (!isRecording) return null
   return (
     <span className={`${styles.time} ${text.bodyLarge}`} role="timer" aria-live="off" aria-label={texts.recorded}>

@@ -1,5 +1,5 @@
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Button } from '../../widgets/touch/button'
 import styles from './continue_banner.module.css'
@@ -10,9 +10,9 @@ import { LiveViewBloc } from './session/live_view_bloc'
  * Asks shortly before the end of each five minutes whether the user is still watching. The background shrinks with the
  * remaining time.
  */
-export function ContinueBanner() {
+export function LiveViewContinuationBanner() {
   const { continuePrompt } = useDependency(LiveViewBloc)
-  const { isShown, remaining, canContinue } = useValue(continuePrompt.banner)
+  const { isShown, remaining, canContinue } = useObservableValue(continuePrompt.banner)
   if (!isShown) return null
   return (
     <section className={styles.banner} role="alert">

@@ -1,4 +1,4 @@
-import { zoneAndCompassTexts } from '../../widgets/graphical_controls/zone_and_compass_texts'
+import { graphicalControlTexts } from '../../widgets/graphical_controls/graphical_control_texts'
 import styles from './hexagon_section_widget.module.css'
 
 interface HexagonProps {
@@ -18,7 +18,7 @@ export function HexagonSectionWidget({ count, selectedIndex }: HexagonProps) {
       className={styles.hexagon}
       viewBox="-9 -9 18 18"
       role="img"
-      aria-label={zoneAndCompassTexts.sectionOf(selectedIndex + 1, count)}
+      aria-label={graphicalControlTexts.sectionOf(selectedIndex + 1, count)}
     >
       {Array.from({ length: Math.min(count, 6) }, (_, section) => (
         <path

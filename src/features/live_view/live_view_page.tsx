@@ -13,29 +13,29 @@ import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case
 import { commonTexts } from '../../kernel/common_texts'
 import type { DependencyScope, GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { CurrentPageContext, useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { CurrentPageContext, useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { is360Camera } from '../../models/camera/device_kind'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import { ShareSheet } from '../../platform/share_sheet'
-import { keepAwake } from '../../platform/wake_lock'
+import { keepPhoneScreenOn } from '../../platform/wake_lock'
 import text from '../../theme/text.module.css'
 import { Button, IconButton } from '../../widgets/touch/button'
-import { CapturePhotoOrVideoButton, RecordingTime } from './capture_photo_or_video_button'
-import { ContinueBanner } from './continue_banner'
+import { CapturePhotoOrVideoButton, RecordingDuration } from './capture_photo_or_video_button'
+import { LiveViewContinuationBanner } from './continue_banner'
+import { LiveViewCameraStatus } from './live_view_camera_status'
 import styles from './live_view_page.module.css'
 import { getLiveViewPageResult } from './live_view_result'
 import type { LiveViewPageArgs, LiveViewPageResult } from './live_view_routes'
-import { LiveViewStatus } from './live_view_status'
 import { liveViewTexts as texts } from './live_view_texts'
 import { LiveViewVideo } from './live_view_video'
 import { LiveVideo } from './session/live_video'
 import { LiveViewBloc } from './session/live_view_bloc'
 import { LiveViewLogger, type LogUploadPolicy } from './session/live_view_logger'
 import { LiveViewMetrics } from './session/live_view_metrics'
-import type { LeaveMethod } from './session/live_view_session_analytics'
+import type { LiveViewExitMethod } from './session/live_view_session_analytics'
 import { LiveViewStatePoller } from './session/live_view_state_poller'
 import { LiveViewStatisticsBloc } from './session/live_view_statistics_bloc'
 import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
@@ -43,7 +43,7 @@ import { LiveViewRecordingController } from './session/recording_controller'
 import { LiveViewRtcConnection } from './session/rtc_connection'
 import { createSignalingChannelFinder } from './session/signaling_client'
 import { SwipeWithIndicator } from './swipe_with_indicator'
-import { TimerText } from './timer_text'
+import { LiveViewElapsedTime } from './timer_text'
 import { CameraRotationZoneLabel, CameraRotationZonePicker } from './zone_controls'
 
 const zoneNumbers = [1, 2, 3, 4, 5, 6]
@@ -54,21 +54,21 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
   const { camera } = argument
   const bloc = useDependency(LiveViewBloc)
   const recording = useDependency(LiveViewRecordingController)
-  const { isRendering } = useValue(useDependency(LiveVideo).state)
-  const connection = useValue(bloc.connectionState)
-  const seconds = useValue(bloc.timer.seconds)
+  const { isRendering } = useObservableValue(useDependency(LiveVideo).state)
+  const connection = useObservableValue(bloc.connectionState)
+  const seconds = useObservableValue(bloc.timer.seconds)
   const video = useRef<HTMLVideoElement>(null)
   const save = useSaving()
   const zones = is360Camera(camera.model) ? zoneNumbers : []
   const hasZones = isRendering && zones.length > 0
 
-  const leave = async (by: LeaveMethod) => {
+  const leave = async (by: LiveViewExitMethod) => {
     if (recording.isRecording) void save(recording.stop(), texts.liveViewMessages.recordingSuccess)
     bloc.leave(by)
     const reason = await bloc.reasonByMinutes()
     close(reason === 'left5minutes' || reason === 'left10minutes' ? reason : undefined)
   }
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     // If the user presses "back" while the app asks whether they are still watching, the live view continues. Only the
     // question is closed.
     if (bloc.continuePrompt.banner.value.isShown) bloc.continuePrompt.confirm()
@@ -87,11 +87,13 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
         className={styles.close}
         aria-label={commonTexts.actionClose}
         onClick={() => void leave('close')}
-        {...testAttributes('live_view_close')}
+        {...getTestIdAttributes('live_view_close')}
       />
-      <div className={styles.time}>{isRendering && <TimerText label={texts.liveViewTime} seconds={seconds} />}</div>
+      <div className={styles.time}>
+        {isRendering && <LiveViewElapsedTime label={texts.liveViewTime} seconds={seconds} />}
+      </div>
       <div className={styles.status}>
-        <LiveViewStatus camera={camera} />
+        <LiveViewCameraStatus camera={camera} />
       </div>
       <SwipeWithIndicator isEnabled={hasZones}>
         <LiveViewVideo camera={camera} video={video} isReconnecting={connection === 'reconnecting'} />
@@ -105,14 +107,14 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
           data-shown={connection === 'active'}
           disabled={connection !== 'active'}
           onClick={() => void leave('endButton')}
-          {...testAttributes('live_view_end')}
+          {...getTestIdAttributes('live_view_end')}
         >
           {texts.liveViewEndButton}
         </Button>
-        {isRendering && <RecordingTime />}
+        {isRendering && <RecordingDuration />}
         {isRendering && <CapturePhotoOrVideoButton video={video} save={save} />}
       </div>
-      <ContinueBanner />
+      <LiveViewContinuationBanner />
     </main>
   )
 }
@@ -123,11 +125,11 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
 function useSession(
   { camera }: LiveViewPageArgs,
   close: (result?: LiveViewPageResult) => void,
-  leave: (by: LeaveMethod) => Promise<void>,
+  leave: (by: LiveViewExitMethod) => Promise<void>,
 ): void {
   const bloc = useDependency(LiveViewBloc)
   const zones = useDependency(LiveViewZoneBloc)
-  const lifeCycle = useDependency(LifeCycle)
+  const lifeCycle = useDependency(AppLifeCycle)
   const feedback = useDependency(Feedback)
   const router = useRouter()
   const page = use(CurrentPageContext)
@@ -136,7 +138,7 @@ function useSession(
 
   useEffect(() => {
     bloc.start()
-    return keepAwake()
+    return keepPhoneScreenOn()
   }, [bloc])
   useEffect(() => {
     const isCovered = router.pages.pipe(

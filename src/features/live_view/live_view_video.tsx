@@ -1,7 +1,7 @@
 import { Volume2 } from 'lucide-react'
 import { type RefObject, useEffect, useState } from 'react'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { MockableImageWidget } from '../../media/mockable_image_widget'
 import type { RequestPriority } from '../../media/request_priority'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -23,7 +23,7 @@ const priority: RequestPriority = { group: 'home', order: 0 }
 /** The live video. Until it starts, the camera's latest photo is shown. */
 export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoProps) {
   const picture = useDependency(LiveVideo)
-  const { isRendering, ratio } = useValue(picture.state)
+  const { isRendering, ratio } = useObservableValue(picture.state)
   const sound = usePlaying(video)
   // The small photo is usually cached, and good enough since it's blurred.
   const [lastPhoto] = camera.thumbnailPaths ?? camera.imagePaths ?? []
@@ -66,7 +66,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
  */
 function usePlaying(video: RefObject<HTMLVideoElement | null>) {
   const picture = useDependency(LiveVideo)
-  const stream = useValue(picture.stream)
+  const stream = useObservableValue(picture.stream)
   const [isMuted, setIsMuted] = useState(false)
 
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { type PointerEvent, type ReactNode, useRef, useState } from 'react'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { Icon } from '../../widgets/icons/icon'
 import { Spinner } from '../../widgets/touch/spinner'
 import { LiveViewBloc } from './session/live_view_bloc'
@@ -82,7 +82,7 @@ interface IndicatorProps {
 }
 
 function Indicator({ side, distance, isBusy }: IndicatorProps) {
-  const selected = useValue(useDependency(LiveViewZoneBloc).selectedZone)
+  const selected = useObservableValue(useDependency(LiveViewZoneBloc).selectedZone)
   const isPrevious = side === 'previous'
   const zone = ((selected + (isPrevious ? -1 : 1) + zoneCount) % zoneCount) + 1
   return (

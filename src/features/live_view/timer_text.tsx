@@ -5,7 +5,7 @@ export const formatMinutesAndSeconds = (seconds: number): string =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
 /** A running time. Its width is reserved from the start, so that nothing beside it moves. */
-export function TimerText({ label, seconds }: { readonly label: string; readonly seconds: number }) {
+export function LiveViewElapsedTime({ label, seconds }: { readonly label: string; readonly seconds: number }) {
   return (
     <span className={`${styles.timer} ${text.bodyLarge}`} role="timer" aria-live="off">
       {label} <span className={styles.figures}>{formatMinutesAndSeconds(seconds)}</span>

@@ -1,5 +1,5 @@
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { ChamomileWidget } from '../../widgets/graphical_controls/chamomile_widget'
 import { HexagonSectionWidget } from './hexagon_section_widget'
@@ -22,7 +22,7 @@ interface ZoneWheelProps extends ZonesProps {
 export function CameraRotationZonePicker({ zones, direction, isShown }: ZoneWheelProps) {
   const bloc = useDependency(LiveViewBloc)
   const turning = useDependency(LiveViewZoneBloc)
-  const { activeZoneIndex, isEnabled, progress } = useValue(turning.zoneState)
+  const { activeZoneIndex, isEnabled, progress } = useObservableValue(turning.zoneState)
   const select = (index: number) => {
     if (!bloc.continuePrompt.banner.value.isShown) void turning.switchZone(index)
   }
@@ -43,7 +43,7 @@ export function CameraRotationZonePicker({ zones, direction, isShown }: ZoneWhee
 
 /** Landscape mode: shows the current zone, or the one to which the user has swiped. */
 export function CameraRotationZoneLabel({ zones }: ZonesProps) {
-  const selected = useValue(useDependency(LiveViewZoneBloc).selectedZone)
+  const selected = useObservableValue(useDependency(LiveViewZoneBloc).selectedZone)
   return (
     <span className={`${styles.label} ${text.bodyLarge}`}>
       <HexagonSectionWidget count={zones.length} selectedIndex={selected} />

@@ -1,20 +1,20 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
-import { sortByGroup } from '../../domain/devices/group_container'
+import { sortCamerasByGroup } from '../../domain/devices/group_container'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 import type { MapViewport } from '../../map_sdk/map_view'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import {
+  defaultDeviceCoordinates,
   isOnEarth,
   isSameAs,
   type LocationCoordinates,
-  unplacedDeviceCoordinates,
 } from '../../models/location_coordinates'
 import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -64,8 +64,8 @@ export class CameraMapBloc {
    */
   lastHeatMap: FilterModel | undefined
   readonly #state = new BehaviorSubject<CameraMapState>({ ...nothingOpen, cameras: [] })
-  readonly state: ReadonlyValue<CameraMapState> = this.#state
-  readonly #disposables = new Disposables()
+  readonly state: ObservableValue<CameraMapState> = this.#state
+  readonly #disposables = new DisposableResources()
   /** The user's position on which the map was last centered, to notice when the map is moved away from it. */
   #userPosition: LocationCoordinates | undefined
 
@@ -81,7 +81,7 @@ export class CameraMapBloc {
     ]).pipe(
       map(([all = [], groups = [], mode]) => {
         const own = all.filter(camera => hasPermission(camera, 'changeSettings'))
-        return mode === 'listByGroup' || mode === 'itemByGroup' ? sortByGroup(own, groups) : own
+        return mode === 'listByGroup' || mode === 'itemByGroup' ? sortCamerasByGroup(own, groups) : own
       }),
       distinctUntilChanged((a, b) => a.length === b.length && a.every((camera, at) => camera === b[at])),
     )
@@ -94,8 +94,8 @@ export class CameraMapBloc {
     return (
       this.lastView?.center ??
       this.location.location.value ??
-      cameras.map(getDeviceLocationOrDefault).find(isNotDefaultLocation) ??
-      unplacedDeviceCoordinates
+      cameras.map(getDeviceLocationOrDefault).find(isNonDefaultDeviceLocation) ??
+      defaultDeviceCoordinates
     )
   }
 
@@ -172,10 +172,10 @@ export function canUseMapObjects(cameras: readonly AppCameraModel[]): boolean {
 
 /** Returns a device's location. All devices without one are shown at the same default place. */
 export function getDeviceLocationOrDefault({
-  lat = unplacedDeviceCoordinates.lat,
-  lon = unplacedDeviceCoordinates.lon,
+  lat = defaultDeviceCoordinates.lat,
+  lon = defaultDeviceCoordinates.lon,
 }: AppCameraModel): LocationCoordinates {
-  return isOnEarth({ lat, lon }) ? { lat, lon } : unplacedDeviceCoordinates
+  return isOnEarth({ lat, lon }) ? { lat, lon } : defaultDeviceCoordinates
 }
 
-export const isNotDefaultLocation = (place: LocationCoordinates) => !isSameAs(place, unplacedDeviceCoordinates, 6)
+export const isNonDefaultDeviceLocation = (place: LocationCoordinates) => !isSameAs(place, defaultDeviceCoordinates, 6)

@@ -4,9 +4,9 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { AppConfig } from '../../kernel/app_config'
 import type { DialogProps } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
-import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { firstSatelliteImageMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
 import text from '../../theme/text.module.css'
 import { Switch } from '../../widgets/fields/switch'
 import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
@@ -17,7 +17,7 @@ import styles from './camera_map_drawer.module.css'
 import {
   getAvailableMapStyles,
   getAvailableWeatherOverlays,
-  hasMonthlySatellite,
+  isMonthlySatelliteMapAvailable,
   latestSatelliteMonth,
   type MapStyle,
   type MapWeatherType,
@@ -25,7 +25,7 @@ import {
 import type { MapStyleBloc } from './map_style_bloc'
 import { mapStylePreviewBackgrounds } from './map_style_preview_backgrounds'
 import { mapTexts as texts } from './map_texts'
-import { nameOfMonth, useChooseSatelliteMonth } from './use_choose_satellite_month'
+import { formatMonthAndYear, useChooseSatelliteMonth } from './use_choose_satellite_month'
 import { mapWeatherTexts } from './weather/map_weather_texts'
 import { weatherLayerIcons } from './weather/weather_layer_icons'
 
@@ -52,9 +52,9 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
   const gatekeeper = useDependency(Gatekeeper)
   const analytics = useDependency(AnalyticsUseCase)
   useDialogAccessibleName(texts.mapLayers)
-  useValue(gatekeeper.told)
-  const { style, hasContours, weather } = useValue(bloc.layers)
-  const hasPlan = useValue(bloc.hasPlan)
+  useObservableValue(gatekeeper.told)
+  const { style, hasContours, weather } = useObservableValue(bloc.layers)
+  const hasPlan = useObservableValue(bloc.hasPlan)
   const isRegionFeatureOn = (key: string) => gatekeeper.isRegionFeatureOn(key)
   const hasContourLines = isRegionFeatureOn('map_countour_lines_overlay')
   const weatherLayers = getAvailableWeatherOverlays(isRegionFeatureOn)
@@ -62,7 +62,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
     hasPlan,
     region: AppConfig.userRegion,
     isRegionFeatureOn,
-    hasMonthlySatellite: hasMonthlySatellite(gatekeeper),
+    hasMonthlySatellite: isMonthlySatelliteMapAvailable(gatekeeper),
   })
   const choose = (chosen: MapStyle) => {
     bloc.selectStyle(chosen)
@@ -85,7 +85,7 @@ export default function CameraMapDrawer({ argument }: DialogProps<DrawerArgument
             aria-checked={each === style}
             className={styles.tile}
             onClick={() => choose(each)}
-            {...testAttributes(`cameraMap_style_${each}`)}
+            {...getTestIdAttributes(`cameraMap_style_${each}`)}
           >
             <span className={styles.sample} style={{ background: mapStylePreviewBackgrounds[each] }} />
             <span className={text.bodySmall}>{texts.mapLayer[each]}</span>
@@ -147,13 +147,13 @@ function OverlayRow({ name, icon, isOn, onChange }: OverlayRowProps) {
 /** Chooses the month of the satellite images, with arrows or a date picker. */
 function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
   const analytics = useDependency(AnalyticsUseCase)
-  const month = useValue(bloc.layers, ({ month }) => month)
+  const month = useObservableValue(bloc.layers, ({ month }) => month)
   const choose = useChooseSatelliteMonth(bloc)
-  const name = nameOfMonth(month)
+  const name = formatMonthAndYear(month)
   const step = (months: number) => {
     const next = month.add({ months })
     bloc.selectMonth(next)
-    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': nameOfMonth(next) })
+    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': formatMonthAndYear(next) })
   }
   const { compare, from } = Temporal.PlainYearMonth
   return (
@@ -163,7 +163,7 @@ function MonthRow({ bloc }: { readonly bloc: MapStyleBloc }) {
         <IconButton
           icon={ChevronLeft}
           aria-label={texts.monthBefore}
-          disabled={compare(month, from(firstSatelliteMonth)) <= 0}
+          disabled={compare(month, from(firstSatelliteImageMonth)) <= 0}
           onClick={() => step(-1)}
         />
         <span className={text.bodyLarge} role="status">

@@ -1,17 +1,17 @@
-import { textScale } from '../../theme/text_scale'
+import { getTextScale } from '../../theme/text_scale'
 import type { CameraMapState } from './camera_map_bloc'
 
 /** Height of an open card at the default text size. */
 export const mapDeviceCardHeightPx = 256
 
 /** Scales a length with the user's text size. */
-const scaleWithText = (px: number): number => px * textScale()
+const scaleWithText = (px: number): number => px * getTextScale()
 
 /** Height of an open card at the user's text size. */
 export const getScaledMapDeviceCardHeightPx = (): number => scaleWithText(mapDeviceCardHeightPx)
 
 /** Height of the heat map's sheet at the user's text size. */
-export const heatMapSheetHeight = (): number => scaleWithText(300)
+export const getHeatMapSheetHeightPx = (): number => scaleWithText(300)
 
 interface MapSize {
   readonly width: number
@@ -27,7 +27,7 @@ const buttonsHeightPx = 424
  * Whether there is room for the buttons that add markers, lines and areas. On a low screen with an open card, other buttons
  * would cover them.
  */
-export const hasRoomForObjectButtons = (
+export const hasRoomForMapObjectButtons = (
   { mode, selectedId }: Pick<CameraMapState, 'mode' | 'selectedId'>,
   { width, height }: MapSize,
 ): boolean =>
@@ -39,10 +39,7 @@ export const hasRoomForObjectButtons = (
  * Returns the distance from the top to the free space below the buttons that add markers, lines and areas. If a mode hides
  * these buttons, it's the space below the button that replaces them.
  */
-export function getOffsetBelowMapObjectButtonsPx(
-  state: Pick<CameraMapState, 'mode' | 'selectedId'>,
-  size: MapSize,
-): number {
+export function getMapObjectButtonsBottomPx(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
   if (state.mode?.hidesControls) return 76
-  return hasRoomForObjectButtons(state, size) ? 172 : 16
+  return hasRoomForMapObjectButtons(state, size) ? 172 : 16
 }

@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { closeOpenPages, deepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
+import { closeOpenPages, defineDeepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -14,7 +14,7 @@ import { mapRoute } from './map_routes'
 import { MapObjectsUseCase } from './objects/data/map_objects_use_case'
 import { MapObjectEditorBloc, type SharedMapObject } from './objects/map_object_editor_bloc'
 import { mapObjectTexts } from './objects/objects_texts'
-import { sharedMapObjectTexts as texts } from './objects/shared_object_texts'
+import { receivedMapObjectTexts as texts } from './objects/received_map_object_texts'
 import { showPlanOrCameraNeededDialog } from './objects/show_plan_or_camera_needed_dialog'
 
 interface SharedLink {
@@ -23,7 +23,7 @@ interface SharedLink {
 }
 
 export const deepLinks = [
-  deepLink<SharedLink>({
+  defineDeepLink<SharedLink>({
     find(url) {
       const markerId = url.searchParams.get('markerId')
       const ownerId = Number(url.searchParams.get('userId'))

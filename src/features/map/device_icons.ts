@@ -1,9 +1,9 @@
 import type { DeviceType } from '../../models/camera/device_kind'
-import { Feeder, TrailCamera, WeatherStation } from '../../widgets/icons/device_icons'
+import { FeederIcon, TrailCameraIcon, WeatherStationIcon } from '../../widgets/icons/device_icons'
 import type { IconComponent } from '../../widgets/icons/icon'
 
 export const deviceIcons: Readonly<Record<DeviceType, IconComponent>> = {
-  camera: TrailCamera,
-  feeder: Feeder,
-  weatherStation: WeatherStation,
+  camera: TrailCameraIcon,
+  feeder: FeederIcon,
+  weatherStation: WeatherStationIcon,
 }

@@ -3,7 +3,7 @@ import { deviceIcons } from './device_icons'
 import styles from './device_pin.module.css'
 
 /** A pin over the map's center. Its tip marks the device's location. */
-export function DevicePin({ type }: { readonly type: DeviceType }) {
+export function DeviceMapPin({ type }: { readonly type: DeviceType }) {
   const Shape = deviceIcons[type]
   return (
     <svg className={styles.pin} viewBox="0 0 48 60" width={48} height={60} aria-hidden="true">

@@ -7,8 +7,8 @@ import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use
 import { EditLocationAnalytics } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import type { EditLocationArgumentsModel } from './map_routes'
+import { looksLikeCoordinates, parseCoordinates } from './parse_coordinates'
 import { PlaceSearchBloc } from './place_search_bloc'
-import { looksLikeCoordinates, parseCoordinates } from './typed_coordinates'
 
 const here = { lat: 34.65, lon: -94.18 }
 

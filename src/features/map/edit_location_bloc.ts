@@ -1,8 +1,8 @@
 import { asyncScheduler, BehaviorSubject, type Observable, type Subscription, throttleTime } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { wholeDegrees } from './instruments/compass_widget'
+import { normalizeCompassDegrees } from './instruments/compass_widget'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
 
 /** Steps of the location editor: first the location, then the direction, by hand or with the phone's compass. */
@@ -29,10 +29,10 @@ const snapDegrees = 2
  */
 export class EditLocationBloc {
   readonly #step: BehaviorSubject<EditLocationState>
-  readonly step: ReadonlyValue<EditLocationState>
+  readonly step: ObservableValue<EditLocationState>
   readonly #heading: BehaviorSubject<number>
   /** The device's direction in degrees clockwise from north. */
-  readonly heading: ReadonlyValue<number>
+  readonly heading: ObservableValue<number>
   /** The direction step that the user has used last. */
   #directionStep: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
   #bearingUpdates: Subscription | undefined
@@ -63,7 +63,7 @@ export class EditLocationBloc {
 
   /** Whether the user has changed the direction. */
   get hasChangedDirection(): boolean {
-    return wholeDegrees(this.#heading.value) !== wholeDegrees(this.argument.rotateAngle ?? 0)
+    return normalizeCompassDegrees(this.#heading.value) !== normalizeCompassDegrees(this.argument.rotateAngle ?? 0)
   }
 
   /** Whether the server has the new location, but not yet the direction. */
@@ -85,7 +85,7 @@ export class EditLocationBloc {
 
   /** Saves the direction, together with the location unless only the direction is being edited. */
   async confirmDirection(coordinates: LocationCoordinates): Promise<EditLocationResultModel> {
-    const angle = wholeDegrees(this.#heading.value)
+    const angle = normalizeCompassDegrees(this.#heading.value)
     const place = this.argument.mode === 'editDirection' ? { angle } : { coordinates, angle }
     await this.dependencies.save(place)
     return place

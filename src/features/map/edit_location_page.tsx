@@ -2,29 +2,29 @@ import { Compass, Hand, Layers, Locate } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import type { Disposables } from '../../kernel/disposables'
+import type { DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
-import { useDependency, useDisposable, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import {
-  avoidUnplacedDeviceCoordinates,
+  avoidDefaultDeviceCoordinates,
+  defaultDeviceCoordinates,
   hasValidLocation,
   isSameAs,
-  unplacedDeviceCoordinates,
 } from '../../models/location_coordinates'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -34,11 +34,11 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
-import { DevicePin } from './device_pin'
-import { EditLocationAnalytics, getCompassTypeAnalyticsProperty } from './edit_location_analytics'
+import { DeviceMapPin } from './device_pin'
+import { EditLocationAnalytics, getDirectionMethodAnalyticsProperty } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
-import { CompassWidget, wholeDegrees } from './instruments/compass_widget'
+import { CompassWidget, normalizeCompassDegrees } from './instruments/compass_widget'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
@@ -46,7 +46,7 @@ import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_
 import { syncMapLayers } from './map_state_synchronizer'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { hasCompass } from './phone_compass'
+import { hasWorkingPhoneCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
 import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
 import { useUserLocation } from './use_user_location'
@@ -70,18 +70,18 @@ export default function EditLocationPage({
   const styleBloc = useDisposable(
     get => new MapStyleBloc(get(PreferenceStore), get(LocalCamerasUseCase), get(Gatekeeper), 'hybrid'),
   )
-  const step = useValue(bloc.step)
+  const step = useObservableValue(bloc.step)
   const [map, setMap] = useState<MapController>()
   const [isSaving, setIsSaving] = useState(false)
   const isPlacing = step === 'editLocation'
   const type = deviceTypeOf(deviceModel)
   const isStation = type === 'weatherStation'
 
-  const isNewFlow = useFlag('newOnboardingFlow')
+  const isNewFlow = useFeatureFlag('newOnboardingFlow')
   useOnPageOpen(() => {
     if (isNewFlow) reports.opened()
   })
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     reports.trackStep('back')
     reports.trackSetupStep(bloc.step.value === 'editLocation' ? 'locationBack' : 'directionBack')
     if (bloc.back()) return false
@@ -107,7 +107,7 @@ export default function EditLocationPage({
   }
   const confirm = () =>
     finish(({ view }) => {
-      const center = avoidUnplacedDeviceCoordinates(view.cameraState.value.center)
+      const center = avoidDefaultDeviceCoordinates(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.trackSetupStep('locationConfirmed')
       reports.trackStep('next')
@@ -135,7 +135,7 @@ export default function EditLocationPage({
       reports.trackSetupStep(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
     }
-    if (!isStation) reports.trackSetupStep('directionLeftOut', getCompassTypeAnalyticsProperty(step))
+    if (!isStation) reports.trackSetupStep('directionLeftOut', getDirectionMethodAnalyticsProperty(step))
     close({ coordinates: map?.view.cameraState.value.center })
   }
 
@@ -158,7 +158,7 @@ export default function EditLocationPage({
             disabled={!map}
             isWorking={isSaving}
             onClick={() => void confirm()}
-            {...testAttributes('editLocationConfirmButton')}
+            {...getTestIdAttributes('editLocationConfirmButton')}
           >
             {isPlacing && bloc.hasDirection ? texts.next : texts.savePlace}
           </Button>
@@ -180,7 +180,7 @@ export default function EditLocationPage({
       <div className={styles.area}>
         <EditorMap argument={argument} styleBloc={styleBloc} onMap={setMap} />
         {isPlacing ? (
-          <DevicePin type={type} />
+          <DeviceMapPin type={type} />
         ) : (
           <Dial bloc={bloc} map={map} icon={isStation ? WeatherStationInCircle : CameraInCircle} />
         )}
@@ -234,10 +234,10 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
   const isPlaced = currentPosition !== undefined && hasValidLocation(currentPosition)
   const [configuration] = useState(() => ({
     ...configurator.mapConfig,
-    point: (isPlaced ? currentPosition : location.location.value) ?? unplacedDeviceCoordinates,
+    point: (isPlaced ? currentPosition : location.location.value) ?? defaultDeviceCoordinates,
     style: styleBloc.layers.value.style,
   }))
-  const drawnLayers = useRef<Disposables>(undefined)
+  const drawnLayers = useRef<DisposableResources>(undefined)
   const open = (map: MapController) => {
     const unit = choices.of(measurementUnit)
     drawnLayers.current = syncMapLayers(map, styleBloc.layers, unit)
@@ -295,8 +295,8 @@ interface DialProps {
  * dial follows the phone's compass, the map rotates with the phone.
  */
 function Dial({ bloc, map, icon }: DialProps) {
-  const heading = useValue(bloc.heading)
-  const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
+  const heading = useObservableValue(bloc.heading)
+  const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
   useEffect(() => map?.view.moveCamera({ bearing: isLive ? heading : 0 }), [map, isLive, heading])
   useEffect(() => () => map?.view.moveCamera({ bearing: 0 }), [map])
   return (
@@ -321,12 +321,12 @@ interface DialModeProps extends Pick<DialProps, 'bloc'> {
  */
 function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
-  const heading = useValue(bloc.heading)
-  const isLive = useValue(bloc.step) === 'editDirectionMagnetometer'
+  const heading = useObservableValue(bloc.heading)
+  const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
   const rememberPlace = useCheckUserStillOnMap()
   const toggle = async () => {
     const isStillHere = rememberPlace()
-    const canTurn = isLive || (await hasCompass())
+    const canTurn = isLive || (await hasWorkingPhoneCompass())
     if (!isStillHere()) return
     if (!canTurn) {
       feedback.showMessage(texts.editDirectionCompassUnavailableMessage, { type: 'error', staticText: true })
@@ -339,7 +339,8 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
     <div className={styles.mode}>
       {isLive && (
         <output className={`${styles.heading} ${text.titleMedium}`} aria-live="off">
-          {texts.heading(wholeDegrees(heading))} <span>{compassTexts[windDirectionFromDegrees(heading)].short}</span>
+          {texts.heading(normalizeCompassDegrees(heading))}{' '}
+          <span>{compassDirectionTexts[windDirectionFromDegrees(heading)].short}</span>
         </output>
       )}
       <Button icon={isLive ? Hand : Compass} onClick={() => void toggle()}>

@@ -3,11 +3,11 @@ import { expect, test, vi } from 'vitest'
 import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { type AppliedFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
+import { type AppliedGalleryFilter, FilterBloc } from '../../domain/gallery/filter_bloc'
 import { AppFailure } from '../../kernel/failure'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { initialForToday } from '../../models/gallery/filter_kinds'
-import { initialFilter } from '../../models/gallery/filter_model'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import type { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
@@ -51,13 +51,16 @@ test('gives a camera with three detection zones a cone for each, relative to its
 function heatMap(records = [creek, cameraOf({ id: '608_9', isForeign: true })]) {
   const answers: { resolve: (counts: unknown) => void; reject: (error: unknown) => void }[] = []
   const send = vi.fn(() => new Promise((resolve, reject) => answers.push({ resolve, reject })))
-  const appliedFilter = new BehaviorSubject<AppliedFilter>({ filter: initialFilter })
+  const appliedFilter = new BehaviorSubject<AppliedGalleryFilter>({ filter: unrestrictedGalleryFilter })
   const cameras = { records: new BehaviorSubject(records) }
   const showMessage = vi.fn()
   const bloc = new HeatMapBloc(
     { send: send as unknown as CloudProvider['send'] },
     { cameras } as unknown as LocalCamerasUseCase,
-    { appliedFilter, clearFilters: () => appliedFilter.next({ filter: initialFilter }) } as unknown as FilterBloc,
+    {
+      appliedFilter,
+      clearFilters: () => appliedFilter.next({ filter: unrestrictedGalleryFilter }),
+    } as unknown as FilterBloc,
     { showMessage },
     { lastHeatMap: undefined },
   )
@@ -68,7 +71,7 @@ test('shows the result of the second filter if the responses arrive in the wrong
   const { bloc, answers, appliedFilter, send } = heatMap()
   expect(send).not.toHaveBeenCalled()
   bloc.toggle()
-  appliedFilter.next({ filter: { ...initialFilter, onlyFavorites: true } })
+  appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, onlyFavorites: true } })
   answers[1]?.resolve(counted(2))
   await waitForPendingPromises()
   answers[0]?.resolve(counted(1))
@@ -85,16 +88,18 @@ test('counts only cameras in both the chosen cameras and groups, and resets the 
   await waitForPendingPromises()
   expect(bloc.takeNewSelection()).toEqual([])
   const group = { id: 4, name: 'Plots', devices: [creek.id] }
-  appliedFilter.next({ filter: { ...initialFilter, groups: [group] } })
+  appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, groups: [group] } })
   answers[1]?.resolve(counted(2))
   await waitForPendingPromises()
   expect([bloc.takeNewSelection(), bloc.takeNewSelection()].map(({ length }) => length)).toEqual([1, 0])
-  appliedFilter.next({ filter: { ...initialFilter, groups: [group], cameras: [{ ...creek, id: '608_2' }] } })
+  appliedFilter.next({
+    filter: { ...unrestrictedGalleryFilter, groups: [group], cameras: [{ ...creek, id: '608_2' }] },
+  })
   expect(bloc.state.value.data).toEqual([])
   expect(send).toHaveBeenCalledTimes(2)
   bloc.toggle()
   bloc.toggle()
-  expect(appliedFilter.value.filter).toEqual(initialFilter)
+  expect(appliedFilter.value.filter).toEqual(unrestrictedGalleryFilter)
 })
 
 test('switches off with a message while the server is preparing the data, and can be switched on again', async () => {
@@ -125,7 +130,7 @@ test.each([
   bloc.toggle()
   answers[0]?.resolve(counted(3))
   await waitForPendingPromises()
-  appliedFilter.next({ filter: { ...initialFilter, ...changes } })
+  appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, ...changes } })
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(message)
   expect(bloc.state.value).toEqual({ isOn: true, isLoading: false, data: [] })
 })
@@ -136,7 +141,7 @@ test('shows once that shared cameras are left out, each time the heat map is swi
     cameraOf({ id: '608_9', isForeign: true, myAccessRights: 'fullRights' }),
   ])
   bloc.toggle()
-  appliedFilter.next({ filter: { ...initialFilter, onlyFavorites: true } })
+  appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, onlyFavorites: true } })
   expect(showMessage).toHaveBeenCalledExactlyOnceWith(mapTexts.sharedCamerasNotWorkMessage)
   bloc.toggle()
   bloc.toggle()

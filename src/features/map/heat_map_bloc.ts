@@ -13,17 +13,17 @@ import { getTrackerGroupsPerDevice } from '../../cloud/api_calls/heat_map'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
-import { isShallowEqual, type ReadonlyValue } from '../../kernel/state'
+import { isShallowEqual, type ObservableValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { forHeatMap, getFilterDatesForToday } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { toFilterRequest } from '../../models/gallery/filter_request_model'
-import { phoneToday } from '../../utils/periods'
+import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
+import { getCurrentPhoneDate } from '../../utils/periods'
 import type { CameraMapBloc } from './camera_map_bloc'
 import { buildHeatMapData, type HeatMapDataModel, isHeatMapCamera } from './heat_map_data'
 import { mapTexts as texts } from './map_texts'
@@ -40,14 +40,14 @@ const off: HeatMapState = { isOn: false, isLoading: false, data: undefined }
 /** Loads the heat map: how many photos the user's cameras have taken that match its filter. */
 export class HeatMapBloc {
   readonly #state = new BehaviorSubject(off)
-  readonly state: ReadonlyValue<HeatMapState> = this.#state
+  readonly state: ObservableValue<HeatMapState> = this.#state
   readonly #failure = new BehaviorSubject<string | undefined>(undefined)
   /**
    * Message about why the heat map couldn't be loaded and is off again. The map page shows it as soon as it is visible, then
    * clears it.
    */
-  readonly failure: ReadonlyValue<string | undefined> = this.#failure
-  readonly #disposables = new Disposables()
+  readonly failure: ObservableValue<string | undefined> = this.#failure
+  readonly #disposables = new DisposableResources()
   /** IDs of the cameras and groups in the last filter, to detect a new selection. */
   #filteredIds = ''
   #hasNewSelection = false
@@ -152,7 +152,7 @@ export class HeatMapBloc {
       this.feedback.showMessage(texts.mapHeatMapFilterNotDataMessage)
       return of([])
     }
-    const request = toFilterRequest({ ...forHeatMap(filter), cameras: countedCameras, groups: [] })
+    const request = createGalleryFilterRequest({ ...forHeatMap(filter), cameras: countedCameras, groups: [] })
     return new Observable<readonly HeatMapDataModel[]>(subscriber => {
       const controller = new AbortController()
       this.#update({ isLoading: true })
@@ -206,7 +206,7 @@ function matchesCameras({ cameras, groups }: FilterModel, id: string): boolean {
 const filteredIdsOf = ({ cameras, groups }: FilterModel): string => [...cameras, ...groups].map(({ id }) => id).join()
 
 function withoutToday(filter: FilterModel): FilterModel {
-  const isToday = filter.type === 'day' && filter.startDate?.toPlainDate().equals(phoneToday())
+  const isToday = filter.type === 'day' && filter.startDate?.toPlainDate().equals(getCurrentPhoneDate())
   return isToday ? { ...filter, startDate: undefined, endDate: undefined } : filter
 }
 

@@ -1,21 +1,21 @@
 import { CalendarDays, CircleDotDashed, SlidersHorizontal } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
-import { BoundedDateRange, convertToCalendarType, phoneToday } from '../../utils/periods'
+import { BoundedDateRange, convertTrackerToCalendarType, getCurrentPhoneDate } from '../../utils/periods'
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
-import { filterRoute } from '../gallery_filter/gallery_filter_routes'
+import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import styles from './heat_map_controls.module.css'
@@ -34,13 +34,13 @@ export function HeatMapButtons() {
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const choosePeriod = usePeriodChoice('Heat Map_Calendar')
-  const isOffered = useFlag('heatMap')
-  const settings = useValue(useDependency(UserSettingsUseCase).settings)
-  const hasCamera = useValue(map.state, ({ cameras }) =>
+  const isOffered = useFeatureFlag('heatMap')
+  const settings = useObservableValue(useDependency(UserSettingsUseCase).settings)
+  const hasCamera = useObservableValue(map.state, ({ cameras }) =>
     cameras.some(camera => camera.hasSubscription && isHeatMapCamera(camera)),
   )
-  const { isOn, isLoading } = useValue(bloc.state)
-  const criteria = useValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
+  const { isOn, isLoading } = useObservableValue(bloc.state)
+  const criteria = useObservableValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
   if (!hasCamera || !settings?.isHeatMapAvailable || !isOffered) return null
   const toggle = () => {
     map.select(undefined)
@@ -48,7 +48,7 @@ export function HeatMapButtons() {
   }
   const openFilter = () => {
     analytics.track('Heat Map_Filter')
-    void router.push(filterRoute, { source: 'cameraMap', filters: heatMapFiltersShow })
+    void router.push(galleryFilterRoute, { source: 'cameraMap', filters: heatMapFiltersShow })
   }
   return (
     <>
@@ -59,7 +59,7 @@ export function HeatMapButtons() {
           aria-pressed={isOn}
           aria-busy={isLoading}
           onClick={toggle}
-          {...testAttributes('cameraMap_heatmap_btn')}
+          {...getTestIdAttributes('cameraMap_heatmap_btn')}
         />
         {isLoading && <Spinner />}
         <small className={styles.beta}>{texts.beta}</small>
@@ -79,7 +79,7 @@ export function HeatMapButtons() {
           icon={CalendarDays}
           aria-label={texts.heatMapPeriod}
           onClick={() => void choosePeriod()}
-          {...testAttributes('cameraMap_heatmap_calendar_btn')}
+          {...getTestIdAttributes('cameraMap_heatmap_calendar_btn')}
         />
       )}
     </>
@@ -93,8 +93,8 @@ const periodNames = { day: 'Day', week: 'Week', month: 'Month', quarter: '3 Mont
 export function HeatMapChips() {
   const bloc = useDependency(HeatMapBloc)
   const choosePeriod = usePeriodChoice('Heat Map_Duration')
-  const isOn = useValue(bloc.state, ({ isOn }) => isOn)
-  const today = useTimeDependentValue(phoneToday)
+  const isOn = useObservableValue(bloc.state, ({ isOn }) => isOn)
+  const today = useTimeDependentValue(getCurrentPhoneDate)
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs again each day
   useEffect(() => bloc.updateToday(), [bloc, today])
   if (!isOn) return null
@@ -122,8 +122,8 @@ function usePeriodChoice(event: 'Heat Map_Duration' | 'Heat Map_Calendar'): () =
 }
 
 function periodOf(filter: FilterModel): HeatMapPeriod {
-  const start = filter.startDate?.toPlainDate() ?? phoneToday()
+  const start = filter.startDate?.toPlainDate() ?? getCurrentPhoneDate()
   const range = new BoundedDateRange(start, filter.endDate?.toPlainDate() ?? start)
   const type = filter.type ?? heatMapCalendarPeriod('day', range.startsAt, range.endsAt)
-  return { type: convertToCalendarType(type), range }
+  return { type: convertTrackerToCalendarType(type), range }
 }

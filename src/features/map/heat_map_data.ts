@@ -1,5 +1,5 @@
 import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map'
-import { detectionZoneCount, settingFactoryOf } from '../../domain/devices/settings/setting_factory'
+import { getDetectionZoneCount, settingFactoryOf } from '../../domain/devices/settings/setting_factory'
 import type { HeatMapModel } from '../../map_sdk/factories/heat_map_factory'
 import { type HeatMapConeModel, scaleCones } from '../../map_sdk/heat_map_utils'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -69,7 +69,7 @@ function bandOf({ value = '' }: Counts[number]): number {
  */
 function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts): readonly HeatMapConeModel[] {
   const cameraAngle = Math.round(rotateAngle)
-  const zones = detectionZoneCount(settingFactoryOf(model))
+  const zones = getDetectionZoneCount(settingFactoryOf(model))
   if (zones === 1) return scaleCones([{ angle: cameraAngle, value: sum(directions) }])
   if (zones === 3) {
     const inBand = (band: number) => sum(directions.filter(each => bandOf(each) === band))

@@ -5,19 +5,19 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import text from '../../theme/text.module.css'
-import { formatCalendarPeriodWithoutThisYear } from '../../utils/period_labels'
+import { formatCompactCalendarPeriod } from '../../utils/period_labels'
 import {
   type BoundedDateRange,
   type CalendarType,
-  convertToCalendarType,
+  convertTrackerToCalendarType,
+  getCurrentPhoneDate,
   getEarlierDate,
-  phoneToday,
 } from '../../utils/periods'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
-import { selectedRange } from '../../widgets/pickers/calendar_rules'
+import { getSelectedDateRange } from '../../widgets/pickers/calendar_rules'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
 import frame from '../../widgets/pickers/picker_dialog.module.css'
 import { TrackerSelectorWidget } from '../../widgets/pickers/tracker_selector_widget'
@@ -35,8 +35,8 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
   const [type, setType] = useState(argument.type)
   const [day, setDay] = useState(argument.range.start)
   const first = useOldestDay()
-  const bounds = useMemo(() => ({ first, last: phoneToday() }), [first])
-  const range = useMemo(() => selectedRange(type, bounds, day), [type, day, bounds])
+  const bounds = useMemo(() => ({ first, last: getCurrentPhoneDate() }), [first])
+  const range = useMemo(() => getSelectedDateRange(type, bounds, day), [type, day, bounds])
   const isSame = type === argument.type && range.key === argument.range.key
   return (
     <div className={frame.frame}>
@@ -44,14 +44,14 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
         <div className={frame.header}>
           <Dialog.Title className={text.labelLarge}>{texts.heatMapPeriod}</Dialog.Title>
           <p className={text.headlineSmall} aria-live="polite">
-            {formatCalendarPeriodWithoutThisYear(type, range)}
+            {formatCompactCalendarPeriod(type, range)}
           </p>
         </div>
         <div className={styles.types}>
           <TrackerSelectorWidget
             selected={type}
             label={texts.heatMapPeriod}
-            onChanged={chosen => setType(convertToCalendarType(chosen))}
+            onChanged={chosen => setType(convertTrackerToCalendarType(chosen))}
           />
         </div>
         <CustomCalendarDatePicker calendarType={type} selectedDate={day} bounds={bounds} onDateChanged={setDay} />
@@ -85,7 +85,7 @@ function useOldestDay(): Temporal.PlainDate {
       isOpen = false
     }
   }, [local, cameras])
-  const oldestDay = useValue(local.cameras.records, all =>
+  const oldestDay = useObservableValue(local.cameras.records, all =>
     all
       ?.filter(isHeatMapCamera)
       .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {

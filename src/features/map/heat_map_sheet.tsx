@@ -3,10 +3,10 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
 import { useBackHandler, useDependency } from '../../kernel/page_context'
-import { getHeatMapPhotoCount } from '../../map_sdk/factories/heat_map_factory'
-import { tagStyle } from '../../models/gallery/animal_tag'
+import { countCameraPhotosOnHeatMap } from '../../map_sdk/factories/heat_map_factory'
+import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
-import { groupThousands } from '../../utils/text'
+import { formatNumberWithCommas } from '../../utils/text'
 import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
 import { Tracker } from '../../widgets/icons/assets/tracker'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -56,7 +56,7 @@ export default function HeatMapSheet({
       {shown.length > 1 && (
         <header className={styles.header}>
           <h2 className={text.titleLarge}>{texts.camerasHere(shown.length)}</h2>
-          <p className={text.bodyMedium}>{texts.detections(groupThousands(shown.reduce(addPhotos, 0)))}</p>
+          <p className={text.bodyMedium}>{texts.detections(formatNumberWithCommas(shown.reduce(addPhotos, 0)))}</p>
         </header>
       )}
       <ul className={styles.cameras}>
@@ -93,14 +93,18 @@ export default function HeatMapSheet({
   )
 }
 
-const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + getHeatMapPhotoCount(camera)
+const addPhotos = (sum: number, camera: HeatMapDataModel) => sum + countCameraPhotosOnHeatMap(camera)
 
 function CameraInfo({ camera }: { readonly camera: HeatMapDataModel }) {
-  const tags = camera.tags.map(({ value, count }) => `${tagStyle(value).label} ${groupThousands(count)}`)
+  const tags = camera.tags.map(
+    ({ value, count }) => `${getTagLabelAndColors(value).label} ${formatNumberWithCommas(count)}`,
+  )
   return (
     <>
       <span className={text.titleMedium}>{camera.name}</span>
-      <span className={text.bodyMedium}>{texts.detections(groupThousands(getHeatMapPhotoCount(camera)))}</span>
+      <span className={text.bodyMedium}>
+        {texts.detections(formatNumberWithCommas(countCameraPhotosOnHeatMap(camera)))}
+      </span>
       {tags.length > 0 && <span className={text.bodyMedium}>{tags.join(' · ')}</span>}
     </>
   )

@@ -2,12 +2,12 @@ import { PawPrint } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
-import { phoneToday } from '../../utils/periods'
+import { getCurrentPhoneDate } from '../../utils/periods'
 import { type ActiveFilterCondition, getActiveFilterConditions } from '../../widgets/filters/active_filter_conditions'
 import { DropdownChip, FilterChip } from '../../widgets/filters/filter_chip'
 import styles from '../../widgets/filters/filter_chip.module.css'
@@ -40,11 +40,11 @@ const orderOf = ({ kind, id }: ActiveFilterCondition) => chipOrder.indexOf(kind 
 
 /** Shows the heat map's filter as chips over the map. */
 export function HeatmapFilterChipsWidget({ filters, onDateTap }: HeatmapFilterChipsProps) {
-  const { filter } = useValue(filters.appliedFilter)
+  const { filter } = useObservableValue(filters.appliedFilter)
   const analytics = useDependency(AnalyticsUseCase)
   const [unit] = useStoredPreference(measurementUnit)
   // Updates names such as "Today" at midnight.
-  useTimeDependentValue(phoneToday)
+  useTimeDependentValue(getCurrentPhoneDate)
   const parts = getActiveFilterConditions(filter, unit, filters.defaultFilter)
   const date = parts.find(({ kind }) => kind === 'date')
   const others = parts.filter(part => orderOf(part) >= 0).sort((one, other) => orderOf(one) - orderOf(other))

@@ -2,7 +2,7 @@ import type { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../ma
 import type { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
 import type { LandParcel, LandParcelAttribute, PrivateLandsInfoModel } from '../../map_sdk/land_info'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { areaText } from './objects/map_shape_sizes'
+import { formatAreaInAcres } from './objects/map_shape_sizes'
 import { mapShapeTexts as texts } from './objects/map_shape_texts'
 
 /** Details of a piece of land, for its sheet. */
@@ -32,7 +32,7 @@ const parcelOf = ({ owner, displayValues, area }: PrivateLandsInfoModel): LandPa
   name: owner,
   lines: [
     ...[...displayValues].map(([label, value]) => ({ label, value })).filter(isFilled),
-    { label: texts.area, value: areaText(area) },
+    { label: texts.area, value: formatAreaInAcres(area) },
   ],
 })
 

@@ -5,20 +5,22 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_configuration'
-import { optionalSchema } from '../../models/json_schemas'
+import { createOptionalSchema } from '../../models/json_schemas'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { weatherServiceUrlAndKey } from './weather/data/weather_service_url_and_key'
 
-const Addresses = z.object({ url: optionalSchema(z.string()), query: optionalSchema(z.string()) })
+const Addresses = z.object({ url: createOptionalSchema(z.string()), query: createOptionalSchema(z.string()) })
 const MapParameters = z.object({
-  hunting_lands: optionalSchema(Addresses),
-  private_lands: optionalSchema(Addresses),
-  public_lands: optionalSchema(Addresses),
-  monthly_satellite: optionalSchema(Addresses),
-  lidar: optionalSchema(Addresses),
+  hunting_lands: createOptionalSchema(Addresses),
+  private_lands: createOptionalSchema(Addresses),
+  public_lands: createOptionalSchema(Addresses),
+  monthly_satellite: createOptionalSchema(Addresses),
+  lidar: createOptionalSchema(Addresses),
 })
 const ThirdParties = z.object({
-  skyhall: optionalSchema(z.object({ url: optionalSchema(z.string()), key: optionalSchema(z.string()) })),
+  skyhall: createOptionalSchema(
+    z.object({ url: createOptionalSchema(z.string()), key: createOptionalSchema(z.string()) }),
+  ),
 })
 type MapParameters = Partial<z.infer<typeof MapParameters>>
 

@@ -6,8 +6,8 @@ import { LocationUseCase } from '../../domain/location/location_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { compassSensor } from '../../map_sdk/compass_sensor'
 import type { MapController } from '../../map_sdk/map_controller'
 import { measurementUnit } from '../../storage/display_preferences'
@@ -33,7 +33,7 @@ import type { MapPageElement } from './map_page_element'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
-import { hasCompass } from './phone_compass'
+import { hasWorkingPhoneCompass } from './phone_compass'
 import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
 
 const files = import.meta.glob<readonly MapPageElement[]>('./*/map_page_elements.tsx', {
@@ -60,7 +60,7 @@ interface MapProps {
 
 /** All controls over the map. */
 export function MapControls({ map }: MapProps) {
-  const isAlone = useValue(useDependency(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
+  const isAlone = useObservableValue(useDependency(CameraMapBloc).state, ({ mode }) => mode?.hidesControls)
   return (
     <>
       {elementsAt('always', map)}
@@ -72,11 +72,14 @@ export function MapControls({ map }: MapProps) {
 /** The buttons and chips over the map, depending on the state of the page. */
 function Controls({ map }: MapProps) {
   const bloc = useDependency(CameraMapBloc)
-  const { compass, mode, selectedId, isLocating } = useValue(bloc.state)
+  const { compass, mode, selectedId, isLocating } = useObservableValue(bloc.state)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const styleBloc = useDependency(MapStyleBloc)
-  const hasOverlays = useValue(styleBloc.layers, ({ hasContours, weather }) => hasContours || weather.length > 0)
+  const hasOverlays = useObservableValue(
+    styleBloc.layers,
+    ({ hasContours, weather }) => hasContours || weather.length > 0,
+  )
   const changeLocation = useLocationButton()
 
   const openLayers = async () => {
@@ -111,7 +114,7 @@ function Controls({ map }: MapProps) {
             aria-label={texts.layers}
             data-on={hasOverlays}
             onClick={() => void openLayers()}
-            {...testAttributes('cameraMap_layers_btn')}
+            {...getTestIdAttributes('cameraMap_layers_btn')}
           />
         )}
         <span className={styles.location}>
@@ -120,7 +123,7 @@ function Controls({ map }: MapProps) {
             aria-label={isLocating ? texts.locating : texts.location[compass]}
             aria-busy={isLocating}
             onClick={() => void changeLocation()}
-            {...testAttributes('cameraMap_location_btn')}
+            {...getTestIdAttributes('cameraMap_location_btn')}
           />
           {isLocating && <Spinner />}
         </span>
@@ -154,7 +157,7 @@ function useLocationButton(): () => Promise<void> {
       bloc.endCompassMode()
       analytics.track('Map_gps_Compass')
     } else if (compass === 'currentLocation') {
-      const compassCheck = hasCompass()
+      const compassCheck = hasWorkingPhoneCompass()
       bloc.startCompassMode()
       const isStillHere = rememberPlace()
       if (!(await compassCheck) && isStillHere())
@@ -179,11 +182,11 @@ const yardsPerMeter = 1.09361
 function CompassMode({ map }: MapProps) {
   const bloc = useDependency(CameraMapBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const hasRuler = useValue(bloc.state, ({ hasRuler }) => hasRuler)
+  const hasRuler = useObservableValue(bloc.state, ({ hasRuler }) => hasRuler)
   const [unit] = useStoredPreference(measurementUnit)
   const hasHeading = useHasHeading()
-  const bearing = useValue(map.view.cameraState, ({ bearing }) => bearing)
-  useValue(map.view.cameraState, ({ zoom }) => zoom)
+  const bearing = useObservableValue(map.view.cameraState, ({ bearing }) => bearing)
+  useObservableValue(map.view.cameraState, ({ zoom }) => zoom)
   const toggle = () => analytics.track('Map_gps_Distance', { Action: bloc.toggleRuler() ? 'Enable' : 'Disable' })
   return (
     <>

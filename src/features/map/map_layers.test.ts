@@ -4,7 +4,7 @@ import {
   latestSatelliteMonth,
   type MapLayers,
   removePaidMapLayers,
-  updateMapLayersContours,
+  updateMapLayersContourLines,
   updateMapLayersStyle,
   updateMapLayersWeather,
 } from './map_layers'
@@ -23,7 +23,7 @@ describe('map layers', () => {
 
   test('never combines monthly satellite images with overlays', () => {
     const rainy = updateMapLayersWeather(
-      updateMapLayersWeather(updateMapLayersContours(plain, true), 'radar', true),
+      updateMapLayersWeather(updateMapLayersContourLines(plain, true), 'radar', true),
       'temperature',
       true,
     )
@@ -31,7 +31,7 @@ describe('map layers', () => {
     const monthly = updateMapLayersStyle(rainy, 'monthlySatellite')
     expect(monthly).toMatchObject({ hasContours: false, weather: [] })
     expect(updateMapLayersWeather(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
-    expect(updateMapLayersContours(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
+    expect(updateMapLayersContourLines(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
     expect(updateMapLayersWeather(monthly, 'snow', false).style).toBe('monthlySatellite')
   })
 

@@ -62,7 +62,7 @@ export function updateMapLayersStyle(layers: MapLayers, style: MapStyle): MapLay
 const withoutMonthlySatellite = (layers: MapLayers): MapLayers =>
   layers.style === 'monthlySatellite' ? updateMapLayersStyle(layers, 'satellite') : layers
 
-export const updateMapLayersContours = (layers: MapLayers, hasContours: boolean): MapLayers => ({
+export const updateMapLayersContourLines = (layers: MapLayers, hasContours: boolean): MapLayers => ({
   ...(hasContours ? withoutMonthlySatellite(layers) : layers),
   hasContours,
 })
@@ -94,7 +94,7 @@ interface Offer {
 }
 
 /** Whether the user can see satellite photos by month. */
-export const hasMonthlySatellite = (flags: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn'>): boolean =>
+export const isMonthlySatelliteMapAvailable = (flags: Pick<Gatekeeper, 'isOn' | 'isRegionFeatureOn'>): boolean =>
   flags.isOn('monthlySatelliteMap') && flags.isRegionFeatureOn('monthly_satellite_map')
 
 /** The map styles that a user can choose from, in display order. */

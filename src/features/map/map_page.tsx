@@ -6,12 +6,12 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { useOnVisible } from '../../kernel/use_on_visible'
+import { useObservableValue } from '../../kernel/state'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import { initialForToday } from '../../models/gallery/filter_kinds'
@@ -22,7 +22,7 @@ import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { useAddDevice } from '../onboarding/onboarding_api'
 import { CameraMapBloc } from './camera_map_bloc'
-import { DeviceSheet } from './device_sheet'
+import { DeviceCardsSheet } from './device_cards_sheet'
 import { HeatMapBloc } from './heat_map_bloc'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
 import { MapControls } from './map_controls'
@@ -66,14 +66,14 @@ export default function MapPage(_: PageProps<Argument>) {
   const heatMap = useDependency(HeatMapBloc)
   const [configuration] = useState(useConfiguration(bloc, styleBloc))
   const [map, setMap] = useState<MapController>()
-  const isCovered = useValue(cameras.container, hasNothingToShow)
-  const mapResources = useRef<Disposables>(undefined)
+  const isCovered = useObservableValue(cameras.container, hasNothingToShow)
+  const mapResources = useRef<DisposableResources>(undefined)
   const handleLandTaps = useShowLandInfoOnTap()
   const handleHeatMapTaps = useHeatMapTaps()
 
   const open = useCallback(
     (opened: MapController) => {
-      const resources = new Disposables()
+      const resources = new DisposableResources()
       const unit = choices.of(measurementUnit)
       resources.add(new MapStateSynchronizer(opened, bloc, location, heatMap, unit))
       resources.add(syncMapLayers(opened, styleBloc.layers, unit))
@@ -84,7 +84,7 @@ export default function MapPage(_: PageProps<Argument>) {
     },
     [bloc, styleBloc, location, choices, heatMap, handleLandTaps, handleHeatMapTaps],
   )
-  useOnVisible(() => void cameras.refreshIfStale())
+  usePageVisibleEffect(() => void cameras.refreshIfStale())
   // `MapWidget` closes the map when the page closes or another page covers it. Everything that updates the map has to
   // stop then.
   useEffect(
@@ -106,7 +106,7 @@ export default function MapPage(_: PageProps<Argument>) {
           {map && <ScreenReaderDeviceList map={map} />}
           <MapWidget configuration={configuration} onMapReady={open} />
           {map && <MapControls map={map} />}
-          <DeviceSheet />
+          <DeviceCardsSheet />
         </div>
         {isCovered && <NoDevices />}
       </div>
@@ -126,7 +126,7 @@ const hasNothingToShow = ({ status, data }: CamerasBloc['container']['value']): 
 function NoDevices() {
   const bloc = useDependency(CamerasBloc)
   const addDevice = useAddDevice()
-  const { data } = useValue(bloc.container)
+  const { data } = useObservableValue(bloc.container)
   return (
     <div className={styles.cover}>
       {data ? (

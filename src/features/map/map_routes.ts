@@ -31,7 +31,7 @@ export interface EditLocationArgumentsModel {
   /** The device's IMEI, which is only used in analytics events. */
   readonly imei?: string | undefined
   /** Called for each step. Pages that open the editor use this to track their own analytics events. */
-  readonly onStep?: ((step: EditLocationUserAction, more?: AnalyticsProperties) => void) | undefined
+  readonly onStep?: ((step: LocationEditorAction, more?: AnalyticsProperties) => void) | undefined
   /**
    * Shows a progress bar if the editor is the end of a longer flow. Contains the flow's title, and the progress at each
    * step, from 0 to 1.
@@ -41,7 +41,7 @@ export interface EditLocationArgumentsModel {
 
 export type LocationSearchEventSuffix = '' | '_Clear' | '_No Result Found'
 
-export type EditLocationUserAction =
+export type LocationEditorAction =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'
@@ -65,13 +65,13 @@ export interface EditLocationResultModel {
 }
 
 /** Edits a device's location and direction. No result if the user leaves without saving. */
-export const editLocationRoute = defineRoute<EditLocationArgumentsModel, EditLocationResultModel>(
+export const editDeviceLocationRoute = defineRoute<EditLocationArgumentsModel, EditLocationResultModel>(
   '/edit_location',
   () => import('./edit_location_page'),
 )
 
 /** Lets the user pick one of several cameras without a location. The result is that camera. */
-export const pickCameraRoute = defineRoute<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
+export const cameraPickerRoute = defineRoute<{ readonly cameras: readonly AppCameraModel[] }, AppCameraModel>(
   '/pick_camera',
   () => import('./pick_camera_page'),
 )

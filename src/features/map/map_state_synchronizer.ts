@@ -15,9 +15,9 @@ import {
   take,
 } from 'rxjs'
 import type { LocationUseCase } from '../../domain/location/location_use_case'
-import { Disposables } from '../../kernel/disposables'
-import { isShallowEqual, type ReadonlyValue } from '../../kernel/state'
-import { CameraFactory, type MapDeviceModel } from '../../map_sdk/factories/camera_factory'
+import { DisposableResources } from '../../kernel/disposables'
+import { isShallowEqual, type ObservableValue } from '../../kernel/state'
+import { CameraFactory, type MapDevicePin } from '../../map_sdk/factories/camera_factory'
 import { CommonOverlaysFactory } from '../../map_sdk/factories/common_overlays_factory'
 import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import { LocationFactory } from '../../map_sdk/factories/location_factory'
@@ -27,20 +27,20 @@ import type { MapController } from '../../map_sdk/map_controller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { MeasurementUnit } from '../../models/display_options'
-import { isSameAs, metersBetween } from '../../models/location_coordinates'
+import { getDistanceInMeters, isSameAs } from '../../models/location_coordinates'
 import {
   type CameraMapBloc,
   type CompassState,
   getDeviceLocationOrDefault,
-  isNotDefaultLocation,
+  isNonDefaultDeviceLocation,
 } from './camera_map_bloc'
-import { getOffsetBelowMapObjectButtonsPx, getScaledMapDeviceCardHeightPx } from './card_height'
+import { getMapObjectButtonsBottomPx, getScaledMapDeviceCardHeightPx } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherOverlayIds } from './map_layers'
 
 const closeZoom = 15
 /** Margin around several devices, so that the outermost ones aren't cut off or covered by controls. */
-export const fitMarginPx = 72
+export const mapBoundsPaddingPx = 72
 /** Limit for zooming in on cameras. At this zoom, a camera's direction is clearly visible. */
 export const maxAutoZoom = 20
 /** In compass mode, the user's location is this far above the bottom of the map, above the dial. */
@@ -60,7 +60,7 @@ const nearbyMeters = 5000
 
 /** Updates an open map when the state of its page changes: devices, selection, compass mode, heat map and controls. */
 export class MapStateSynchronizer {
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   #isInitialized = false
 
   constructor(
@@ -68,7 +68,7 @@ export class MapStateSynchronizer {
     private readonly bloc: CameraMapBloc,
     private readonly location: Pick<LocationUseCase, 'location' | 'watchPosition'>,
     heatMap: Pick<HeatMapBloc, 'state'>,
-    unit: ReadonlyValue<MeasurementUnit>,
+    unit: ObservableValue<MeasurementUnit>,
   ) {
     const { state } = bloc
     if (bloc.lastView) map.view.moveCamera({ point: bloc.lastView.center, zoom: bloc.lastView.zoom })
@@ -99,7 +99,7 @@ export class MapStateSynchronizer {
     const ornaments = combineLatest([state.pipe(), unit.pipe(), property(heatMap.state, 'isOn')])
     this.#subscribe(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
-      const top = isCounting ? 16 : getOffsetBelowMapObjectButtonsPx({ mode, selectedId }, map.view.size)
+      const top = isCounting ? 16 : getMapObjectButtonsBottomPx({ mode, selectedId }, map.view.size)
       map.ornaments.next({
         compass: isTurning && hasRuler ? undefined : { top, right: 16 },
         scaleBar: isTurning ? undefined : unit,
@@ -139,7 +139,7 @@ export class MapStateSynchronizer {
     const { view } = this.map
     const start = view.cameraState.value.center
     const devices = property(this.bloc.state, 'cameras').pipe(
-      mapTo(cameras => cameras.map(getDeviceLocationOrDefault).filter(isNotDefaultLocation)),
+      mapTo(cameras => cameras.map(getDeviceLocationOrDefault).filter(isNonDefaultDeviceLocation)),
     )
     const user = this.location.location.pipe(mapTo(position => (position ? [position] : [])))
     return merge(user, devices)
@@ -151,8 +151,8 @@ export class MapStateSynchronizer {
         const hasMoved = !isSameAs(view.cameraState.value.center, start, 5)
         const [home] = places
         if (hasMoved || !home || this.bloc.state.value.selectedId) return
-        const near = places.filter(place => metersBetween(home, place) < nearbyMeters)
-        view.fitToPoints(near, fitMarginPx)
+        const near = places.filter(place => getDistanceInMeters(home, place) < nearbyMeters)
+        view.fitToPoints(near, mapBoundsPaddingPx)
         view.moveCamera({ zoom: Math.min(closeZoom, view.cameraState.value.zoom) })
       })
   }
@@ -217,10 +217,10 @@ export function removeMapBottomPadding(view: MapController['view']): void {
 /** Updates the map's style and overlays when the user changes them in the drawer. */
 export function syncMapLayers(
   map: MapController,
-  layers: ReadonlyValue<MapLayers>,
-  unit: ReadonlyValue<MeasurementUnit>,
-): Disposables {
-  const disposables = new Disposables()
+  layers: ObservableValue<MapLayers>,
+  unit: ObservableValue<MeasurementUnit>,
+): DisposableResources {
+  const disposables = new DisposableResources()
   disposables.add(property(layers, 'style').subscribe(style => style !== map.style && void map.applyStyle(style)))
   const months = map.getFeature(MonthlySatelliteOverlayFactory)
   disposables.add(
@@ -268,13 +268,13 @@ export function syncMapLayers(
   return disposables
 }
 
-const property = <T, K extends keyof T>(source: ReadonlyValue<T>, key: K): Observable<T[K]> =>
+const property = <T, K extends keyof T>(source: ObservableValue<T>, key: K): Observable<T[K]> =>
   source.pipe(
     mapTo(value => value[key]),
     distinctUntilChanged<T[K]>(isShallowEqual),
   )
 
-function toMapCamera(camera: AppCameraModel): MapDeviceModel {
+function toMapCamera(camera: AppCameraModel): MapDevicePin {
   const type = deviceTypeOf(camera.model)
   return {
     id: camera.id,

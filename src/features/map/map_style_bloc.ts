@@ -3,19 +3,19 @@ import * as z from 'zod/mini'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import {
-  hasMonthlySatellite,
+  isMonthlySatelliteMapAvailable,
   latestSatelliteMonth,
   type MapLayers,
   type MapStyle,
   type MapWeatherType,
   mapStyles,
   removePaidMapLayers,
-  updateMapLayersContours,
+  updateMapLayersContourLines,
   updateMapLayersStyle,
   updateMapLayersWeather,
 } from './map_layers'
@@ -29,11 +29,11 @@ export class MapStyleBloc {
   )
 
   readonly #layers: BehaviorSubject<MapLayers>
-  readonly layers: ReadonlyValue<MapLayers>
+  readonly layers: ObservableValue<MapLayers>
   readonly #hasPlan = new BehaviorSubject<boolean>(false)
   /** Land information, contour lines and weather require a plan. */
-  readonly hasPlan: ReadonlyValue<boolean> = this.#hasPlan
-  readonly #subscriptions = new Disposables()
+  readonly hasPlan: ObservableValue<boolean> = this.#hasPlan
+  readonly #subscriptions = new DisposableResources()
 
   /** Pass `ownStyle` for a page that has its own map style. The user's choice there isn't stored. */
   constructor(
@@ -61,7 +61,7 @@ export class MapStyleBloc {
       const { value } = this.#layers
       // If the feature flag for monthly satellite images is off, the map shows the usual satellite images. The user's
       // choice stays stored, since the flag may be on at the next start.
-      if (value.style === 'monthlySatellite' && !hasMonthlySatellite(gatekeeper))
+      if (value.style === 'monthlySatellite' && !isMonthlySatelliteMapAvailable(gatekeeper))
         this.#layers.next(updateMapLayersStyle(value, 'satellite'))
     })
     this.#subscriptions.add(flags)
@@ -76,7 +76,7 @@ export class MapStyleBloc {
   }
 
   setContours(hasContours: boolean): void {
-    this.#update(updateMapLayersContours(this.#layers.value, hasContours))
+    this.#update(updateMapLayersContourLines(this.#layers.value, hasContours))
   }
 
   setWeather(type: MapWeatherType, isOn: boolean): void {

@@ -1,19 +1,19 @@
 import { useEffect, useState } from 'react'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { CameraFactory } from '../../map_sdk/factories/camera_factory'
 import type { ConfigModel } from '../../map_sdk/map_configuration'
 import type { MapController } from '../../map_sdk/map_controller'
 import { MapWidget } from '../../map_sdk/map_widget'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { unplacedDeviceCoordinates } from '../../models/location_coordinates'
+import { defaultDeviceCoordinates } from '../../models/location_coordinates'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import styles from './edit_location_page.module.css'
 import { MapConfiguratorUseCase } from './map_configurator_use_case'
-import { pickCameraTexts as texts } from './pick_camera_texts'
+import { cameraPickerTexts as texts } from './pick_camera_texts'
 import { ScreenReaderMapItemList } from './screen_reader_map_item_list'
 import { getSpacedPointsAroundCenter } from './spaced_points_around_center'
 
@@ -34,7 +34,7 @@ export default function PickCameraPage({
   const [configuration] = useState<ConfigModel>(() => ({
     ...configurator.mapConfig,
     features: [{ type: 'cameras', properties: { areClustersEnabled: false } }],
-    point: unplacedDeviceCoordinates,
+    point: defaultDeviceCoordinates,
     style: 'satellite',
   }))
   const [map, setMap] = useState<MapController>()
@@ -43,10 +43,10 @@ export default function PickCameraPage({
 
   const open = (opened: MapController) => {
     const { view } = opened
-    const places = getSpacedPointsAroundCenter(unplacedDeviceCoordinates, cameras.length, spacingM)
+    const places = getSpacedPointsAroundCenter(defaultDeviceCoordinates, cameras.length, spacingM)
     const pins = opened.getFeature(CameraFactory)
     pins?.setCameras(
-      cameras.map(({ id }, at) => ({ ...unplacedDeviceCoordinates, ...places[at], id, deviceType: 'camera' as const })),
+      cameras.map(({ id }, at) => ({ ...defaultDeviceCoordinates, ...places[at], id, deviceType: 'camera' as const })),
     )
     if (pins) pins.onCameraTap = ({ id }) => setPickedId(id)
     opened.onMapTap = () => setPickedId(undefined)
@@ -68,7 +68,12 @@ export default function PickCameraPage({
       title={texts.title}
       content="fills"
       bottom={
-        <Button look="filled" disabled={!picked} onClick={() => close(picked)} {...testAttributes('pickCamera_choose')}>
+        <Button
+          look="filled"
+          disabled={!picked}
+          onClick={() => close(picked)}
+          {...getTestIdAttributes('pickCamera_choose')}
+        >
           {texts.choose}
         </Button>
       }

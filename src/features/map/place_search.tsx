@@ -5,7 +5,7 @@ import { CloudProvider } from '../../cloud/cloud_provider'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useDisposable } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { MapController } from '../../map_sdk/map_controller'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
@@ -28,7 +28,7 @@ interface PlaceSearchProps {
 /** Search field that moves the map to a place, by its name or coordinates. */
 export function PlaceSearch({ map, reports }: PlaceSearchProps) {
   const bloc = useDisposable(get => new PlaceSearchBloc(get(CloudProvider), () => map.view.cameraState.value.center))
-  const typed = useValue(bloc.text)
+  const typed = useObservableValue(bloc.text)
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
     const subscription = bloc.chosenPoints.subscribe(point => {
@@ -37,7 +37,7 @@ export function PlaceSearch({ map, reports }: PlaceSearchProps) {
     })
     return () => subscription.unsubscribe()
   }, [bloc, map])
-  const state = useValue(bloc.state)
+  const state = useObservableValue(bloc.state)
   const hasReportedNothing = useRef(false)
   useEffect(() => {
     if (state.kind === 'loading') return

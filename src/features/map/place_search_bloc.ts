@@ -13,11 +13,11 @@ import {
 } from 'rxjs'
 import { getPlaceCoordinates, type PlaceSuggestion, suggestPlaces } from '../../cloud/api_calls/place_search'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { newId } from '../../utils/new_id'
-import { looksLikeCoordinates, parseCoordinates, type TypedCoordinates } from './typed_coordinates'
+import { generateUuid } from '../../utils/generate_uuid'
+import { type CoordinatesParseResult, looksLikeCoordinates, parseCoordinates } from './parse_coordinates'
 
 /** State of the search, which determines what is shown under the search field. */
 export type PlaceSearchState =
@@ -25,7 +25,7 @@ export type PlaceSearchState =
   | { readonly kind: 'loading' }
   | { readonly kind: 'failed' }
   | { readonly kind: 'places'; readonly text: string; readonly places: readonly PlaceSuggestion[] }
-  | { readonly kind: 'coordinates'; readonly typed: TypedCoordinates }
+  | { readonly kind: 'coordinates'; readonly typed: CoordinatesParseResult }
 
 const typingPauseMs = 300
 const nothing: PlaceSearchState = { kind: 'nothing' }
@@ -33,15 +33,15 @@ const nothing: PlaceSearchState = { kind: 'nothing' }
 /** Finds places while the user types: by name, with the map service, or by coordinates, without a request. */
 export class PlaceSearchBloc {
   readonly #text = new BehaviorSubject('')
-  readonly text: ReadonlyValue<string> = this.#text
+  readonly text: ObservableValue<string> = this.#text
   readonly #state = new BehaviorSubject<PlaceSearchState>(nothing)
-  readonly state: ReadonlyValue<PlaceSearchState> = this.#state
+  readonly state: ObservableValue<PlaceSearchState> = this.#state
   readonly #chosenPoints = new Subject<LocationCoordinates>()
   /** Emits the place that the user has chosen. */
   readonly chosenPoints: Observable<LocationCoordinates> = this.#chosenPoints
   readonly #queries = new Subject<string>()
-  readonly #disposables = new Disposables()
-  readonly #session = newId()
+  readonly #disposables = new DisposableResources()
+  readonly #session = generateUuid()
   #placeRequest = new AbortController()
 
   constructor(

@@ -1,8 +1,8 @@
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { getHeatMapPhotoCount, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
+import { useObservableValue } from '../../kernel/state'
+import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
-import { groupThousands } from '../../utils/text'
+import { formatNumberWithCommas } from '../../utils/text'
 import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import { mapTexts as texts } from './map_texts'
@@ -14,8 +14,8 @@ import { ScreenReaderMapItemList } from './screen_reader_map_item_list'
  */
 export function ScreenReaderDeviceList({ map }: { readonly map: MapController }) {
   const bloc = useDependency(CameraMapBloc)
-  const { cameras, selectedId, compass } = useValue(bloc.state)
-  const { data } = useValue(useDependency(HeatMapBloc).state)
+  const { cameras, selectedId, compass } = useObservableValue(bloc.state)
+  const { data } = useObservableValue(useDependency(HeatMapBloc).state)
   if (compass === 'compass') return null
   if (data) {
     return (
@@ -23,7 +23,7 @@ export function ScreenReaderDeviceList({ map }: { readonly map: MapController })
         label={texts.heatMap}
         objects={data.map(camera => ({
           id: camera.id,
-          label: `${camera.name}: ${texts.detections(groupThousands(getHeatMapPhotoCount(camera)))}`,
+          label: `${camera.name}: ${texts.detections(formatNumberWithCommas(countCameraPhotosOnHeatMap(camera)))}`,
         }))}
         onChoose={id => map.getFeature(HeatMapFactory)?.onHeatMapTap?.(data.filter(camera => camera.id === id))}
       />

@@ -1,15 +1,15 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { firstSatelliteMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
-import { monthName } from '../../utils/date_formats'
+import { firstSatelliteImageMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
+import { getMonthName } from '../../utils/date_formats'
 import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_dialog'
 import { latestSatelliteMonth } from './map_layers'
 import type { MapStyleBloc } from './map_style_bloc'
 
 /** Formats a month, such as "May 2024". */
-export const nameOfMonth = (month: { readonly month: number; readonly year: number }): string =>
-  `${monthName(month)} ${month.year}`
+export const formatMonthAndYear = (month: { readonly month: number; readonly year: number }): string =>
+  `${getMonthName(month)} ${month.year}`
 
 /** Returns a function that lets the user choose the month of the satellite images. */
 export function useChooseSatelliteMonth(bloc: MapStyleBloc): () => Promise<void> {
@@ -20,13 +20,13 @@ export function useChooseSatelliteMonth(bloc: MapStyleBloc): () => Promise<void>
     const picked = await showCustomDatePicker(feedback, {
       calendarType: 'month',
       bounds: {
-        first: Temporal.PlainDate.from({ ...firstSatelliteMonth, day: 1 }),
+        first: Temporal.PlainDate.from({ ...firstSatelliteImageMonth, day: 1 }),
         last: latest.toPlainDate({ day: latest.daysInMonth }),
       },
       initialDate: bloc.layers.value.month.toPlainDate({ day: 1 }),
     })
     if (!picked) return
     bloc.selectMonth(picked.toPlainYearMonth())
-    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': nameOfMonth(picked) })
+    analytics.track('Map Monthly_Satellite_pick', { 'Selected Year and Month': formatMonthAndYear(picked) })
   }
 }

@@ -1,19 +1,19 @@
 import { useCallback } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { type Closable, Disposables } from '../../kernel/disposables'
+import { type Closable, DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { getHeatMapPhotoCount, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
+import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import { forHeatMap } from '../../models/gallery/filter_kinds'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
 import { photoTrackerRoute } from '../trackers/trackers_routes'
-import { CameraMapBloc, isNotDefaultLocation } from './camera_map_bloc'
-import { heatMapSheetHeight } from './card_height'
+import { CameraMapBloc, isNonDefaultDeviceLocation } from './camera_map_bloc'
+import { getHeatMapSheetHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
-import { fitMarginPx, maxAutoZoom, removeMapBottomPadding } from './map_state_synchronizer'
+import { mapBoundsPaddingPx, maxAutoZoom, removeMapBottomPadding } from './map_state_synchronizer'
 
 const metersPerFoot = 0.3048
 const sheetReason = 'heat map sheet'
@@ -38,7 +38,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const [busiest, ...others] = cameras
         if (!busiest) return
         heatMap.select(others.length === 0 ? busiest.id : undefined)
-        const overview = view.moveToShow(cameras, fitMarginPx, heatMapSheetHeight())
+        const overview = view.moveToShow(cameras, mapBoundsPaddingPx, getHeatMapSheetHeightPx())
         // Limits the zoom, so that the full detection range of the cameras is visible.
         const widthM = Math.max(...cameras.map(({ radius }) => radius)) * metersPerFoot * 3
         const zoom = Math.min(overview.zoom ?? maxAutoZoom, view.zoomForWidth(widthM, busiest.lat), maxAutoZoom)
@@ -48,7 +48,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const ids = new Set(tapped.map(({ id }) => id))
         const cameras = (bloc.state.value.data ?? [])
           .filter(({ id }) => ids.has(id))
-          .sort((one, other) => getHeatMapPhotoCount(other) - getHeatMapPhotoCount(one))
+          .sort((one, other) => countCameraPhotosOnHeatMap(other) - countCameraPhotosOnHeatMap(one))
         const [only, ...others] = cameras
         if (!only) return
         const properties = { 'Camera Type': only.typeName, 'Camera Model': only.modelName }
@@ -81,15 +81,15 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const { selectedId, mode } = state.value
         return feedback.overlays.value.length === 0 && selectedId === undefined && mode === undefined
       }
-      const disposables = new Disposables()
+      const disposables = new DisposableResources()
       disposables.add(
         bloc.state.subscribe(() => {
           const cameras = bloc.takeNewSelection()
           // Doesn't interrupt a user who has opened something else meanwhile.
           if (!isMapIdle()) return
-          const places = cameras.filter(isNotDefaultLocation)
+          const places = cameras.filter(isNonDefaultDeviceLocation)
           if (cameras.length === 1) void showSheet(cameras)
-          else if (places.length > 0) view.fitToPoints(places, fitMarginPx)
+          else if (places.length > 0) view.fitToPoints(places, mapBoundsPaddingPx)
         }),
       )
       disposables.add(

@@ -3,11 +3,11 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { convertToPlayableVideo } from '../../media/convert_video'
 import { NetworkImageLoader } from '../../media/network_image_loader'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { videoUrl } from '../../models/gallery/media_url'
+import { getVideoUrl } from '../../models/gallery/media_url'
 import { toFullImageUrl } from '../../utils/full_image_url'
 
 type Conversion =
@@ -32,7 +32,7 @@ export class ConvertVideoBloc {
   ) {}
 
   /** The state of each conversion, by the video's GUID. */
-  get conversions(): ReadonlyValue<ReadonlyMap<string, Conversion>> {
+  get conversions(): ObservableValue<ReadonlyMap<string, Conversion>> {
     return this.#conversions
   }
 
@@ -54,7 +54,7 @@ export class ConvertVideoBloc {
     const { signal } = this.#closed
     this.#set(imageGuid, { status: 'loading' })
     try {
-      const url = toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), videoUrl(item) ?? '')
+      const url = toFullImageUrl(this.gatekeeper.isOn('cloudFrontShortenURL'), getVideoUrl(item) ?? '')
       const video = await this.loader.download(url, signal)
       const converted = await this.convertFile(
         video,

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
 
@@ -7,11 +7,11 @@ import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panora
  * Remembers the zone that the user has turned to in a panorama. When the user swipes to another panorama, it starts
  * with the same zone.
  */
-export class CurrentPanoramaZone {
+export class CurrentPanoramaZoneState {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 
   /** Undefined until the user turns a panorama. Until then, each one starts with the zone that triggered the camera. */
-  get zone(): ReadonlyValue<number | undefined> {
+  get zone(): ObservableValue<number | undefined> {
     return this.#zone
   }
 

@@ -1,14 +1,14 @@
 import { loadPhotoFromDeepLink } from '../../domain/gallery/linked_photo'
-import { deepLink } from '../../domain/home/deep_link'
+import { defineDeepLink } from '../../domain/home/deep_link'
 import { NotificationPageOpener } from '../../domain/home/notification_page_opener'
-import { createPushLinkParser, trackPushOpening } from '../../domain/home/parse_push_link'
+import { createPushNotificationLinkParser, trackPushNotificationOpened } from '../../domain/home/parse_push_link'
 import { mediaFromLinkRoute } from './media_details_routes'
 
 export const deepLinks = [
-  deepLink({
-    find: createPushLinkParser('photo'),
+  defineDeepLink({
+    find: createPushNotificationLinkParser('photo'),
     async open(get, link) {
-      trackPushOpening(get, link)
+      trackPushNotificationOpened(get, link)
       const photo = { guid: link.guid, deviceId: Number(link.deviceId) }
       const item = await loadPhotoFromDeepLink(get, photo, mediaFromLinkRoute)
       if (item) get(NotificationPageOpener).show(mediaFromLinkRoute, { item, position: 0 })

@@ -2,11 +2,11 @@ import { CircleExclamationPoint, FileVideo } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { PlayableVideoUrlProvider } from '../../media/playable_video_url_provider'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isUnsupportedVideoUrl, videoUrl } from '../../models/gallery/media_url'
+import { getVideoUrl, isUnsupportedVideoUrl } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { useShareMedia } from '../../widgets/sharing/use_share_media'
@@ -34,8 +34,8 @@ interface FailedVideoProps {
  */
 export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) {
   const bloc = useDependency(ConvertVideoBloc)
-  const conversion = useValue(bloc.conversions).get(item.imageGuid)
-  const exists = useExists(videoUrl(item) ?? '', wasRefused)
+  const conversion = useObservableValue(bloc.conversions).get(item.imageGuid)
+  const exists = useExists(getVideoUrl(item) ?? '', wasRefused)
   const status = conversion?.status
   useEffect(() => {
     if (exists && !status) void bloc.convert(item)
@@ -59,7 +59,7 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   if (isWaiting) {
     const percent = conversion?.status === 'converting' ? Math.round(conversion.done * 100) : undefined
     return (
-      <VideoLoading {...testAttributes('mediaDetails_video_converting')}>
+      <VideoLoading {...getTestIdAttributes('mediaDetails_video_converting')}>
         {percent === undefined ? texts.preparing : texts.converting(percent)}
       </VideoLoading>
     )

@@ -6,7 +6,7 @@ type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape
 /** The browser's API for locking the orientation. Undefined on iPhones before iOS 16.4. */
 const screenOrientation = (): LockableOrientation | undefined => screen.orientation
 
-export const supportsFullScreen = (): boolean => document.fullscreenEnabled
+export const isFullScreenSupported = (): boolean => document.fullscreenEnabled
 
 /** Switches to full screen, and to landscape orientation if the phone allows it. */
 export async function enterFullScreen(element: Element): Promise<void> {
@@ -28,7 +28,7 @@ export function leaveFullScreen(): void {
 }
 
 /** Locks the landscape orientation until the returned function is called. Many browsers ignore it. */
-export function lockLandscape(): () => void {
+export function lockLandscapeOrientation(): () => void {
   const orientation = screenOrientation()
   void orientation?.lock?.('landscape').catch(() => {})
   return () => {

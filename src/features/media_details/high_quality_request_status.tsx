@@ -6,17 +6,17 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { NoticeDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
-import { requestMediaHandlingPlanLimit } from '../plans/plans_api'
+import { requestMediaOrOfferHigherLimit } from '../plans/plans_api'
 import styles from './high_quality_request_status.module.css'
-import { type HighQualityRequestOutcome, HqUseCase } from './hq_use_case'
+import { type HighQualityMediaRequestOutcome, HqUseCase } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { mediaActionsTexts as texts } from './media_actions_texts'
 import { MediaDetailsBloc } from './media_details_bloc'
@@ -31,7 +31,7 @@ export function HighQualityRequestStatus({ item }: { readonly item: GalleryItemM
   if (!hq.canRequest(item)) return null
 
   const kind = item.type === 'animatedThumbnails' ? 'video' : item.is4KSupported ? 'fourK' : 'photo'
-  const status = testAttributes('mediaDetails_hq', { value: item.hqPhotoStatus })
+  const status = getTestIdAttributes('mediaDetails_hq', { value: item.hqPhotoStatus })
   switch (item.hqPhotoStatus) {
     case 'notRequested':
       return (
@@ -46,7 +46,7 @@ export function HighQualityRequestStatus({ item }: { readonly item: GalleryItemM
           look="outlined"
           className={styles.action}
           onClick={cancel}
-          {...testAttributes('mediaDetails_hq', {
+          {...getTestIdAttributes('mediaDetails_hq', {
             value: item.hqPhotoStatus,
             label: `${texts.hq.pending[kind]}. ${commonTexts.actionCancel}`,
           })}
@@ -80,7 +80,7 @@ function useRequests(item: GalleryItemModel) {
   const router = useRouter()
   const { cameras } = useDependency(LocalCamerasUseCase)
   const camera = cameras.find(item.device?.physicalDeviceIdentifier ?? '')
-  const showOutcome = (outcome: HighQualityRequestOutcome) => {
+  const showOutcome = (outcome: HighQualityMediaRequestOutcome) => {
     const { limits } = texts
     const name = item.device?.name ?? limits.thisCamera
     const notices = {
@@ -95,7 +95,7 @@ function useRequests(item: GalleryItemModel) {
     else void feedback.dialog(NoticeDialog, notices[outcome])
   }
   // Shows a message with the result, even if the user has stopped waiting for it.
-  const run = async (work: () => Promise<HighQualityRequestOutcome>) => {
+  const run = async (work: () => Promise<HighQualityMediaRequestOutcome>) => {
     const outcome = work()
     await feedback.whileLoading(outcome.then(showOutcome)).catch(() => {})
     return outcome
@@ -103,7 +103,8 @@ function useRequests(item: GalleryItemModel) {
   const request = async () => {
     const isAtLimit = async (force?: boolean) => isPlanLimit(await run(() => actions.requestHq(item, force)))
     const itemType = item.type === 'animatedThumbnails' ? 'hqVideo' : 'hqPhoto'
-    if (camera) await requestMediaHandlingPlanLimit(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
+    if (camera)
+      await requestMediaOrOfferHigherLimit(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit)
     else await isAtLimit()
   }
   return {
@@ -112,13 +113,13 @@ function useRequests(item: GalleryItemModel) {
   }
 }
 
-const isPlanLimit = (outcome: HighQualityRequestOutcome): boolean =>
+const isPlanLimit = (outcome: HighQualityMediaRequestOutcome): boolean =>
   outcome === 'photoLimit' || outcome === 'videoLimit'
 
 /** Reloads the item regularly while its request is pending: the camera may take a while. */
 function usePendingRequest(item: GalleryItemModel): void {
   const details = useDependency(MediaDetailsBloc)
-  const lifeCycle = useDependency(LifeCycle)
+  const lifeCycle = useDependency(AppLifeCycle)
   const reload = useEffectEvent(() => details.reload(item))
   const { imageGuid } = item
   const isPending = item.hqPhotoStatus === 'pending'

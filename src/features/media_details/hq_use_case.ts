@@ -18,10 +18,10 @@ import { PreferenceStore } from '../../storage/preference_store'
  * The result of a request. `pendingLimit`: the camera has too many pending requests. `photoLimit`, `videoLimit`: the
  * camera's plan has no high-quality photos or videos left.
  */
-export type HighQualityRequestOutcome =
+export type HighQualityMediaRequestOutcome =
   'done' | 'pendingLimit' | 'photoLimit' | 'videoLimit' | 'cardRefused' | 'unclear' | 'failed'
 
-const limits: readonly (readonly [code: string, outcome: HighQualityRequestOutcome])[] = [
+const limits: readonly (readonly [code: string, outcome: HighQualityMediaRequestOutcome])[] = [
   ['MaxPendingHqImagesPerDeviceReached', 'pendingLimit'],
   ['MaxPendingHqVideosPerDeviceReached', 'pendingLimit'],
   ['HqPhotoSubscriptionLimit', 'photoLimit'],
@@ -67,7 +67,7 @@ export class HqUseCase {
   async request(
     item: GalleryItemModel,
     force = this.choices.of(shouldAutoBuyAdditionalMedia).value,
-  ): Promise<HighQualityRequestOutcome> {
+  ): Promise<HighQualityMediaRequestOutcome> {
     const isVideo = item.type === 'animatedThumbnails'
     this.#track(item, 'Request')
     try {
@@ -82,7 +82,7 @@ export class HqUseCase {
     }
   }
 
-  async cancel(item: GalleryItemModel): Promise<HighQualityRequestOutcome> {
+  async cancel(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
     this.#track(item, 'Request Cancel')
     try {
       await this.cloud.send(cancelHq(item, this.#version))

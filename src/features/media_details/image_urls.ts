@@ -4,11 +4,11 @@ import { isPanoramic } from '../../models/gallery/panorama'
 
 // URLs of the images to show for an item, or for one part of a panorama or series. Empty if there is none.
 
-export const fullSizeUrl = (item: GalleryItemModel, part: number): string =>
+export const getFullSizePhotoUrl = (item: GalleryItemModel, part: number): string =>
   isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isPhotoSeries(item) ? part : undefined)
 
 /** URLs of the smaller versions, smallest first. Usually one of them is cached, because the gallery has shown it. */
-export function previewImageUrls(item: GalleryItemModel, part: number): readonly string[] {
+export function getPreviewImageUrls(item: GalleryItemModel, part: number): readonly string[] {
   const urls =
     isPanoramic(item) || part > 0
       ? [item.thumbnailUrls?.[part]]

@@ -12,11 +12,11 @@ import {
   Wind,
 } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -40,10 +40,10 @@ interface InformationPanelProps {
 }
 
 /** The details of a photo or video: when and where it was taken, the weather, and its tags. */
-export const InformationPanel = memo(function InformationPanel({ item, isLoading }: InformationPanelProps) {
+export const MediaInformationPanel = memo(function InformationPanel({ item, isLoading }: InformationPanelProps) {
   const takenAt = parseCameraLocal(item.createdDateTime)
   return (
-    <div className={styles.panel} {...testAttributes('mediaDetails_information')}>
+    <div className={styles.panel} {...getTestIdAttributes('mediaDetails_information')}>
       <MediaBadges item={item} className={styles.badges} />
       <Row icon={Camera}>{item.device?.name ?? item.deviceName ?? ''}</Row>
       {isPanoramic(item) && item.pirZone ? <Row icon={Crosshair}>{texts.triggeredZone(item.pirZone)}</Row> : null}
@@ -75,7 +75,8 @@ function Weather({ item, isLoading }: InformationPanelProps) {
   const isKnown = temperature !== undefined || wind !== undefined || pressure !== undefined
   if (!hasPlace(item) || !isKnown) return <NoWeather item={item} isLoading={isLoading} />
 
-  const direction = windDirection === undefined ? undefined : compassTexts[windDirectionFromDegrees(windDirection)]
+  const direction =
+    windDirection === undefined ? undefined : compassDirectionTexts[windDirectionFromDegrees(windDirection)]
   return (
     <>
       {temperature !== undefined && <Row icon={Thermometer}>{new TemperatureFormatter(unit).format(temperature)}</Row>}

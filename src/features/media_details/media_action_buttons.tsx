@@ -1,14 +1,14 @@
 import { type RefObject, useRef } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
 import { type ColorizationType, hasColorizedPhoto } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isVideo, videoUrl } from '../../models/gallery/media_url'
+import { getVideoUrl, isVideo } from '../../models/gallery/media_url'
 import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -37,7 +37,7 @@ interface Tool {
 
 /** The actions for the current item. They are at the bottom in portrait orientation, and in the app bar in landscape. */
 export function MediaActionButtons({ place }: { readonly place: 'foot' | 'bar' }) {
-  const item = useValue(useDependency(MediaDetailsBloc).place, currentItem)
+  const item = useObservableValue(useDependency(MediaDetailsBloc).place, currentItem)
   return (
     <div className={styles.tools} data-place={place} role="toolbar" aria-label={texts.tools}>
       {item && <Tools item={item} />}
@@ -49,7 +49,7 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
   const colors = useRef<HTMLButtonElement>(null)
   const tools: readonly (Tool | false)[] = [useFavorite(item), useColors(item, colors), useShare(item), useDelete(item)]
   // The buttons are disabled while the list comes from the cache: the item may no longer exist on the server.
-  const isKnown = useValue(useDependency(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
+  const isKnown = useObservableValue(useDependency(GalleryBloc).imageLists, ({ data }) => data?.source === 'cloud')
   const buttons = tools
     .filter(tool => tool !== false)
     .map(({ key, icon, label, onTap, isOn, isWorking = false, isDisabled = false, ref }) => (
@@ -63,7 +63,7 @@ function Tools({ item }: { readonly item: GalleryItemModel }) {
         data-working={isWorking}
         disabled={!isKnown || isDisabled}
         onClick={() => isWorking || onTap()}
-        {...testAttributes(key, { label: label })}
+        {...getTestIdAttributes(key, { label: label })}
       >
         <Icon of={icon} />
         <span className={styles.word}>{label}</span>
@@ -107,8 +107,8 @@ const versionIcons: Readonly<Record<ColorizationType, IconComponent>> = {
 function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | null>): Tool | false {
   const actions = useDependency(MediaActionsBloc)
   const feedback = useDependency(Feedback)
-  const version = useSelectedPhotoColorization(item)
-  const isWorking = useValue(actions.coloring).has(item.imageGuid)
+  const version = useDisplayedPhotoColorization(item)
+  const isWorking = useObservableValue(actions.coloring).has(item.imageGuid)
   const choices = useDependency(PreferenceStore)
   const ask = async () => {
     feedback.clearMessage()
@@ -133,8 +133,8 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
 }
 
 /** The colorization in which the item is shown. */
-export function useSelectedPhotoColorization({ imageGuid }: GalleryItemModel): ColorizationType {
-  const { guid, version } = useValue(useDependency(MediaActionsBloc).colorization)
+export function useDisplayedPhotoColorization({ imageGuid }: GalleryItemModel): ColorizationType {
+  const { guid, version } = useObservableValue(useDependency(MediaActionsBloc).colorization)
   return guid === imageGuid ? version : 'none'
 }
 
@@ -142,7 +142,7 @@ function useShare(item: GalleryItemModel): Tool {
   const actions = useDependency(MediaActionsBloc)
   const shareMedia = useShareMedia()
   const conversion = useDependency(ConvertVideoBloc)
-  const version = useSelectedPhotoColorization(item)
+  const version = useDisplayedPhotoColorization(item)
   const share = () => {
     actions.track('Gallery Media Detail_Share', item, { 'Nocterra State': version === 'none' ? 'off' : version })
     void shareMedia([item], version, shared => conversion.fileOf(shared))
@@ -152,7 +152,7 @@ function useShare(item: GalleryItemModel): Tool {
     icon: ShareDots,
     label: texts.share,
     // A preview without a video file can't be shared.
-    isDisabled: isVideo(item) && !videoUrl(item),
+    isDisabled: isVideo(item) && !getVideoUrl(item),
     onTap: share,
   }
 }
@@ -160,8 +160,8 @@ function useShare(item: GalleryItemModel): Tool {
 function useDelete(item: GalleryItemModel): Tool | false {
   const actions = useDependency(MediaActionsBloc)
   const feedback = useDependency(Feedback)
-  const hasTrash = useFlag('deletedMedia')
-  const isBusy = useValue(actions.coloring).has(item.imageGuid)
+  const hasTrash = useFeatureFlag('deletedMedia')
+  const isBusy = useObservableValue(actions.coloring).has(item.imageGuid)
   const ask = async () => {
     actions.track('Gallery Media Detail_Delete', item)
     const question = {

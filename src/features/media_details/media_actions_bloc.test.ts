@@ -4,7 +4,7 @@ import type { CloudProvider } from '../../cloud/cloud_provider'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
-import type { HighQualityRequestOutcome } from './hq_use_case'
+import type { HighQualityMediaRequestOutcome } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
 import type { GalleryListPosition } from './media_details_bloc'
 
@@ -14,7 +14,7 @@ const photo = (imageGuid: string, more: object = {}) =>
 const own = expectNoLeaks()
 let items: GalleryItemModel[]
 let place: BehaviorSubject<GalleryListPosition>
-let hqOutcome: HighQualityRequestOutcome
+let hqOutcome: HighQualityMediaRequestOutcome
 let answer: Promise<unknown>
 let actions: MediaActionsBloc
 

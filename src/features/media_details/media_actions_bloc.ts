@@ -7,15 +7,15 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
-import { MediaDeletion } from '../../domain/gallery/media_deletion'
+import { MediaDeletionUseCase } from '../../domain/gallery/media_deletion'
 import type { GetDependency } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
-import { type ColorizationType, getNextColorizationType, hasColorizedPhoto } from '../../models/gallery/colorization'
+import type { ObservableValue } from '../../kernel/state'
+import { type ColorizationType, getNextPhotoColorization, hasColorizedPhoto } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { normalizePanoramicSegments } from '../../models/gallery/panorama'
-import { type HighQualityRequestOutcome, HqUseCase } from './hq_use_case'
+import { type HighQualityMediaRequestOutcome, HqUseCase } from './hq_use_case'
 import { MediaDetailsBloc } from './media_details_bloc'
 
 /** The colorization of the current item. All other items are shown in their original colors. */
@@ -38,7 +38,7 @@ export class MediaActionsBloc {
       get(MediaDetailsBloc),
       get(CloudProvider),
       get(HqUseCase),
-      get(MediaDeletion),
+      get(MediaDeletionUseCase),
       get(Gatekeeper),
       get(LocalCamerasUseCase),
       get(AnalyticsUseCase),
@@ -46,14 +46,14 @@ export class MediaActionsBloc {
 
   readonly #recolored = new BehaviorSubject<Recolored>({ guid: undefined, version: 'none' })
   readonly #coloring = new BehaviorSubject<ReadonlySet<string>>(new Set())
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor(
     private readonly gallery: Pick<GalleryBloc, 'replace' | 'updateFavorite' | 'itemAt' | 'indexOf'>,
     private readonly details: Pick<MediaDetailsBloc, 'place' | 'ignoreRemoval' | 'reload'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly hq: Pick<HqUseCase, 'request' | 'cancel'>,
-    private readonly deletion: Pick<MediaDeletion, 'deleteItem'>,
+    private readonly deletion: Pick<MediaDeletionUseCase, 'deleteItem'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -66,12 +66,12 @@ export class MediaActionsBloc {
     )
   }
 
-  get colorization(): ReadonlyValue<Recolored> {
+  get colorization(): ObservableValue<Recolored> {
     return this.#recolored
   }
 
   /** GUIDs of the items that the server is colorizing. */
-  get coloring(): ReadonlyValue<ReadonlySet<string>> {
+  get coloring(): ObservableValue<ReadonlySet<string>> {
     return this.#coloring
   }
 
@@ -89,7 +89,7 @@ export class MediaActionsBloc {
     const { imageGuid } = item
     if (this.#coloring.value.has(imageGuid)) return
     if (hasColorizedPhoto(item, 'enhanced') || hasColorizedPhoto(item, 'colorized')) {
-      const version = getNextColorizationType(item, this.#recolored.value.version)
+      const version = getNextPhotoColorization(item, this.#recolored.value.version)
       this.#show(version)
       this.analytics.track(versionEvents[version], { 'Camera Model': item.device?.deviceType?.deviceTypeName ?? '' })
       return
@@ -118,7 +118,7 @@ export class MediaActionsBloc {
     if (await this.deletion.deleteItem(item)) this.details.ignoreRemoval(item)
   }
 
-  async requestHq(item: GalleryItemModel, force?: boolean): Promise<HighQualityRequestOutcome> {
+  async requestHq(item: GalleryItemModel, force?: boolean): Promise<HighQualityMediaRequestOutcome> {
     const outcome = await this.hq.request(item, force)
     // If the outcome is unknown, the request counts as pending. Otherwise the user could request the item again and pay
     // twice.
@@ -127,7 +127,7 @@ export class MediaActionsBloc {
     return outcome
   }
 
-  async cancelHq(item: GalleryItemModel): Promise<HighQualityRequestOutcome> {
+  async cancelHq(item: GalleryItemModel): Promise<HighQualityMediaRequestOutcome> {
     const outcome = await this.hq.cancel(item)
     if (outcome === 'done') this.showAcceptedChange(item, { hqPhotoStatus: 'notRequested' })
     return outcome

@@ -1,5 +1,5 @@
 import { Pointer, Video } from 'lucide-react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { hasHqImage, isHqShown, isVideo } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
@@ -40,7 +40,7 @@ export function MediaBadges({ item, className }: { item: GalleryItemModel; class
           key={key}
           className={`${styles.badge} ${text.labelMedium}`}
           role="img"
-          {...testAttributes(key, { label: label })}
+          {...getTestIdAttributes(key, { label: label })}
         >
           {icon ? <Icon of={icon} size={18} /> : label}
         </span>

@@ -2,10 +2,10 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PagingState } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_media_store'
-import { createReadyState, type Loadable } from '../../kernel/state'
+import { createLoadedState, type Loadable } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'
-import { MediaDetailsBloc, type ViewedGallery } from './media_details_bloc'
+import { MediaDetailsBloc, type MediaDetailsGalleryBloc } from './media_details_bloc'
 
 const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryItemModel => ({
   ...GalleryItemModel.parse({
@@ -18,10 +18,10 @@ const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryI
   ...more,
 })
 const lists = (items: readonly GalleryItemModel[]): Loadable<ImageLists> =>
-  createReadyState({ items, sections: [], source: 'cloud', expectedNew: 0, lastSeen: undefined })
+  createLoadedState({ items, sections: [], source: 'cloud', expectedNew: 0, lastSeen: undefined })
 const named = (count: number) => Array.from({ length: count }, (_, index) => item(`photo ${index}`))
 
-class Gallery implements ViewedGallery {
+class Gallery implements MediaDetailsGalleryBloc {
   imageLists = new BehaviorSubject<Loadable<ImageLists>>(lists(named(20)))
   paging = new BehaviorSubject<PagingState>('idle')
   total = new BehaviorSubject<number | undefined>(60)

@@ -1,12 +1,12 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaDetailsArgs } from './media_details_routes'
 
 /** The members of `GalleryBloc` that this page uses. */
-export type ViewedGallery = Pick<
+export type MediaDetailsGalleryBloc = Pick<
   GalleryBloc,
   'imageLists' | 'total' | 'paging' | 'loadMore' | 'reloadItem' | 'revealIndex' | 'indexOf'
 >
@@ -41,7 +41,7 @@ export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: 
  */
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   readonly #place: BehaviorSubject<GalleryListPosition>
   readonly #withoutDetails = new BehaviorSubject<ReadonlySet<string>>(new Set())
   /** GUID of the current item, which stays the same when the list changes. */
@@ -51,7 +51,7 @@ export class MediaDetailsBloc {
   #timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
-    private readonly gallery: ViewedGallery,
+    private readonly gallery: MediaDetailsGalleryBloc,
     { position, guid }: MediaDetailsArgs,
   ) {
     const listedAt = guid === undefined ? -1 : gallery.indexOf(guid)
@@ -64,12 +64,12 @@ export class MediaDetailsBloc {
     this.#afterMove()
   }
 
-  get place(): ReadonlyValue<GalleryListPosition> {
+  get place(): ObservableValue<GalleryListPosition> {
     return this.#place
   }
 
   /** GUIDs of the items whose details have failed to load. */
-  get withoutDetails(): ReadonlyValue<ReadonlySet<string>> {
+  get withoutDetails(): ObservableValue<ReadonlySet<string>> {
     return this.#withoutDetails
   }
 

@@ -15,28 +15,28 @@ import { combineLatest } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { galleryDomainTexts } from '../../domain/gallery/gallery_domain_texts'
+import { galleryErrorTexts } from '../../domain/gallery/gallery_error_texts'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useBackHandler, useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo, maxZoomScale } from '../../models/gallery/media_url'
-import { areAnimalBoxesShown } from '../../storage/display_preferences'
+import { areAnimalRecognitionBoxesShown } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import unseen from '../../theme/screen_reader_only.module.css'
-import { groupThousands } from '../../utils/text'
+import { formatNumberWithCommas } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
-import { CurrentPanoramaZone } from './current_panorama_zone'
+import { CurrentPanoramaZoneState } from './current_panorama_zone'
 import { leaveFullScreen } from './full_screen'
-import { InformationPanel } from './information_panel'
+import { MediaInformationPanel } from './information_panel'
 import { MediaActionButtons } from './media_action_buttons'
 import { MediaActionsBloc } from './media_actions_bloc'
 import { currentItem, type GalleryListPosition, hasLoadedMediaDetails, MediaDetailsBloc } from './media_details_bloc'
@@ -46,15 +46,15 @@ import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
 import { LoadingMoreMediaPage, MediaPage } from './media_page'
-import { OnDemandProgress } from './on_demand_progress'
-import { supportsAnimalRecognition } from './recognition_boxes'
+import { PhotoOrVideoRequestProgress } from './on_demand_progress'
+import { canMediaHaveRecognizedAnimals } from './recognition_boxes'
 
 export function bindPageDependencies(scope: DependencyScope, argument: MediaDetailsArgs): void {
   scope.bind(MediaDetailsBloc, get => new MediaDetailsBloc(get(GalleryBloc), argument))
   scope.bind(MediaActionsBloc, MediaActionsBloc.of)
   scope.bind(BuckScoringBloc, BuckScoringBloc.of)
   scope.bind(ConvertVideoBloc, ConvertVideoBloc.of)
-  scope.bind(CurrentPanoramaZone, () => new CurrentPanoramaZone())
+  scope.bind(CurrentPanoramaZoneState, () => new CurrentPanoramaZoneState())
 }
 
 const barHeight = 56
@@ -66,7 +66,7 @@ const largestVideoZoom = 4
 export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>) {
   const gallery = useDependency(GalleryBloc)
   const bloc = useDependency(MediaDetailsBloc)
-  const hasFailed = useValue(gallery.imageLists, isFailedEmpty)
+  const hasFailed = useObservableValue(gallery.imageLists, isFailedEmpty)
   const gestures = useGestures(bloc)
   const { surface, isPortrait } = useLayout(gestures)
   useKeys(gestures)
@@ -82,14 +82,14 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
         />
       ) : (
         <div className={styles.lift} ref={gestures.refs.lift}>
-          <div className={styles.track} ref={gestures.refs.track} {...testAttributes('mediaDetails_pager')}>
+          <div className={styles.track} ref={gestures.refs.track} {...getTestIdAttributes('mediaDetails_pager')}>
             <Pages gestures={gestures} isPortrait={isPortrait} />
           </div>
         </div>
       )}
       {isPortrait && <Information gestures={gestures} />}
       {isPortrait && <MediaFooter gestures={gestures} />}
-      <TopBar hasTools={!isPortrait}>{isPortrait && <OnDemandProgress gestures={gestures} />}</TopBar>
+      <TopBar hasTools={!isPortrait}>{isPortrait && <PhotoOrVideoRequestProgress gestures={gestures} />}</TopBar>
     </main>
   )
 }
@@ -97,8 +97,8 @@ export default function MediaDetailsPage({ close }: PageProps<MediaDetailsArgs>)
 /** Renders only the current page and its two neighbors. */
 function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: boolean }) {
   const gallery = useDependency(GalleryBloc)
-  const { items, index, hasNext } = useValue(useDependency(MediaDetailsBloc).place)
-  const [hasBoxes] = useStoredPreference(areAnimalBoxesShown)
+  const { items, index, hasNext } = useObservableValue(useDependency(MediaDetailsBloc).place)
+  const [hasBoxes] = useStoredPreference(areAnimalRecognitionBoxesShown)
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
     const item = items[index + offset]
@@ -134,7 +134,7 @@ function useGestures(bloc: MediaDetailsBloc): MediaGestures {
 /** Adapts the gestures to the size of the view. In landscape orientation, there is no room for the information. */
 function useLayout(gestures: MediaGestures) {
   const surface = useRef<HTMLDivElement>(null)
-  const hasBanner = useValue(useDependency(SpecialModeUseCase).mode) !== 'none'
+  const hasBanner = useObservableValue(useDependency(SpecialModeUseCase).mode) !== 'none'
   const [isPortrait, setIsPortrait] = useState(() => innerWidth <= innerHeight)
   useLayoutEffect(() => {
     const view = surface.current
@@ -177,7 +177,7 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
   const feedback = useDependency(Feedback)
   useEffect(() => {
     const eventSubscription = bloc.events.subscribe(event => {
-      feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : galleryDomainTexts.photoMissing, { type: 'error' })
+      feedback.showMessage(event === 'noMore' ? texts.galleryEmpty : galleryErrorTexts.photoMissing, { type: 'error' })
       if (event === 'vanished') close()
     })
     // Close the page when the gallery is empty. The total may be outdated, so the list has to be empty, too.
@@ -194,7 +194,7 @@ function useEvents(bloc: MediaDetailsBloc, close: () => void): void {
 
 function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode }) {
   const gatekeeper = useDependency(Gatekeeper)
-  const hasBoxes = useValue(useDependency(MediaDetailsBloc).place, mayHaveBoxes)
+  const hasBoxes = useObservableValue(useDependency(MediaDetailsBloc).place, mayHaveBoxes)
   return (
     <div className={styles.top}>
       <AppBar title={<Position />}>
@@ -210,24 +210,24 @@ function TopBar({ hasTools, children }: { hasTools: boolean; children: ReactNode
 
 const mayHaveBoxes = (place: GalleryListPosition): boolean => {
   const item = currentItem(place)
-  return item !== undefined && supportsAnimalRecognition(item)
+  return item !== undefined && canMediaHaveRecognizedAnimals(item)
 }
 
 function Position() {
   const gallery = useDependency(GalleryBloc)
-  const total = useValue(gallery.total)
-  const { items, index } = useValue(useDependency(MediaDetailsBloc).place)
+  const total = useObservableValue(gallery.total)
+  const { items, index } = useObservableValue(useDependency(MediaDetailsBloc).place)
   const item = items[index]
   if (!item) return null
   // A single item has no position, but screen readers need a title.
   if (gallery.isSingleItem) return <span className={unseen.unseen}>{isVideo(item) ? texts.video : texts.photo}</span>
-  const position = groupThousands(index + 1)
-  return total === undefined ? position : texts.title(position, groupThousands(total))
+  const position = formatNumberWithCommas(index + 1)
+  return total === undefined ? position : texts.title(position, formatNumberWithCommas(total))
 }
 
 function BoxesButton() {
   const analytics = useDependency(AnalyticsUseCase)
-  const [isOn, setIsOn] = useStoredPreference(areAnimalBoxesShown)
+  const [isOn, setIsOn] = useStoredPreference(areAnimalRecognitionBoxesShown)
   const toggle = () => {
     const action = isOn ? 'Disable Animal Recognition' : 'Enable Animal Recognition'
     analytics.track('Gallery Media Detail - Animal Recognition', { Action: action })
@@ -264,10 +264,10 @@ function useFocusWithin(panel: RefObject<HTMLElement | null>, isRevealed: boolea
 function Information({ gestures }: { gestures: MediaGestures }) {
   const bloc = useDependency(MediaDetailsBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const isRevealed = useValue(gestures.isInformationOpen)
-  const withoutDetails = useValue(bloc.withoutDetails)
+  const isRevealed = useObservableValue(gestures.isInformationOpen)
+  const withoutDetails = useObservableValue(bloc.withoutDetails)
   // Render the information after the image, since few users read it while swiping.
-  const item = useDeferredValue(useValue(bloc.place, currentItem))
+  const item = useDeferredValue(useObservableValue(bloc.place, currentItem))
   useBackHandler(isRevealed, gestures.closeInformation)
   const sheet = useRef<HTMLElement>(null)
   useFocusWithin(sheet, isRevealed)
@@ -299,7 +299,10 @@ function Information({ gestures }: { gestures: MediaGestures }) {
       inert={!isRevealed}
     >
       <div ref={gestures.refs.text}>
-        <InformationPanel item={item} isLoading={!hasLoadedMediaDetails(item) && !withoutDetails.has(item.imageGuid)} />
+        <MediaInformationPanel
+          item={item}
+          isLoading={!hasLoadedMediaDetails(item) && !withoutDetails.has(item.imageGuid)}
+        />
       </div>
     </section>
   )

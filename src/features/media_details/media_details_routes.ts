@@ -21,11 +21,11 @@ export const mediaDetailsRoute = defineRoute<MediaDetailsArgs>(
 )
 
 /** A single item, opened by a link. It doesn't belong to a gallery's list. */
-export interface MediaFromLinkArgs extends MediaDetailsArgs {
+export interface MediaFromLinkPageArgs extends MediaDetailsArgs {
   readonly item: GalleryItemModel
 }
 
-export const mediaFromLinkRoute = defineRoute<MediaFromLinkArgs>(
+export const mediaFromLinkRoute = defineRoute<MediaFromLinkPageArgs>(
   '/home/linked_media',
   () => import('./media_from_link_page'),
   {
@@ -39,6 +39,6 @@ export interface PanoramicPageArgs {
 }
 
 /** A panorama in full screen, with its parts side by side. Opened from the page of a single item. */
-export const panoramicRoute = defineRoute<PanoramicPageArgs>('./panoramic', () => import('./panoramic_page'), {
+export const fullScreenPanoramaRoute = defineRoute<PanoramicPageArgs>('./panoramic', () => import('./panoramic_page'), {
   enter: 'fade',
 })

@@ -1,8 +1,8 @@
 import { ChevronUp } from 'lucide-react'
 import { useDeferredValue, useLayoutEffect, useRef } from 'react'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../../widgets/icons/icon'
 import { BuckScoreButton } from './buck_score/buck_score_button'
@@ -12,16 +12,16 @@ import { currentItem, MediaDetailsBloc } from './media_details_bloc'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './media_footer.module.css'
 import type { MediaGestures } from './media_gestures'
-import { PanoramaOnDemandMenu } from './panorama_on_demand_menu'
+import { PanoramaMediaRequestMenu } from './panorama_media_request_menu'
 
 /**
  * The bottom of the page in portrait orientation: the button for the information, requests to the camera, and the toolbar.
  */
 export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) {
-  const isZoomed = useValue(gestures.isZoomed)
-  const isRevealed = useValue(gestures.isInformationOpen)
+  const isZoomed = useObservableValue(gestures.isZoomed)
+  const isRevealed = useObservableValue(gestures.isInformationOpen)
   // Render the footer after the image, which matters more while swiping.
-  const item = useDeferredValue(useValue(useDependency(MediaDetailsBloc).place, currentItem))
+  const item = useDeferredValue(useObservableValue(useDependency(MediaDetailsBloc).place, currentItem))
   const foot = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const { current } = foot
@@ -50,7 +50,7 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
             className={`${styles.more} ${text.labelLarge}`}
             data-pulls
             onClick={gestures.openInformation}
-            {...testAttributes('mediaDetails_more')}
+            {...getTestIdAttributes('mediaDetails_more')}
           >
             <Icon of={ChevronUp} size={20} />
             {texts.moreDetails}
@@ -58,7 +58,7 @@ export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) 
           <div className={styles.actions}>
             <HighQualityRequestStatus item={item} />
             <BuckScoreButton item={item} />
-            <PanoramaOnDemandMenu item={item} />
+            <PanoramaMediaRequestMenu item={item} />
           </div>
         </div>
       )}

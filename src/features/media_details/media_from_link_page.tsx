@@ -1,7 +1,7 @@
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { bindPageDependencies as bindDetails } from './media_details_page'
-import type { MediaFromLinkArgs } from './media_details_routes'
+import type { MediaFromLinkPageArgs } from './media_details_routes'
 
 export { default } from './media_details_page'
 
@@ -9,7 +9,7 @@ export { default } from './media_details_page'
  * Sets up the page for a photo or video that was opened by a link. It's the same page as in a gallery, but its list
  * contains only this item.
  */
-export function bindPageDependencies(scope: DependencyScope, argument: MediaFromLinkArgs): void {
+export function bindPageDependencies(scope: DependencyScope, argument: MediaFromLinkPageArgs): void {
   scope.bind(GalleryBloc, GalleryBloc.ofItem(argument.item))
   bindDetails(scope, argument)
 }

@@ -1,36 +1,41 @@
 import { describe, expect, it } from 'vitest'
-import { getOpenInformationPanelOffset, pageAfterDrag, panelOffsetAfterDrag, rubberBand } from './media_gesture_rules'
+import {
+  getInformationPanelOffsetAfterDrag,
+  getInformationPanelOffsetWhenOpen,
+  getOverscrollOffset,
+  getPageChangeAfterDrag,
+} from './media_gesture_rules'
 
-describe('pageAfterDrag', () => {
+describe('getPageChangeAfterDrag', () => {
   it.each([
     ['a short slow drag', -150, 0, 0],
     ['more than half', -201, 0, 1],
     ['more than half to the right', 201, 0.1, -1],
     ['a short fling', -30, -0.8, 1],
     ['a fling back', -250, 0.8, 0],
-  ])('%s', (_, at, speed, step) => expect(pageAfterDrag({ at, dragged: at, speed, width: 400 })).toBe(step))
+  ])('%s', (_, at, speed, step) => expect(getPageChangeAfterDrag({ at, dragged: at, speed, width: 400 })).toBe(step))
 
   it('moves on to the next page if the user flings the current one while it is still coming in', () => {
-    expect(pageAfterDrag({ at: 120, dragged: -100, speed: -1, width: 400 })).toBe(1)
+    expect(getPageChangeAfterDrag({ at: 120, dragged: -100, speed: -1, width: 400 })).toBe(1)
   })
 })
 
 describe('rubber', () => {
   it('resists more and more, and never moves by the whole size', () => {
-    expect(rubberBand(-40, 400)).toBeCloseTo(-20.85, 1)
-    expect(rubberBand(4000, 400)).toBeLessThan(400)
+    expect(getOverscrollOffset(-40, 400)).toBeCloseTo(-20.85, 1)
+    expect(getOverscrollOffset(4000, 400)).toBeLessThan(400)
   })
 })
 
 describe('information', () => {
-  const open = getOpenInformationPanelOffset({ width: 400, height: 800 }, 56)
+  const open = getInformationPanelOffsetWhenOpen({ width: 400, height: 800 }, 56)
   const pull = (from: number, to: number, more: { speed?: number; end?: number } = {}) =>
-    panelOffsetAfterDrag({ from, to, speed: 0, open, end: open, bar: 56, ...more })
+    getInformationPanelOffsetAfterDrag({ from, to, speed: 0, open, end: open, bar: 56, ...more })
 
   it('opens below the bar and the image', () => expect(open).toBe(519))
 
   it('can’t open if the image takes the whole height', () => {
-    expect(getOpenInformationPanelOffset({ width: 800, height: 400 }, 56)).toBe(0)
+    expect(getInformationPanelOffsetWhenOpen({ width: 800, height: 400 }, 56)).toBe(0)
   })
 
   it.each([

@@ -1,9 +1,9 @@
-import type { Size } from '../../widgets/touch/zoom'
+import type { PixelSize } from '../../widgets/touch/zoom'
 
 // Calculates where a page or the information panel comes to rest after a drag. Speeds are in pixels per millisecond.
 
 /** The usual aspect ratio of the cameras' images. Used until an image is loaded. */
-export const defaultAspectRatio = 16 / 9
+export const defaultImageAspectRatio = 16 / 9
 
 const flingSpeed = 0.3
 
@@ -20,7 +20,7 @@ interface Swipe {
 }
 
 /** The page that a horizontal drag ends on, relative to the current one. */
-export function pageAfterDrag({ at, dragged, speed, width }: Swipe): -1 | 0 | 1 {
+export function getPageChangeAfterDrag({ at, dragged, speed, width }: Swipe): -1 | 0 | 1 {
   const isFling = Math.abs(speed) > flingSpeed
   // The user has dragged the page aside and flung it back, so it stays the current one.
   if (isFling && Math.sign(speed) !== Math.sign(dragged)) return 0
@@ -32,7 +32,7 @@ export function pageAfterDrag({ at, dragged, speed, width }: Swipe): -1 | 0 | 1 
  * How far an element moves if the user drags it beyond its end. The further the finger moves, the less the element
  * follows.
  */
-export function rubberBand(beyond: number, size: number): number {
+export function getOverscrollOffset(beyond: number, size: number): number {
   const pull = Math.abs(beyond) / size
   return Math.sign(beyond) * size * (1 - 1 / (pull * 0.55 + 1))
 }
@@ -41,8 +41,8 @@ export function rubberBand(beyond: number, size: number): number {
  * The offset of the information panel when it's open. The panel is then directly below the app bar, the image, and the
  * space reserved below the image (`foot`).
  */
-export function getOpenInformationPanelOffset({ width, height }: Size, bar: number, foot = 0): number {
-  return Math.max(0, height - Math.min(height - bar, width / defaultAspectRatio + foot) - bar)
+export function getInformationPanelOffsetWhenOpen({ width, height }: PixelSize, bar: number, foot = 0): number {
+  return Math.max(0, height - Math.min(height - bar, width / defaultImageAspectRatio + foot) - bar)
 }
 
 const minPull = 50
@@ -67,7 +67,7 @@ interface Pull {
  * The offset at which the information panel comes to rest after a drag: closed, open, or scrolled to any position if
  * its text is longer than the screen.
  */
-export function panelOffsetAfterDrag({ from, to, speed, open, end, bar }: Pull): number {
+export function getInformationPanelOffsetAfterDrag({ from, to, speed, open, end, bar }: Pull): number {
   const reached = to + speed * frameMs
   if (from < open) return reached > minPull ? open : 0
   if (from === open && reached < open) return open - reached > minPull ? 0 : open

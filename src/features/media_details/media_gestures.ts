@@ -1,5 +1,5 @@
 import { BehaviorSubject, Subject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { type GestureHandlers, watchGestures } from '../../widgets/touch/gestures'
 import {
   adaptZoomToViewport,
@@ -11,18 +11,18 @@ import {
   type ImageViewport,
   type ImageZoom,
   isZoomed,
-  limitZoom,
-  type Pinch,
-  type Size,
+  keepZoomedImageInFrame,
+  type PinchPosition,
+  type PixelSize,
   type TouchPoint,
 } from '../../widgets/touch/zoom'
 import { type ElementTransform, ElementTransformAnimator } from './element_transform_animator'
 import {
-  defaultAspectRatio,
-  getOpenInformationPanelOffset,
-  pageAfterDrag,
-  panelOffsetAfterDrag,
-  rubberBand,
+  defaultImageAspectRatio,
+  getInformationPanelOffsetAfterDrag,
+  getInformationPanelOffsetWhenOpen,
+  getOverscrollOffset,
+  getPageChangeAfterDrag,
 } from './media_gesture_rules'
 
 /** The pages that the user swipes through. */
@@ -74,24 +74,24 @@ export class MediaGestures implements GestureHandlers {
     ]
   })
 
-  #size: Size = { width: 1, height: 1 }
+  #size: PixelSize = { width: 1, height: 1 }
   #bar = 0
   #bottomBar = 0
   /** The height of the space that is reserved below the current image. It moves up together with the image. */
   #foot = 0
   #hasInformation = false
-  #ratio = defaultAspectRatio
+  #ratio = defaultImageAspectRatio
   #gesture: Gesture = 'nothing'
   /** The positions at the start of the current drag or pinch. */
   #gestureStart = { x: 0, offset: 0, end: 0, zoom: defaultImageZoom as ImageZoom, pinch: { x: 0, y: 0, spread: 1 } }
 
   constructor(private readonly pages: Pages) {}
 
-  get isZoomed(): ReadonlyValue<boolean> {
+  get isZoomed(): ObservableValue<boolean> {
     return this.#isZoomed
   }
   /** Whether the information is open or opening. */
-  get isInformationOpen(): ReadonlyValue<boolean> {
+  get isInformationOpen(): ObservableValue<boolean> {
     return this.#isRevealed
   }
 
@@ -108,7 +108,7 @@ export class MediaGestures implements GestureHandlers {
   }
 
   /** Call this when the size of the view has changed, or the height of the bar at its top. */
-  layOut(size: Size, bar: number, hasInformation: boolean): void {
+  layOut(size: PixelSize, bar: number, hasInformation: boolean): void {
     const before = this.#frame
     this.#size = size
     this.#bar = bar
@@ -197,7 +197,7 @@ export class MediaGestures implements GestureHandlers {
     else if (this.#gesture === 'panning') this.#panBy(start.zoom, x, y)
   }
 
-  onPinchStart(pinch: Pinch): void {
+  onPinchStart(pinch: PinchPosition): void {
     if (this.#pull.at.offset > 0) {
       this.#gesture = 'nothing'
       return
@@ -207,7 +207,7 @@ export class MediaGestures implements GestureHandlers {
     this.#gestureStart = { ...this.#gestureStart, zoom: this.#zoom.at, pinch }
   }
 
-  onPinch(pinch: Pinch): void {
+  onPinch(pinch: PinchPosition): void {
     if (this.#gesture !== 'pinching') return
     const zoom = getZoomDuringPinch(this.#gestureStart.zoom, this.#gestureStart.pinch, pinch, this.pages.largestZoom())
     this.#zoom.moveTo(zoom)
@@ -235,13 +235,13 @@ export class MediaGestures implements GestureHandlers {
   }
 
   get #openOffset(): number {
-    return this.#hasInformation ? getOpenInformationPanelOffset(this.#size, this.#bar, this.#foot) : 0
+    return this.#hasInformation ? getInformationPanelOffsetWhenOpen(this.#size, this.#bar, this.#foot) : 0
   }
 
   /** How far the image moves up when the information panel opens. The image ends directly below the app bar. */
   get #liftHeight(): number {
     const { width, height } = this.#size
-    return height / 2 - this.#bar - Math.min(height - this.#bar, width / defaultAspectRatio) / 2
+    return height / 2 - this.#bar - Math.min(height - this.#bar, width / defaultImageAspectRatio) / 2
   }
 
   /** The offset of the information at which the end of a long text is visible. */
@@ -281,12 +281,12 @@ export class MediaGestures implements GestureHandlers {
 
   /** Adds resistance when the user drags beyond the first or the last page. */
   #withResistance(x: number): number {
-    return x === 0 || this.pages.canStep(x > 0 ? -1 : 1) ? x : rubberBand(x, this.#size.width)
+    return x === 0 || this.pages.canStep(x > 0 ? -1 : 1) ? x : getOverscrollOffset(x, this.#size.width)
   }
 
   #pullBy(offset: number): void {
     const inside = Math.min(Math.max(offset, 0), this.#gestureStart.end)
-    this.#pull.moveTo({ offset: offset < 0 ? 0 : inside + rubberBand(offset - inside, this.#size.height) })
+    this.#pull.moveTo({ offset: offset < 0 ? 0 : inside + getOverscrollOffset(offset - inside, this.#size.height) })
     this.#setRevealed(inside)
   }
 
@@ -298,11 +298,11 @@ export class MediaGestures implements GestureHandlers {
 
   #panBy(start: ImageZoom, x: number, y: number): void {
     const wanted = { x: start.x + x, y: start.y + y, scale: start.scale }
-    const inside = limitZoom(wanted, this.#frame)
+    const inside = keepZoomedImageInFrame(wanted, this.#frame)
     const { width, height } = this.#size
     this.#zoom.moveTo({
-      x: inside.x + rubberBand(wanted.x - inside.x, width),
-      y: inside.y + rubberBand(wanted.y - inside.y, height),
+      x: inside.x + getOverscrollOffset(wanted.x - inside.x, width),
+      y: inside.y + getOverscrollOffset(wanted.y - inside.y, height),
       scale: wanted.scale,
     })
   }
@@ -310,7 +310,12 @@ export class MediaGestures implements GestureHandlers {
   #releasePage(speed: TouchPoint): void {
     const { x } = this.#turn.at
     if (x === 0) return
-    const by = pageAfterDrag({ at: x, dragged: x - this.#gestureStart.x, speed: speed.x, width: this.#size.width })
+    const by = getPageChangeAfterDrag({
+      at: x,
+      dragged: x - this.#gestureStart.x,
+      speed: speed.x,
+      width: this.#size.width,
+    })
     if (by === 0) this.#turn.glideTo({ x: 0 }, turnMs)
     else this.turn(by, x)
   }
@@ -324,7 +329,7 @@ export class MediaGestures implements GestureHandlers {
     if (speed === undefined && (to === 0 || to >= this.#openOffset)) return
     const { offset: from, end } = this.#gestureStart
     this.#pullTo(
-      panelOffsetAfterDrag({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }),
+      getInformationPanelOffsetAfterDrag({ from, to, speed: speed ?? 0, open: this.#openOffset, end, bar: this.#bar }),
       pullMs,
     )
   }

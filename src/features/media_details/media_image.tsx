@@ -1,13 +1,13 @@
 import { type SyntheticEvent, useState } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { ImageObjectUrlCache } from '../../media/image_object_url_cache'
 import { cacheKey } from '../../media/media_host'
-import { ObjectUrls } from '../../media/object_urls'
 import type { RequestPriority } from '../../media/request_priority'
 import { useImageLoadingState } from '../../media/use_image_loading_state'
-import { type ColorizationType, colorizedUrl } from '../../models/gallery/colorization'
+import { type ColorizationType, getColorizedPhotoUrl } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
@@ -15,7 +15,7 @@ import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
-import { fullSizeUrl, previewImageUrls } from './image_urls'
+import { getFullSizePhotoUrl, getPreviewImageUrls } from './image_urls'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './media_page.module.css'
 
@@ -51,18 +51,18 @@ export function MediaImage(props: MediaPictureProps) {
 
 function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'onTryAgain'>>) {
   const { item, part = 0, version = 'none', group = 'mediaDetails', isCurrent, onSize, onExpired, onTryAgain } = props
-  const hasShortUrls = useFlag('cloudFrontShortenURL')
+  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const [wasCurrent, setWasCurrent] = useState(isCurrent)
   if (isCurrent && !wasCurrent) setWasCurrent(true)
   const loadsWhole = wasCurrent && !isVideo(item)
-  const wholeUrl = loadsWhole ? toFullImageUrl(hasShortUrls, fullSizeUrl(item, part)) : ''
-  const urls = useDependency(ObjectUrls)
-  const smaller = previewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
+  const wholeUrl = loadsWhole ? toFullImageUrl(hasShortUrls, getFullSizePhotoUrl(item, part)) : ''
+  const urls = useDependency(ImageObjectUrlCache)
+  const smaller = getPreviewImageUrls(item, part).map(url => toFullImageUrl(hasShortUrls, url))
   // Choose the small version only once: changing it later would only cause flickering.
   const [cachedIndex] = useState(() => smaller.findIndex(url => urls.has(cacheKey(url))))
   const small = useImageLoadingState(smaller[cachedIndex] ?? smaller[0] ?? '', { group, order: 1 })
   const whole = useImageLoadingState(wholeUrl, { group, order: 0 }, onExpired)
-  const coloredUrl = loadsWhole ? toFullImageUrl(hasShortUrls, colorizedUrl(item, version, part)) : ''
+  const coloredUrl = loadsWhole ? toFullImageUrl(hasShortUrls, getColorizedPhotoUrl(item, version, part)) : ''
   const colored = useImageLoadingState(coloredUrl, { group, order: 1 }, onExpired)
   const measure = ({ currentTarget: { naturalWidth, naturalHeight } }: SyntheticEvent<HTMLImageElement>) =>
     onSize?.(naturalWidth, naturalHeight)
@@ -106,7 +106,7 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
           decoding="async"
           draggable={false}
           onError={colored.onBroken}
-          {...testAttributes('mediaDetails_colored', { value: version })}
+          {...getTestIdAttributes('mediaDetails_colored', { value: version })}
         />
       )}
       {loadsWhole && (whole.status === 'loading' || colored.status === 'loading') && (

@@ -1,20 +1,20 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useState } from 'react'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
 import { isPanoramic } from '../../models/gallery/panorama'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
-import { useSelectedPhotoColorization } from './media_action_buttons'
+import { useDisplayedPhotoColorization } from './media_action_buttons'
 import { MediaBadges } from './media_badges'
-import { defaultAspectRatio } from './media_gesture_rules'
+import { defaultImageAspectRatio } from './media_gesture_rules'
 import type { MediaGestures } from './media_gestures'
 import { MediaImage } from './media_image'
 import styles from './media_page.module.css'
-import { PanoramaThumbnailStrip, stripHeight } from './panorama_strip'
+import { PanoramaThumbnailStrip, panoramaThumbnailStripHeight } from './panorama_strip'
 import { PanoramaButton, PanoramaView, usePanoramaScroller } from './panorama_view'
-import { RecognitionBoxes, supportsAnimalRecognition } from './recognition_boxes'
+import { canMediaHaveRecognizedAnimals, RecognitionBoxes } from './recognition_boxes'
 import { VideoPlayer } from './video_player'
 
 interface MediaPageProps {
@@ -34,7 +34,7 @@ const ratioTolerance = 0.02
 export const MediaPage = memo(function MediaPage(props: MediaPageProps) {
   const { item, offset, gestures } = props
   const isCurrent = offset === 0
-  const [ratio, setRatio] = useState(defaultAspectRatio)
+  const [ratio, setRatio] = useState(defaultImageAspectRatio)
   useEffect(() => {
     if (isCurrent) gestures.setRatio(ratio)
   }, [isCurrent, ratio, gestures])
@@ -64,12 +64,12 @@ function AboveFoot({
   isPortrait,
   children,
 }: MediaPageProps & { readonly children: ReactNode }) {
-  const isZoomed = useValue(gestures.isZoomed)
-  const isRevealed = useValue(gestures.isInformationOpen)
+  const isZoomed = useObservableValue(gestures.isZoomed)
+  const isRevealed = useObservableValue(gestures.isInformationOpen)
   return (
     <div
       className={styles.aboveFoot}
-      style={{ '--strip': isPanoramic(item) ? `${stripHeight}px` : undefined }}
+      style={{ '--strip': isPanoramic(item) ? `${panoramaThumbnailStripHeight}px` : undefined }}
       data-whole={!isPortrait || (offset === 0 && (isZoomed || isRevealed))}
     >
       {children}
@@ -85,9 +85,9 @@ interface ContentProps extends MediaPageProps {
 
 function Photo(props: ContentProps) {
   const { item, isCurrent, hasBoxes, gestures, onSize, onExpired } = props
-  const version = useSelectedPhotoColorization(item)
+  const version = useDisplayedPhotoColorization(item)
   // Hide the frames around animals while the image is zoomed, since they would become thick lines.
-  const isZoomed = useValue(gestures.isZoomed)
+  const isZoomed = useObservableValue(gestures.isZoomed)
   const picture = (part: number) => (
     <MediaImage {...{ item, part, version, isCurrent, onSize }} onExpired={() => onExpired(item)} />
   )
@@ -98,7 +98,7 @@ function Photo(props: ContentProps) {
       ) : (
         picture(0)
       )}
-      {isCurrent && hasBoxes && !isZoomed && supportsAnimalRecognition(item) && <RecognitionBoxes item={item} />}
+      {isCurrent && hasBoxes && !isZoomed && canMediaHaveRecognizedAnimals(item) && <RecognitionBoxes item={item} />}
       <Badges item={item} gestures={gestures} />
     </Zoomable>
   )
@@ -123,9 +123,9 @@ function Video(props: ContentProps) {
 function Panorama(props: ContentProps) {
   const { item, isCurrent, isPortrait, hasBoxes, gestures, onSize, onExpired } = props
   const scroller = usePanoramaScroller(item, isCurrent)
-  const isZoomed = useValue(gestures.isZoomed)
+  const isZoomed = useObservableValue(gestures.isZoomed)
   useLayoutEffect(() => {
-    if (isCurrent) return gestures.reserveFooter(stripHeight)
+    if (isCurrent) return gestures.reserveFooter(panoramaThumbnailStripHeight)
   }, [isCurrent, gestures])
   const picture = (
     <Zoomable {...props}>
@@ -152,7 +152,7 @@ function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps &
       className={styles.zoomable}
       style={{ '--ratio': ratio }}
       ref={isCurrent ? gestures.refs.picture : undefined}
-      {...testAttributes('mediaDetails_media', { value: item.imageGuid })}
+      {...getTestIdAttributes('mediaDetails_media', { value: item.imageGuid })}
     >
       <div className={styles.media}>{children}</div>
     </div>
@@ -163,7 +163,7 @@ function Zoomable({ item, isCurrent, ratio, gestures, children }: ContentProps &
 export function LoadingMoreMediaPage({ offset }: { offset: number }) {
   return (
     <SlidingPage offset={offset}>
-      <div className={styles.waiting} {...testAttributes('mediaDetails_waiting')}>
+      <div className={styles.waiting} {...getTestIdAttributes('mediaDetails_waiting')}>
         <LoadingView />
       </div>
     </SlidingPage>
@@ -183,6 +183,6 @@ function SlidingPage({ offset, children }: { offset: number; children: ReactNode
  * contains them, too.
  */
 function Badges({ item, gestures }: { item: GalleryItemModel; gestures: MediaGestures }) {
-  const isRevealed = useValue(gestures.isInformationOpen)
+  const isRevealed = useObservableValue(gestures.isInformationOpen)
   return isRevealed ? null : <MediaBadges item={item} className={styles.badges} />
 }

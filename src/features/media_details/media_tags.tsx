@@ -5,11 +5,11 @@ import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { defineTexts } from '../../kernel/texts'
 import { hasPermission } from '../../models/camera/access_rights'
-import { tagStyle } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel, ImageTagModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
@@ -36,7 +36,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const mode = useValue(useDependency(SpecialModeUseCase).mode)
+  const mode = useObservableValue(useDependency(SpecialModeUseCase).mode)
   const device = item.device ?? item.detachedDevice
   const canManage = device !== undefined && hasPermission(device, 'tagManagement')
   const names = [...new Set(item.imageTags.map(({ name }) => name))]
@@ -58,7 +58,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
     const properties = { 'Tag Selected': name }
     analytics.track('Gallery Media Detail_Delete Tag', properties)
     const isWanted = await feedback.dialog(ConfirmationDialog, {
-      title: texts.tagsDeleteTitle(tagStyle(name).label),
+      title: texts.tagsDeleteTitle(getTagLabelAndColors(name).label),
       message: texts.tagsDeleteContent,
       action: texts.actionDelete,
       tone: 'danger',
@@ -82,7 +82,7 @@ export function MediaTags({ item }: { readonly item: GalleryItemModel }) {
           icon={Plus}
           className={styles.add}
           disabled={mode !== 'demo' && !hasLoadedMediaDetails(item)}
-          {...testAttributes('mediaDetails_add_tag')}
+          {...getTestIdAttributes('mediaDetails_add_tag')}
           onClick={() => void feedback.runIfConnected(add)}
         >
           {texts.tagsAdd}

@@ -4,19 +4,19 @@ import {
   getZoomDuringPinch,
   type ImageZoom,
   isZoomed,
-  type Pinch,
-  type Size,
+  type PinchPosition,
+  type PixelSize,
   type TouchPoint,
 } from '../../widgets/touch/zoom'
 import { ElementTransformAnimator } from './element_transform_animator'
-import { rubberBand } from './media_gesture_rules'
+import { getOverscrollOffset } from './media_gesture_rules'
 import {
   clampPanoramaPosition,
   getMaxPanoramaFlingDistance,
+  getPanoramaCopyCount,
   getPanoramaPartPositions,
-  getPanoramaRepeatCount,
+  getPanoramaPartWidth,
   type PanoramaDimensions,
-  panoramaPartWidth,
   zoomAtPoint,
 } from './panorama_rules'
 
@@ -35,7 +35,7 @@ export class PanoramaGestures implements GestureHandlers {
   #around: PanoramaDimensions
   #places: readonly number[] = []
   #gestureStart: ImageZoom = defaultImageZoom
-  #pinch: Pinch | undefined
+  #pinch: PinchPosition | undefined
   /** The part at the left edge when the panorama opens. Undefined after the first layout. */
   #start: number | undefined
 
@@ -56,21 +56,23 @@ export class PanoramaGestures implements GestureHandlers {
   }
 
   /** Adapts to the size of the view. Returns how many copies of the parts are necessary. */
-  layOut(view: Size): number {
-    const previousWidth = panoramaPartWidth(this.#around)
+  layOut(view: PixelSize): number {
+    const previousWidth = getPanoramaPartWidth(this.#around)
     const { x, scale } = this.#motion.at
     this.#around = { ...this.#around, view }
     const parts = this.#start ?? -x / (previousWidth * scale)
     this.#start = undefined
     this.#places = []
-    this.#moveTo(clampPanoramaPosition({ x: -parts * panoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around))
-    return getPanoramaRepeatCount(this.#around)
+    this.#moveTo(
+      clampPanoramaPosition({ x: -parts * getPanoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around),
+    )
+    return getPanoramaCopyCount(this.#around)
   }
 
   /** Turns the panorama by a number of parts when the user presses an arrow key. */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
-    this.#glideTo({ x: x - by * panoramaPartWidth(this.#around) * scale, y, scale }, settleMs)
+    this.#glideTo({ x: x - by * getPanoramaPartWidth(this.#around) * scale, y, scale }, settleMs)
   }
 
   onDown(): void {
@@ -85,15 +87,15 @@ export class PanoramaGestures implements GestureHandlers {
   onDrag(by: TouchPoint): void {
     const wanted = { ...this.#gestureStart, x: this.#gestureStart.x + by.x, y: this.#gestureStart.y + by.y }
     const inside = clampPanoramaPosition(wanted, this.#around)
-    this.#moveTo({ ...inside, x: inside.x + rubberBand(wanted.x - inside.x, this.#around.view.width) })
+    this.#moveTo({ ...inside, x: inside.x + getOverscrollOffset(wanted.x - inside.x, this.#around.view.width) })
   }
 
-  onPinchStart(pinch: Pinch): void {
+  onPinchStart(pinch: PinchPosition): void {
     this.#gestureStart = this.#motion.at
     this.#pinch = pinch
   }
 
-  onPinch(pinch: Pinch): void {
+  onPinch(pinch: PinchPosition): void {
     if (this.#pinch) this.#moveTo(getZoomDuringPinch(this.#gestureStart, this.#pinch, pinch, this.largest))
   }
 

@@ -2,10 +2,10 @@ import { expect, it } from 'vitest'
 import {
   clampPanoramaPosition,
   getMaxPanoramaFlingDistance,
+  getPanoramaCopyCount,
   getPanoramaPartPositions,
-  getPanoramaRepeatCount,
+  getPanoramaPartWidth,
   type PanoramaDimensions,
-  panoramaPartWidth,
 } from './panorama_rules'
 
 const phone = { width: 844, height: 390 }
@@ -15,7 +15,7 @@ const flat: PanoramaDimensions = { view: { width: 1900, height: 90 }, parts: 6, 
 
 /** Returns the visible parts from left to right. Fails if there is a gap. */
 function seen(around: PanoramaDimensions, x: number, scale: number, places: readonly number[]): readonly number[] {
-  const width = panoramaPartWidth(around) * scale
+  const width = getPanoramaPartWidth(around) * scale
   const visible = places
     .map((place, at) => ({ part: at % around.parts, left: place * scale + x }))
     .filter(({ left }) => left < around.view.width && left + width > 0)
@@ -30,7 +30,7 @@ it.each([
   ['a phone, zoomed in', full, 4],
   ['a very low window', flat, 1],
 ])('turns endlessly without a gap: %s', (_, around, scale) => {
-  const width = panoramaPartWidth(around) * scale
+  const width = getPanoramaPartWidth(around) * scale
   for (let turned = -30.25; turned <= 30; turned += 0.5) {
     const at = { x: -turned * width, y: 0, scale }
     const parts = seen(around, at.x, scale, getPanoramaPartPositions(around, at, at))
@@ -42,13 +42,15 @@ it.each([
     seen(around, at.x, scale, places)
     seen(around, thrown.x, scale, places)
   }
-  expect(getPanoramaRepeatCount(full)).toBe(1)
+  expect(getPanoramaCopyCount(full)).toBe(1)
 })
 
 it('stops a 180° panorama at both ends, and centers one that is narrower than the view', () => {
-  const end = phone.width - 3 * panoramaPartWidth(half)
+  const end = phone.width - 3 * getPanoramaPartWidth(half)
   expect(clampPanoramaPosition({ x: 50, y: 0, scale: 1 }, half).x).toBe(0)
   expect(clampPanoramaPosition({ x: -9000, y: 10, scale: 1 }, half)).toEqual({ x: end, y: 0, scale: 1 })
   const wide = { ...half, view: { width: 3000, height: 390 } }
-  expect(clampPanoramaPosition({ x: 0, y: 0, scale: 1 }, wide).x).toBeCloseTo((3000 - 3 * panoramaPartWidth(half)) / 2)
+  expect(clampPanoramaPosition({ x: 0, y: 0, scale: 1 }, wide).x).toBeCloseTo(
+    (3000 - 3 * getPanoramaPartWidth(half)) / 2,
+  )
 })

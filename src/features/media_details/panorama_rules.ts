@@ -1,21 +1,21 @@
-import type { ImageZoom, Size, TouchPoint } from '../../widgets/touch/zoom'
-import { defaultAspectRatio } from './media_gesture_rules'
+import type { ImageZoom, PixelSize, TouchPoint } from '../../widgets/touch/zoom'
+import { defaultImageAspectRatio } from './media_gesture_rules'
 
 // Calculations for a panorama that fills the height of the screen and moves sideways.
 
 /** A panorama and the size of its view. */
 export interface PanoramaDimensions {
-  readonly view: Size
+  readonly view: PixelSize
   readonly parts: number
   /** Whether the first part follows the last one, so that the panorama is endless in both directions. */
   readonly isEndless: boolean
 }
 
-export const panoramaPartWidth = ({ view }: PanoramaDimensions): number => view.height * defaultAspectRatio
+export const getPanoramaPartWidth = ({ view }: PanoramaDimensions): number => view.height * defaultImageAspectRatio
 
 /** The displayed width of all parts. */
 const turnWidth = (around: PanoramaDimensions, scale: number): number =>
-  panoramaPartWidth(around) * around.parts * scale
+  getPanoramaPartWidth(around) * around.parts * scale
 
 /** Limits the position so that there is no gap at the ends. A panorama that is narrower than the view is centered. */
 export function clampPanoramaPosition({ x, y, scale }: ImageZoom, around: PanoramaDimensions): ImageZoom {
@@ -32,7 +32,7 @@ export function zoomAtPoint(zoom: ImageZoom, at: TouchPoint, scale: number): Ima
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const getPanoramaRepeatCount = (around: PanoramaDimensions): number =>
+export const getPanoramaCopyCount = (around: PanoramaDimensions): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
 /**
@@ -42,9 +42,9 @@ export const getPanoramaRepeatCount = (around: PanoramaDimensions): number =>
 export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: number): number =>
   Math.max(
     0,
-    turnWidth(around, scale) * getPanoramaRepeatCount(around) -
+    turnWidth(around, scale) * getPanoramaCopyCount(around) -
       around.view.width -
-      2 * panoramaPartWidth(around) * scale,
+      2 * getPanoramaPartWidth(around) * scale,
   )
 
 /**
@@ -57,8 +57,8 @@ export function getPanoramaPartPositions(
   from: ImageZoom,
   to: ImageZoom,
 ): readonly number[] {
-  const width = panoramaPartWidth(around)
-  const count = around.parts * getPanoramaRepeatCount(around)
+  const width = getPanoramaPartWidth(around)
+  const count = around.parts * getPanoramaCopyCount(around)
   const places = Array.from({ length: count }, (_, part) => part * width)
   if (!around.isEndless) return places
   const middle = (around.view.width / 2 - (from.x + to.x) / 2) / to.scale

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { ElementTransformAnimator } from './element_transform_animator'
 
 /** `track` contains the parts of the panorama side by side. `frame` marks the visible part on the strip below. */
@@ -38,7 +38,7 @@ export class PanoramaScroller {
   }
 
   /** The current position, or the target of an animation. */
-  get position(): ReadonlyValue<number> {
+  get position(): ObservableValue<number> {
     return this.#position
   }
 
@@ -46,7 +46,7 @@ export class PanoramaScroller {
    * Like `position`, but doesn't change while the user quickly drags past a part. Loading the images of these parts
    * would be useless and slow down the drag.
    */
-  get settled(): ReadonlyValue<number> {
+  get settled(): ObservableValue<number> {
     return this.#settled
   }
 

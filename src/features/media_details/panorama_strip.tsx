@@ -1,19 +1,19 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useImageLoadingState } from '../../media/use_image_loading_state'
-import { colorizedUrl } from '../../models/gallery/colorization'
+import { getColorizedPhotoUrl } from '../../models/gallery/colorization'
 import { type GalleryItemModel, ImageDirection } from '../../models/gallery/gallery_item_model'
 import { zoneOfSegment } from '../../models/gallery/panorama'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { Target } from '../../widgets/icons/assets/media_details'
 import { Icon } from '../../widgets/icons/icon'
 import { listenToPointers } from '../../widgets/touch/gestures'
-import { useSelectedPhotoColorization } from './media_action_buttons'
+import { useDisplayedPhotoColorization } from './media_action_buttons'
 import styles from './panorama.module.css'
 import type { PanoramaScroller } from './panorama_scroller'
 import { panoramaTexts as texts } from './panorama_texts'
@@ -25,7 +25,7 @@ interface StripProps {
 }
 
 /** Height of the strip in pixels. The style sheet contains the same value, so change both. */
-export const stripHeight = 104
+export const panoramaThumbnailStripHeight = 104
 
 /**
  * Small images of all parts of a panorama, with their directions and zones. Dragging on the strip turns the panorama above.
@@ -33,7 +33,7 @@ export const stripHeight = 104
 export function PanoramaThumbnailStrip({ item, scroller, isHidden }: StripProps) {
   const surface = useRef<HTMLDivElement>(null)
   const parts = item.imageUrls.map((_, part) => part)
-  const shown = useValue(scroller.settled, Math.round)
+  const shown = useObservableValue(scroller.settled, Math.round)
   const count = parts.length
   useLayoutEffect(() => (surface.current ? watchStrip(surface.current, count, scroller) : undefined), [count, scroller])
   const press = (event: KeyboardEvent) => {
@@ -57,7 +57,7 @@ export function PanoramaThumbnailStrip({ item, scroller, isHidden }: StripProps)
       aria-valuenow={shown + 1}
       aria-valuetext={describePart(item, shown)}
       onKeyDown={press}
-      {...testAttributes('mediaDetails_panorama_strip', { value: String(shown + 1) })}
+      {...getTestIdAttributes('mediaDetails_panorama_strip', { value: String(shown + 1) })}
     >
       <Labels scroller={scroller} labels={parts.map(part => compassTextOf(item.imageDirections[part])?.short ?? '')} />
       <div className={styles.parts}>
@@ -82,7 +82,7 @@ interface LabelsProps {
 
 /** A label for each part. The visible part's label is highlighted. */
 function Labels({ scroller, labels, marked }: LabelsProps) {
-  const shown = useValue(scroller.position, wholePart)
+  const shown = useObservableValue(scroller.position, wholePart)
   return (
     <div className={styles.labels}>
       {labels.map((label, part) => (
@@ -107,7 +107,7 @@ function wholePart(position: number): number | undefined {
 /** Returns the text for a direction. It's found by its index, since both lists of directions go clockwise from north. */
 function compassTextOf(direction: ImageDirection | undefined) {
   const point = direction && windDirectionValues[ImageDirection.members.indexOf(direction)]
-  return point && compassTexts[point]
+  return point && compassDirectionTexts[point]
 }
 
 function describePart(item: GalleryItemModel, part: number): string {
@@ -116,9 +116,9 @@ function describePart(item: GalleryItemModel, part: number): string {
 }
 
 function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly part: number }) {
-  const hasShortUrls = useFlag('cloudFrontShortenURL')
-  const version = useSelectedPhotoColorization(item)
-  const url = colorizedUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
+  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
+  const version = useDisplayedPhotoColorization(item)
+  const url = getColorizedPhotoUrl(item, version, part) || item.thumbnailUrls?.[part] || (item.imageUrls[part] ?? '')
   const picture = useImageLoadingState(toFullImageUrl(hasShortUrls, url), { group: 'mediaDetails', order: -part })
   return (
     <span className={styles.thumbnail} data-status={picture.status}>

@@ -1,15 +1,15 @@
 import { useEffect, useMemo } from 'react'
 import { skip } from 'rxjs'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import text from '../../theme/text.module.css'
 import { Degrees180, Degrees360 } from '../../widgets/icons/assets/gallery'
 import { Icon } from '../../widgets/icons/icon'
-import { CurrentPanoramaZone } from './current_panorama_zone'
-import { useSelectedPhotoColorization } from './media_action_buttons'
-import { panoramicRoute } from './media_details_routes'
+import { CurrentPanoramaZoneState } from './current_panorama_zone'
+import { useDisplayedPhotoColorization } from './media_action_buttons'
+import { fullScreenPanoramaRoute } from './media_details_routes'
 import { MediaImage } from './media_image'
 import styles from './panorama.module.css'
 import { PanoramaScroller } from './panorama_scroller'
@@ -32,7 +32,7 @@ interface PanoramaViewProps {
  * current one, so that they show the same direction after a swipe.
  */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
-  const view = useDependency(CurrentPanoramaZone)
+  const view = useDependency(CurrentPanoramaZoneState)
   const count = item.imageUrls.length
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the item don't reset the position
   const scroller = useMemo(() => new PanoramaScroller(count, view.partOf(item)), [item.imageGuid, count, view])
@@ -47,8 +47,8 @@ export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean):
 
 /** Shows one part of a panorama at a time. The user turns the panorama with the strip below it. */
 export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onExpired }: PanoramaViewProps) {
-  const settled = useValue(scroller.settled)
-  const version = useSelectedPhotoColorization(item)
+  const settled = useObservableValue(scroller.settled)
+  const version = useDisplayedPhotoColorization(item)
   const missingPart = useMissingPanoramaPartPlaceholder(item)
   return (
     <div className={styles.window}>
@@ -78,13 +78,13 @@ export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onEx
 /** A button for landscape orientation that opens the whole panorama on a page of its own. */
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
-  const version = useSelectedPhotoColorization(item)
+  const version = useDisplayedPhotoColorization(item)
   return (
     <button
       type="button"
       className={`${styles.open} ${text.labelLarge}`}
-      onClick={() => void router.push(panoramicRoute, { item, version })}
-      {...testAttributes('mediaDetails_panorama_open')}
+      onClick={() => void router.push(fullScreenPanoramaRoute, { item, version })}
+      {...getTestIdAttributes('mediaDetails_panorama_open')}
     >
       <Icon of={item.type === 'panoramic180' ? Degrees180 : Degrees360} />
       {texts.lookAround}

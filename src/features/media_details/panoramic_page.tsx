@@ -5,14 +5,14 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { maxZoomScale } from '../../models/gallery/media_url'
 import { segmentOffsetForZone } from '../../models/gallery/panorama'
 import unseen from '../../theme/screen_reader_only.module.css'
 import { IconButton } from '../../widgets/touch/button'
 import { watchGestures } from '../../widgets/touch/gestures'
-import { lockLandscape } from './full_screen'
+import { lockLandscapeOrientation } from './full_screen'
 import type { PanoramicPageArgs } from './media_details_routes'
 import { MediaImage } from './media_image'
 import { PanoramaGestures } from './panorama_gestures'
@@ -27,13 +27,14 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
   const { imageGuid } = argument.item
   // Use the item from the gallery's list if possible, because it has the latest URLs and parts.
   const item =
-    useValue(gallery.imageLists, ({ data }) => data?.items.find(each => each.imageGuid === imageGuid)) ?? argument.item
+    useObservableValue(gallery.imageLists, ({ data }) => data?.items.find(each => each.imageGuid === imageGuid)) ??
+    argument.item
   const [attempt, setAttempt] = useState(0)
   const count = item.imageUrls.length
   const kind = argument.item.type === 'panoramic180' ? 'panoramic180' : 'panoramic360'
   const { surface, strip, copies, turn } = useSurface(argument)
 
-  useEffect(lockLandscape, [])
+  useEffect(lockLandscapeOrientation, [])
   // The panorama needs the focus to receive the arrow keys.
   useEffect(() => surface.current?.focus({ preventScroll: true }), [surface])
   useEffect(() => feedback.showMessage(texts.tip[kind], { staticText: true }), [feedback, kind])
@@ -54,7 +55,7 @@ export default function PanoramicPage({ argument, close }: PageProps<PanoramicPa
         tabIndex={0}
         aria-label={texts.lookAround}
         onKeyDown={press}
-        {...testAttributes('panoramic_page', { value: item.imageGuid })}
+        {...getTestIdAttributes('panoramic_page', { value: item.imageGuid })}
       >
         <div ref={strip} className={styles.strip}>
           {Array.from({ length: copies * count }, (_, place) => {

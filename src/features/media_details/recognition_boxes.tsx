@@ -1,17 +1,17 @@
 import { useState } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useImageLoadingState } from '../../media/use_image_loading_state'
-import { recognitionBoxes, tagStyle } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors, recognitionBoxes } from '../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import type { Size } from '../../widgets/touch/zoom'
+import type { PixelSize } from '../../widgets/touch/zoom'
 import styles from './media_page.module.css'
 
 /** Whether the server looks for animals in this item. It only does so in photos and panoramas. */
-export const supportsAnimalRecognition = (item: GalleryItemModel): boolean =>
+export const canMediaHaveRecognizedAnimals = (item: GalleryItemModel): boolean =>
   item.type === 'cameraPhoto' || isPanoramic(item)
 
 const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
@@ -22,10 +22,10 @@ const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
  * size.
  */
 export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; part?: number }) {
-  const hasShortUrls = useFlag('cloudFrontShortenURL')
+  const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
   const original = useImageLoadingState(url, { group: 'mediaDetails', order: -1 })
-  const [size, setSize] = useState<Size>()
+  const [size, setSize] = useState<PixelSize>()
   const zone = isPanoramic(item) ? zoneOfSegment(item, part) : undefined
   const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)
   if (boxes.length === 0 || original.status !== 'shown') return null
@@ -55,17 +55,17 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
               height={Math.max(0, bottom - top)}
               rx={size.width / 100}
               fill="none"
-              stroke={tagStyle(tag?.name).color}
+              stroke={getTagLabelAndColors(tag?.name).color}
               strokeWidth={3}
               vectorEffect="non-scaling-stroke"
-              {...testAttributes('mediaDetails_box', { value: tag?.name ?? '' })}
+              {...getTestIdAttributes('mediaDetails_box', { value: tag?.name ?? '' })}
             />
           ))}
         </svg>
       )}
       {size &&
         boxes.map(({ coordinates: [left = 0, top = 0, , bottom = 0], tag }) => {
-          const { label, color, textColor } = tagStyle(tag?.name)
+          const { label, color, textColor } = getTagLabelAndColors(tag?.name)
           // The name is above the frame, or below it if there is no room. It must not cover the animal.
           const place =
             top > size.height / 8

@@ -1,11 +1,11 @@
 import { FastForward, Maximize, Minimize, Pause, Play, Rewind } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { IconButton } from '../../widgets/touch/button'
-import { enterFullScreen, leaveFullScreen, supportsFullScreen } from './full_screen'
+import { enterFullScreen, isFullScreenSupported, leaveFullScreen } from './full_screen'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import styles from './video_controls.module.css'
 import { formatPlayTime, type VideoPlayback } from './video_playback'
@@ -19,14 +19,14 @@ interface VideoControlsProps {
 const seekEveryMs = 100
 
 export function VideoControls({ playback, onExpand }: VideoControlsProps) {
-  const { controls, isPlaying, duration } = useValue(playback.state)
+  const { controls, isPlaying, duration } = useObservableValue(playback.state)
   if (controls === 'collapse') {
     return (
       <div className={styles.controls}>
         <RoundButton
           icon={Play}
           size={48}
-          {...testAttributes('mediaDetails_video_playicon', { label: texts.play })}
+          {...getTestIdAttributes('mediaDetails_video_playicon', { label: texts.play })}
           onTap={() => {
             onExpand()
             playback.togglePlaying()
@@ -69,7 +69,7 @@ function RoundButton({ icon, size, onTap, ...label }: RoundButtonProps) {
 }
 
 function SeekBar({ playback }: { playback: VideoPlayback }) {
-  const { position, duration } = useValue(playback.state)
+  const { position, duration } = useObservableValue(playback.state)
   const [dragged, setDragged] = useState<number>()
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -108,7 +108,7 @@ function SeekBar({ playback }: { playback: VideoPlayback }) {
         onPointerCancel={drop}
         onKeyUp={drop}
       />
-      {supportsFullScreen() && <FullScreenButton />}
+      {isFullScreenSupported() && <FullScreenButton />}
     </div>
   )
 }

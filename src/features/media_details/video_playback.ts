@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 
 /**
  * Which controls are visible. `collapse`: only the play button, while the information panel covers most of the screen.
@@ -26,7 +26,7 @@ interface VideoState {
  * Finds the URL for one attempt to play the video. The URL is valid until the signal aborts. `wasRefused`: the previous
  * attempt has caused an error.
  */
-export type FindVideoUrl = (wasRefused: boolean, signal: AbortSignal) => Promise<string>
+export type VideoUrlProvider = (wasRefused: boolean, signal: AbortSignal) => Promise<string>
 
 const maxAttempts = 3
 const retryAfterMs = 1000
@@ -47,7 +47,7 @@ const initialState: VideoState = {
 
 /** Plays one video. Retries if it can't be loaded, and determines when its controls are visible. */
 export class VideoPlayback {
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   readonly #state = new BehaviorSubject(initialState)
   readonly #startedAt = performance.now()
   #source = new AbortController()
@@ -65,7 +65,7 @@ export class VideoPlayback {
 
   constructor(
     private readonly video: HTMLVideoElement,
-    private readonly findAddress: FindVideoUrl,
+    private readonly findAddress: VideoUrlProvider,
   ) {
     const update = () => this.#update()
     this.#on('loadedmetadata', () => {
@@ -96,7 +96,7 @@ export class VideoPlayback {
     void this.#open()
   }
 
-  get state(): ReadonlyValue<VideoState> {
+  get state(): ObservableValue<VideoState> {
     return this.#state
   }
 

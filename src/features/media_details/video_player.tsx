@@ -2,11 +2,11 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { PlayableVideoUrlProvider } from '../../media/playable_video_url_provider'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isUnsupportedVideoUrl, videoUrl } from '../../models/gallery/media_url'
+import { getVideoUrl, isUnsupportedVideoUrl } from '../../models/gallery/media_url'
 import { useRetryWhenOnline } from '../../widgets/states/use_retry_when_online'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { FailedVideo } from './failed_video'
@@ -14,7 +14,7 @@ import { mediaDetailsTexts } from './media_details_texts'
 import type { MediaGestures } from './media_gestures'
 import { VideoControls } from './video_controls'
 import { VideoLoading } from './video_loading'
-import { type FindVideoUrl, VideoPlayback } from './video_playback'
+import { VideoPlayback, type VideoUrlProvider } from './video_playback'
 import styles from './video_player.module.css'
 
 interface VideoPlayerProps {
@@ -45,7 +45,7 @@ export function VideoPlayer({ item, ratio, gestures, onSize }: VideoPlayerProps)
         playsInline
         disablePictureInPicture
         onLoadedMetadata={({ currentTarget: { videoWidth, videoHeight } }) => onSize(videoWidth, videoHeight)}
-        {...testAttributes('mediaDetails_video_player')}
+        {...getTestIdAttributes('mediaDetails_video_player')}
       />
       {playback && <Overlay item={item} playback={playback} gestures={gestures} ratio={ratio} />}
     </>
@@ -60,10 +60,10 @@ interface OverlayProps {
 }
 
 function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
-  const phase = useValue(playback.state, state => state.phase)
-  const isStalled = useValue(playback.state, state => state.isStalled)
-  const isSilent = useValue(playback.state, state => state.receivesNoData)
-  const isRevealed = useValue(gestures.isInformationOpen)
+  const phase = useObservableValue(playback.state, state => state.phase)
+  const isStalled = useObservableValue(playback.state, state => state.isStalled)
+  const isSilent = useObservableValue(playback.state, state => state.receivesNoData)
+  const isRevealed = useObservableValue(gestures.isInformationOpen)
   const wasRevealed = useRef(false)
   const connectivity = useDependency(ConnectivityUseCase)
   useRetryWhenOnline(() => playback.onBackOnline(connectivity.lostRequests))
@@ -104,7 +104,7 @@ function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
 }
 
 /** Returns a function that finds the URL of the video. After a failure, it reloads the item if the URL has expired. */
-function useFindAddress(item: GalleryItemModel): FindVideoUrl {
+function useFindAddress(item: GalleryItemModel): VideoUrlProvider {
   const source = useDependency(PlayableVideoUrlProvider)
   const conversion = useDependency(ConvertVideoBloc)
   const gallery = useDependency(GalleryBloc)
@@ -114,12 +114,12 @@ function useFindAddress(item: GalleryItemModel): FindVideoUrl {
     async (wasRefused, signal) => {
       const converted = conversion.urlOf(latest.current)
       if (converted) return converted
-      const url = videoUrl(latest.current) ?? ''
+      const url = getVideoUrl(latest.current) ?? ''
       // No browser can play this format. Without a URL, the video is converted at once instead of trying to play it first.
       if (isUnsupportedVideoUrl(url)) return ''
       if (!wasRefused || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)
-      return source.open(videoUrl(fresh ?? latest.current) ?? '', signal)
+      return source.open(getVideoUrl(fresh ?? latest.current) ?? '', signal)
     },
     [source, conversion, gallery],
   )

@@ -2,10 +2,10 @@ import { BellOff, Trash2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
-import { useDependency, useLeaveGuard, useOnPageOpen } from '../../kernel/page_context'
+import { useDependency, useOnPageOpen, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useAsyncData } from '../../kernel/use_async_data'
-import { PushService } from '../../platform/push_service'
+import { PushNotificationService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { Icon } from '../../widgets/icons/icon'
@@ -15,21 +15,21 @@ import { IconButton } from '../../widgets/touch/button'
 import { MessageBody } from './message_body'
 import styles from './message_center_details_page.module.css'
 import { formatMessageTime } from './message_time'
-import { iconForMessageType } from './message_type_icons'
-import type { MessageDetailsArgument } from './messages_routes'
+import { getMessageTypeIcon } from './message_type_icons'
+import type { MessageDetailsArgs } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
 import { useMessageActions } from './use_message_actions'
-import { useOpenMessageLink } from './use_message_links'
+import { useMessageLinkOpener } from './use_message_links'
 
 /** The page of a single message. */
-export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageDetailsArgument>) {
+export default function MessageCenterDetailsPage({ argument: { message }, close }: PageProps<MessageDetailsArgs>) {
   const { id, title, preview, type, isRead, sentAtMs } = message
   const center = useDependency(MessageCenterUseCase)
   const analytics = useDependency(AnalyticsUseCase)
-  const push = useDependency(PushService)
+  const push = useDependency(PushNotificationService)
   const [content, load] = useAsyncData(() => push.loadContent(id))
   const { remove } = useMessageActions()
-  const follow = useOpenMessageLink()
+  const follow = useMessageLinkOpener()
 
   const trackAccount = (step: string) => {
     if (type === 'account') analytics.track(`Inbox_Account Message_${step}`)
@@ -37,7 +37,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
   useOnPageOpen(() => {
     if (!isRead) center.markRead(message).catch(error => AppLogger.e(`Read message ${id} failed ${error}`, error))
   })
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     trackAccount('Back')
     return true
   })
@@ -54,7 +54,7 @@ export default function MessageCenterDetailsPage({ argument: { message }, close 
       </AppBar>
       <div className={styles.content}>
         <header className={styles.head}>
-          <Icon of={iconForMessageType(type)} />
+          <Icon of={getMessageTypeIcon(type)} />
           <div>
             <h2 className={text.headlineSmall}>{title}</h2>
             <p className={`${styles.date} ${text.bodySmall}`}>{formatMessageTime(sentAtMs)}</p>

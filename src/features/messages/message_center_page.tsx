@@ -1,17 +1,17 @@
 import { BellOff } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { hasUnread } from '../../domain/messages/local_message_model'
+import { hasUnreadMessages } from '../../domain/messages/local_message_model'
 import { MessageCenterUseCase } from '../../domain/messages/message_center_use_case'
 import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { useDependency, useOnPageOpen } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { PushService } from '../../platform/push_service'
+import { useObservableValue } from '../../kernel/state'
+import { PushNotificationService } from '../../platform/push_service'
 import text from '../../theme/text.module.css'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { LoadableRows } from '../../widgets/states/loadable_rows'
 import { MessageCenterLoadingWidget } from '../../widgets/states/skeletons'
 import { Button } from '../../widgets/touch/button'
@@ -24,14 +24,14 @@ import { useMessageActions } from './use_message_actions'
 export default function MessageCenterPage() {
   const center = useDependency(MessageCenterUseCase)
   const analytics = useDependency(AnalyticsUseCase)
-  const messages = useValue(center.messages)
+  const messages = useObservableValue(center.messages)
   const { readAll } = useMessageActions()
 
   useOnPageOpen(() => {
     void center.loadMessages()
     analytics.track('Notification')
   })
-  useBackEvent('Inbox_Back')
+  useBackNavigationTracking('Inbox_Back')
   const loadAgain = (event: string) => () => {
     analytics.track(event)
     void center.loadMessages()
@@ -44,7 +44,7 @@ export default function MessageCenterPage() {
       onRefresh={() => center.loadMessages()}
       bottom={
         isReadAllShown && (
-          <Button disabled={!hasUnread(messages.data)} onClick={() => void readAll()}>
+          <Button disabled={!hasUnreadMessages(messages.data)} onClick={() => void readAll()}>
             {texts.messageCenterReadAll}
           </Button>
         )
@@ -78,8 +78,8 @@ export default function MessageCenterPage() {
 /** Offers to turn on notifications if the user hasn't decided yet. */
 function NotificationOffer() {
   const question = useDependency(NotificationPrompt)
-  const push = useDependency(PushService)
-  const isDemo = useValue(useDependency(SpecialModeUseCase).mode) === 'demo'
+  const push = useDependency(PushNotificationService)
+  const isDemo = useObservableValue(useDependency(SpecialModeUseCase).mode) === 'demo'
   const [isOpen, setIsOpen] = useState(question.isUnanswered)
   if (!isOpen || isDemo) return null
   const ask = async () => {

@@ -7,7 +7,7 @@ import { Icon } from '../../widgets/icons/icon'
 import { SwipeToActionRow } from '../../widgets/touch/swipe_row'
 import styles from './message_row.module.css'
 import { formatMessageTime } from './message_time'
-import { iconForMessageType } from './message_type_icons'
+import { getMessageTypeIcon } from './message_type_icons'
 import { messageDetailsRoute } from './messages_routes'
 import { messagesTexts as texts } from './messages_texts'
 import { useMessageActions } from './use_message_actions'
@@ -48,7 +48,7 @@ export function MessageRow({ message }: { readonly message: LocalMessageModel })
           onClick={() => void router.push(messageDetailsRoute, { message })}
         >
           <span className={styles.dot}>{!isRead && <span role="img" aria-label={texts.unread} />}</span>
-          <Icon of={iconForMessageType(type)} />
+          <Icon of={getMessageTypeIcon(type)} />
           <span className={styles.words}>
             <span className={`${styles.title} ${text.titleMedium}`}>{title}</span>
             {preview && <span className={`${styles.preview} ${text.bodyMedium}`}>{preview}</span>}

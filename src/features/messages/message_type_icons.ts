@@ -11,4 +11,4 @@ const icons: Readonly<Record<InboxMessageType, IconComponent>> = {
 }
 
 /** Returns the icon for a type of message, or an envelope if the message has no type. */
-export const iconForMessageType = (type: InboxMessageType | undefined): IconComponent => (type ? icons[type] : Mail)
+export const getMessageTypeIcon = (type: InboxMessageType | undefined): IconComponent => (type ? icons[type] : Mail)

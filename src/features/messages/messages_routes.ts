@@ -3,11 +3,11 @@ import { defineRoute } from '../../kernel/route'
 
 export const messageCenterRoute = defineRoute('/messageCenter', () => import('./message_center_page'))
 
-export interface MessageDetailsArgument {
+export interface MessageDetailsArgs {
   readonly message: LocalMessageModel
 }
 
-export const messageDetailsRoute = defineRoute<MessageDetailsArgument>(
+export const messageDetailsRoute = defineRoute<MessageDetailsArgs>(
   '/messageCenterDetails',
   () => import('./message_center_details_page'),
 )

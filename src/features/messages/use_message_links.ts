@@ -4,14 +4,14 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
 import { loadPhotoFromDeepLink } from '../../domain/gallery/linked_photo'
 import { isLinkThatOpensApp, notificationUrlScheme } from '../../domain/home/deep_link'
-import { type MessageLink, parseMessageLink } from '../../domain/messages/local_message_model'
+import { type MessageLinkTarget, parseMessageLink } from '../../domain/messages/local_message_model'
 import { commonTexts } from '../../kernel/common_texts'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { DependencyScopeContext } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
 import { openExternalUrl } from '../../platform/external_links'
-import { openAppLink } from '../../platform/incoming_links'
+import { openDeepLink } from '../../platform/incoming_links'
 import { mediaFromLinkRoute } from '../media_details/media_details_routes'
 import { deviceSettingsRoute } from '../settings/settings_routes'
 
@@ -19,13 +19,13 @@ import { deviceSettingsRoute } from '../settings/settings_routes'
  * Returns a function that opens a link of a message: a photo, a camera's settings, another page of the app, or a page
  * outside of it.
  */
-export function useOpenMessageLink(): (address: string) => void {
+export function useMessageLinkOpener(): (address: string) => void {
   const scope = useContext(DependencyScopeContext)
   return address => {
     if (!scope) return
     const link = parseMessageLink(address, scope.get(Gatekeeper).isOn('oldFileManagerApi'))
     if (link) open(scope.get, link).catch(error => scope.get(Feedback).showFailure(error, commonTexts.linkFailed))
-    else if (isAppLink(address)) openAppLink(address)
+    else if (isAppLink(address)) openDeepLink(address)
     else if (!externalSchemes.test(address) || !openExternalUrl(address)) {
       scope.get(Feedback).showMessage(commonTexts.linkFailed, { type: 'error', staticText: true })
     }
@@ -40,7 +40,7 @@ function isAppLink(address: string): boolean {
   return url !== undefined && (url.protocol === notificationUrlScheme || isLinkThatOpensApp(url))
 }
 
-async function open(get: GetDependency, link: MessageLink): Promise<void> {
+async function open(get: GetDependency, link: MessageLinkTarget): Promise<void> {
   const router = get(Router)
   if (link.type === 'cameraSettings') {
     const camera = await findCameraFromDeepLink(get, link.id)

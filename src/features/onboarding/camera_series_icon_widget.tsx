@@ -1,7 +1,7 @@
 import { CircleCheck, CircleExclamationPoint } from 'lucide-react'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceTypeOf, is360Camera } from '../../models/camera/device_kind'
-import { Feeder, TrailCamera, TrailCamera360, WeatherStation } from '../../widgets/icons/device_icons'
+import { FeederIcon, TrailCamera360Icon, TrailCameraIcon, WeatherStationIcon } from '../../widgets/icons/device_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import styles from './camera_series_icon_widget.module.css'
 
@@ -28,7 +28,7 @@ export function CameraSeriesIconWidget({ model, badge }: SeriesProps) {
 /** All cameras have the same icon, except 360° cameras. */
 function iconOf(model: Model): IconComponent {
   const type = deviceTypeOf(model)
-  if (type === 'feeder') return Feeder
-  if (type === 'weatherStation') return WeatherStation
-  return is360Camera(model) ? TrailCamera360 : TrailCamera
+  if (type === 'feeder') return FeederIcon
+  if (type === 'weatherStation') return WeatherStationIcon
+  return is360Camera(model) ? TrailCamera360Icon : TrailCameraIcon
 }

@@ -5,20 +5,20 @@ import { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import { deepLinks } from './deep_links'
-import { activationRoute, simRoute } from './onboarding_routes'
+import { deviceActivationRoute, simCardChoiceRoute } from './onboarding_routes'
 import { CheckImeiUseCase } from './scan/check_imei_use_case'
 
 const listed = { isDualSim: true, carrier: 'att', simState: 'activated' }
 
 test.each([
-  ['a device with one SIM card', 'single', undefined, activationRoute, {}],
-  ['a device with two SIM cards', 'dual', undefined, simRoute, {}],
-  ['a device whose SIM card works', 'dual', listed, activationRoute, {}],
+  ['a device with one SIM card', 'single', undefined, deviceActivationRoute, {}],
+  ['a device with two SIM cards', 'dual', undefined, simCardChoiceRoute, {}],
+  ['a device whose SIM card works', 'dual', listed, deviceActivationRoute, {}],
   [
     'a device whose SIM card failed',
     'dual',
     { ...listed, simState: 'activationFailed' },
-    simRoute,
+    simCardChoiceRoute,
     { currentCarrier: 'att' },
   ],
 ])(

@@ -1,13 +1,13 @@
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { closeOpenPages, deepLink, hasOpenPageOrDialog } from '../../domain/home/deep_link'
+import { closeOpenPages, defineDeepLink, hasOpenPageOrDialog } from '../../domain/home/deep_link'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { ActivationModel } from '../../models/camera/activation_model'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { openActivation } from './onboarding_routes'
+import { openDeviceActivation } from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 import { CheckImeiUseCase, getDeviceCodeProblem } from './scan/check_imei_use_case'
-import { imeiInCode } from './scan/device_code'
+import { extractImeiFromQrCode } from './scan/device_code'
 
 /**
  * Returns the question whether to add the device from a link. It contains the last digits of the IMEI, which the user
@@ -21,8 +21,8 @@ const confirmationFor = ({ deviceName, imei }: ActivationModel) => ({
 
 export const deepLinks = [
   /** Handles the link in a device's QR code if the user scans it with the phone's own camera app. */
-  deepLink({
-    find: ({ href }) => (/^\d+$/.test(href) ? undefined : imeiInCode(href)),
+  defineDeepLink({
+    find: ({ href }) => (/^\d+$/.test(href) ? undefined : extractImeiFromQrCode(href)),
     async open(get, imei, source) {
       const feedback = get(Feedback)
       try {
@@ -30,7 +30,7 @@ export const deepLinks = [
         if (source === 'outside' && !(await feedback.dialog(ConfirmationDialog, confirmationFor(activation)))) return
         if (hasOpenPageOrDialog(get) && !(await closeOpenPages(get))) return
         const listedDevice = get(LocalCamerasUseCase).cameras.find(activation.physicalDeviceIdentifier)
-        openActivation(get(Router), activation, listedDevice)
+        openDeviceActivation(get(Router), activation, listedDevice)
       } catch (error) {
         feedback.showFailure(error, texts.codeProblems[getDeviceCodeProblem(error)])
       }

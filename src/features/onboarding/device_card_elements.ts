@@ -4,17 +4,17 @@ import type { DeviceCardElement } from '../../domain/home/device_card_element'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
 import { deviceCardSetupTexts as texts } from './card/device_card_setup_texts'
-import { ReplacementProgress } from './card/replacement_progress'
+import { DeviceReplacementProgress } from './card/replacement_progress'
 import {
-  canImportOldDevicePlan,
+  canMovePlanToNewDevice,
   canResumeDeviceSetup,
-  ImportOldDevicePlanButton,
-  lacksLocation,
+  isDeviceLocationMissing,
+  MovePlanToNewDeviceButton,
   ResumeDeviceSetupButton,
   SetLocationButton,
   trackAndResumeDeviceSetup,
 } from './card/setup_buttons'
-import { activationRoute } from './onboarding_routes'
+import { deviceActivationRoute } from './onboarding_routes'
 
 const ReplacementStrip = lazyComponent(() => import('./card/device_replacement_progress_notice'))
 const stripPx = 48
@@ -24,8 +24,8 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
     place: 'above',
     key: 'replacement',
     isShown: (camera, { get }) =>
-      camera.activeDeviceReplacement !== undefined && get(ReplacementProgress).noticeOf(camera) !== undefined,
-    changes: get => get(ReplacementProgress).changes,
+      camera.activeDeviceReplacement !== undefined && get(DeviceReplacementProgress).noticeOf(camera) !== undefined,
+    changes: get => get(DeviceReplacementProgress).changes,
     heightPx: textScale => stripPx * textScale,
     Content: ReplacementStrip,
   },
@@ -44,9 +44,9 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
           analytics: get(AnalyticsUseCase),
           gatekeeper: get(Gatekeeper),
         }),
-      load: () => activationRoute.load(),
+      load: () => deviceActivationRoute.load(),
     },
   },
-  { place: 'button', key: 'oldPlan', isShown: canImportOldDevicePlan, Content: ImportOldDevicePlanButton },
-  { place: 'button', key: 'place', isShown: lacksLocation, Content: SetLocationButton },
+  { place: 'button', key: 'oldPlan', isShown: canMovePlanToNewDevice, Content: MovePlanToNewDeviceButton },
+  { place: 'button', key: 'place', isShown: isDeviceLocationMissing, Content: SetLocationButton },
 ]

@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react'
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
-import { useDevice } from '../../domain/devices/use_device'
+import { useDeviceById } from '../../domain/devices/use_device'
 import { useDependency } from '../../kernel/page_context'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -23,7 +23,7 @@ interface AwaitedDeviceProps {
 /** A page about a device that was just added. Loads the device first if it isn't in the list of cameras yet. */
 export function DeviceLoadingBoundary({ title, cameraId, isComplete = () => true, children }: AwaitedDeviceProps) {
   const cameras = useDependency(CamerasBloc)
-  const camera = useDevice(cameraId)
+  const camera = useDeviceById(cameraId)
   const isLoaded = camera !== undefined && isComplete(camera)
   const [isLoading, setIsLoading] = useState(true)
   const load = useCallback(async () => {

@@ -3,36 +3,36 @@ import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   AddPaymentCardStep,
-  PurchaseReporter,
-  PurchaseStep,
-  PurchaseStepDetails,
+  PlanPurchaseStep,
+  PlanPurchaseStepDetails,
+  PurchaseAnalyticsReporter,
 } from '../../domain/plans/purchase_reporters'
-import { provideInFlowScope } from '../../kernel/dependency_injection'
+import { provideInPageFlowScope } from '../../kernel/dependency_injection'
 import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import type { ActivationEvent } from './activation/activation_use_case'
-import { isDeviceSetupResumeMode, resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_analytics_names'
+import { isResumedDeviceSetup, resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_analytics_names'
 import {
-  type ActivationFailureEventSuffix,
-  type ActivationFailureReason,
+  type DeviceActivationFailureEventSuffix,
+  type DeviceActivationFailureReason,
   getActivationFailureEventNames,
   getResumedSetupEventName,
-  type OnboardingEvent,
+  type OnboardingAnalyticsEvent,
   type OnboardingEventNames,
   onboardingAnalyticsEventNames,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
 import {
   getLiveViewPurchaseEventNames,
+  getOnboardingPurchaseEventNames,
   getPaymentCardFormEventNames,
   isPaymentCardSaveEvent,
-  purchaseEventNames,
 } from './purchase_events'
 
 /** How the user started the setup of the device. */
-export const getDeviceSetupStartMethod = (device: ActivationModel | undefined): string =>
+export const describeHowDeviceSetupStarted = (device: ActivationModel | undefined): string =>
   resumeSetupButtonAnalyticsNames[device?.activationMode as DeviceSetupResumeMode] ??
   (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
@@ -51,8 +51,8 @@ interface ProblemPage {
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
 /** Tracks the setup of a device. The event names depend on how the setup was started. */
-export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
-  static readonly provided = provideInFlowScope(
+export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReporter {
+  static readonly provided = provideInPageFlowScope(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),
   )
@@ -79,7 +79,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     this.#isImeiTyped = isTyped
   }
 
-  track(event: OnboardingEvent | OnboardingEventNames, more: AnalyticsProperties = {}): void {
+  track(event: OnboardingAnalyticsEvent | OnboardingEventNames, more: AnalyticsProperties = {}): void {
     const names: OnboardingEventNames = typeof event === 'string' ? onboardingAnalyticsEventNames[event] : event
     this.#send(names, { ...this.#flowProperties(names), ...more })
   }
@@ -115,8 +115,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
 
   /** Tracks that the activation has stopped because of a problem, and what the user does about it. */
   trackProblem(
-    problem: ActivationFailureReason,
-    step: ActivationFailureEventSuffix,
+    problem: DeviceActivationFailureReason,
+    step: DeviceActivationFailureEventSuffix,
     { isNewPage, isReactivation }: ProblemPage,
   ): void {
     if (step === '_Ok' && isReactivation && !isNewPage) {
@@ -130,7 +130,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     if (isOwned && (isNewName || step === '_Ok')) {
       this.#send(names, { 'Flow Type': this.#entryType, ...(isAnswer && this.#cameraShape) })
     } else if (!isNewName)
-      this.track(names, isDeviceSetupResumeMode(this.#device?.activationMode) ? {} : this.#cameraShape)
+      this.track(names, isResumedDeviceSetup(this.#device?.activationMode) ? {} : this.#cameraShape)
     else {
       const isOfCarrier = names.now?.startsWith('Carrier Activation')
       const isDetailed = isAnswer && (isOfCarrier || (problem === 'deviceActivationTimedOut' && step === '_Cancel'))
@@ -138,8 +138,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     }
   }
 
-  reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean {
-    const names = purchaseEventNames(step, choice)
+  reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean {
+    const names = getOnboardingPurchaseEventNames(step, choice)
     if (!names) return false
     // If the setup was resumed with "Add to Quarrow Cam", track the tab (monthly or yearly) that the user opens. In other
     // resumed setups, track whether they choose a monthly or a yearly plan.
@@ -156,7 +156,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     for (const names of getPaymentCardFormEventNames(step, isNew, mode)) {
       this.track(names, isPaymentCardSaveEvent(names) ? { 'Add Card Status': step } : {})
     }
-    return this.#isNewFlow || isNew || isDeviceSetupResumeMode(mode)
+    return this.#isNewFlow || isNew || isResumedDeviceSetup(mode)
   }
 
   #send(names: OnboardingEventNames, properties: AnalyticsProperties): void {
@@ -173,7 +173,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(name, fromCard)
   }
 
-  #stepProperties(step: PurchaseStep, { card, isCodeAccepted }: PurchaseStepDetails): AnalyticsProperties {
+  #stepProperties(step: PlanPurchaseStep, { card, isCodeAccepted }: PlanPurchaseStepDetails): AnalyticsProperties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
       const isResumed = (this.#device?.activationMode ?? '') in resumeSetupButtonAnalyticsNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
@@ -215,10 +215,10 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseReporter {
     const device = this.#device
     if (!this.#isNewFlow || !now) {
       const mode = device?.activationMode
-      return mode === 'onboardResumeActivation' || (hasSource && isDeviceSetupResumeMode(mode)) ? fromCard : {}
+      return mode === 'onboardResumeActivation' || (hasSource && isResumedDeviceSetup(mode)) ? fromCard : {}
     }
     return {
-      'Flow Type': device ? getDeviceSetupStartMethod(device) : this.#entryType,
+      'Flow Type': device ? describeHowDeviceSetupStarted(device) : this.#entryType,
       'Onboarding Type': device?.replaced ? 'Replace Device' : 'New Device',
     }
   }

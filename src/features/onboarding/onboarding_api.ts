@@ -6,11 +6,11 @@ import type { Router } from '../../kernel/router'
 import { createActivationModel, type DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
-  importPlanRoute,
-  onboardingSetupRoute,
-  openActivation,
+  deviceSetupRoute,
+  movePlanToNewDeviceRoute,
+  openDeviceActivation,
   scanDeviceQrCodeRoute,
-  simRoute,
+  simCardChoiceRoute,
 } from './onboarding_routes'
 
 // The public API of this feature.
@@ -30,18 +30,23 @@ export function useAddDevice(): () => void {
 
 /** Resumes the activation of a device that doesn't work yet. */
 export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
-  openActivation(router, createActivationModel(camera, mode), camera)
+  openDeviceActivation(router, createActivationModel(camera, mode), camera)
 
 /** Opens the setup of a device that works, where the user can add a plan, location and settings. */
 export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
-  router.push(onboardingSetupRoute, { cameraId: id })
+  router.push(deviceSetupRoute, { cameraId: id })
 
 /** Lets the user move the plan of the replaced device to this one. */
 export const openImportPlanPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
-  router.push(importPlanRoute, { activation: createActivationModel(camera, 'onboardResumeContinueActivation') })
+  router.push(movePlanToNewDeviceRoute, {
+    activation: createActivationModel(camera, 'onboardResumeContinueActivation'),
+  })
 
 /** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
-export const openSimChange = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
+export const openSimCardChangePage = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
   const activation = createActivationModel(camera, 'simChange')
-  return (await router.push(simRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) === 'successful'
+  return (
+    (await router.push(simCardChoiceRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) ===
+    'successful'
+  )
 }

@@ -4,11 +4,11 @@ import { sampleDevice as device } from '../../testing/sample_device'
 import type { ActivationEvent } from './activation/activation_use_case'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import {
-  type ActivationFailureEventSuffix,
-  type ActivationFailureReason,
+  type DeviceActivationFailureEventSuffix,
+  type DeviceActivationFailureReason,
   getActivationFailureEventNames,
-  getImeiSupportDialogEventNames,
-  type OnboardingEvent,
+  getImeiFailureSupportEventNames,
+  type OnboardingAnalyticsEvent,
   type OnboardingEventNames,
 } from './onboarding_events'
 
@@ -18,7 +18,7 @@ const continued: ActivationModel = { ...device, activationMode: 'onboardResumeCo
 const resumed: ActivationModel = { ...device, activationMode: 'onboardResumeActivation' }
 
 function namesOf(
-  event: OnboardingEvent | OnboardingEventNames,
+  event: OnboardingAnalyticsEvent | OnboardingEventNames,
   of: ActivationModel,
   isNewFlow = false,
 ): readonly string[] {
@@ -30,7 +30,7 @@ function namesOf(
   return names
 }
 
-test.each<[OnboardingEvent, ActivationModel, string | undefined]>([
+test.each<[OnboardingAnalyticsEvent, ActivationModel, string | undefined]>([
   ['prepared', scanned, 'Scan QR Device Onboarding - Device Activation_next'],
   ['prepared', typed, 'Manual Device Onboarding - Device Activation_next'],
   ['prepared', continued, 'Continue Activation_Next'],
@@ -57,7 +57,7 @@ test('event names for problems contain the problem on new pages, and the button 
   expect(namesOf(retry(true), resumed, true)).toEqual(['Device Activation_Failed_Try Again'])
   expect(namesOf(retry(false), resumed)).toEqual(['Resume Activation_Device Registration Failed_Try Again'])
   expect(namesOf(retry(false), scanned)).toEqual([])
-  const call = getImeiSupportDialogEventNames('_Call')
+  const call = getImeiFailureSupportEventNames('_Call')
   expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
 })
 
@@ -71,7 +71,7 @@ const replacing: ActivationModel = {
 }
 type TrackCall = (analytics: DeviceOnboardingAnalyticsUseCase) => void
 const problem =
-  (of: ActivationFailureReason, step: ActivationFailureEventSuffix, isReactivation = false): TrackCall =>
+  (of: DeviceActivationFailureReason, step: DeviceActivationFailureEventSuffix, isReactivation = false): TrackCall =>
   analytics =>
     analytics.trackProblem(of, step, { isNewPage: !isReactivation, isReactivation })
 const hidden =

@@ -1,4 +1,4 @@
-import type { ActivationProblem } from './activation/activation_step'
+import type { DeviceActivationProblem } from './activation/activation_step'
 import { resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_analytics_names'
 
 // Names of the analytics events for adding a device. Don't correct irregular names: reports compare the events of
@@ -26,12 +26,12 @@ export interface OnboardingEventNames {
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
 
-export const newDeviceEventNames = (name: string) => ({
+export const createNewDeviceEventNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
-export const createOldOnboardingEventNames = (name: string, resumed = name) => ({
-  ...newDeviceEventNames(name),
+export const createLegacyOnboardingEventNames = (name: string, resumed = name) => ({
+  ...createNewDeviceEventNames(name),
   resumed: `*_${resumed}`,
 })
 const skipDirection = (answer: string) => ({
@@ -55,57 +55,57 @@ export const onboardingAnalyticsEventNames = {
   deviceAdded: { now: 'Add New Device' },
 
   carrierActivation: { now: 'Carrier Activation' },
-  carrierActivated: { now: 'Carrier Activation Successful', ...newDeviceEventNames('Carrier Activation') },
-  carrierFailed: { now: 'Carrier Activation_Failed', ...newDeviceEventNames('Carrier Activation') },
-  carrierHidden: { now: 'Carrier Activation_Hide', ...createOldOnboardingEventNames('Carrier Activation_Hide') },
+  carrierActivated: { now: 'Carrier Activation Successful', ...createNewDeviceEventNames('Carrier Activation') },
+  carrierFailed: { now: 'Carrier Activation_Failed', ...createNewDeviceEventNames('Carrier Activation') },
+  carrierHidden: { now: 'Carrier Activation_Hide', ...createLegacyOnboardingEventNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
-  activation: { now: 'Device Activation', ...newDeviceEventNames('Device Activation') },
+  activation: { now: 'Device Activation', ...createNewDeviceEventNames('Device Activation') },
   prepared: {
     now: 'Device Activation_Next',
-    ...createOldOnboardingEventNames('Device Activation_next', 'Device Activation_Next'),
+    ...createLegacyOnboardingEventNames('Device Activation_next', 'Device Activation_Next'),
   },
-  formatShown: { now: 'Device_Activation_FormatSD Card', ...createOldOnboardingEventNames('Format SD Card') },
+  formatShown: { now: 'Device_Activation_FormatSD Card', ...createLegacyOnboardingEventNames('Format SD Card') },
   formatConfirmed: {
     now: 'Device_Activation_FormatSD Card_Next',
-    ...createOldOnboardingEventNames('Format SD Card_next', 'Format SD Card_Next'),
+    ...createLegacyOnboardingEventNames('Format SD Card_next', 'Format SD Card_Next'),
   },
   formatClosed: {
     now: 'Device_Activation_FormatSD Card_Close',
-    ...createOldOnboardingEventNames('Format SD Card_close', 'Format SD Card_Close'),
+    ...createLegacyOnboardingEventNames('Format SD Card_close', 'Format SD Card_Close'),
   },
-  batteryShown: { ...createOldOnboardingEventNames('Battery Selection', 'Battery Type'), hasSource: true },
-  batteryChosen: createOldOnboardingEventNames('Battery Selection_Next', 'Battery Type_Next'),
-  powerOn: { now: 'Power On Device', ...createOldOnboardingEventNames('Power on Device') },
-  powerOnHidden: { now: 'Power On Device_Hide', ...createOldOnboardingEventNames('Power on Device_Hide') },
+  batteryShown: { ...createLegacyOnboardingEventNames('Battery Selection', 'Battery Type'), hasSource: true },
+  batteryChosen: createLegacyOnboardingEventNames('Battery Selection_Next', 'Battery Type_Next'),
+  powerOn: { now: 'Power On Device', ...createLegacyOnboardingEventNames('Power on Device') },
+  powerOnHidden: { now: 'Power On Device_Hide', ...createLegacyOnboardingEventNames('Power on Device_Hide') },
   hintShown: sameName('Power On Device_Info Slider'),
-  registered: { now: 'Device Activation_Successful', ...createOldOnboardingEventNames('Device Registered') },
+  registered: { now: 'Device Activation_Successful', ...createLegacyOnboardingEventNames('Device Registered') },
   registeredHidden: sameName('Device Activation_Successful_Hide'),
-  registeredNext: createOldOnboardingEventNames('Device Registered_next', 'Device Registered_Next'),
+  registeredNext: createLegacyOnboardingEventNames('Device Registered_next', 'Device Registered_Next'),
 
-  location: { now: 'Set Device Location', ...createOldOnboardingEventNames('Edit Device Location') },
+  location: { now: 'Set Device Location', ...createLegacyOnboardingEventNames('Edit Device Location') },
   locationConfirmed: {
     now: 'Set Device Location_Confirm',
-    ...createOldOnboardingEventNames('Edit Device Location_next', 'Edit Device Location_Next'),
+    ...createLegacyOnboardingEventNames('Edit Device Location_next', 'Edit Device Location_Next'),
   },
   locationBack: {
     now: 'Set Device Location_back',
-    ...createOldOnboardingEventNames('Edit Device Location_back', 'Edit Device Location_Back'),
+    ...createLegacyOnboardingEventNames('Edit Device Location_back', 'Edit Device Location_Back'),
   },
   locationSearch: sameName('Set Device Location_Search'),
   locationSearch_Clear: sameName('Set Device Location_Search_Clear'),
   'locationSearch_No Result Found': sameName('Set Device Location_Search_No Result Found'),
-  locate: { now: 'Set Device Location_GPS', ...createOldOnboardingEventNames('Edit Device Location_GPS') },
+  locate: { now: 'Set Device Location_GPS', ...createLegacyOnboardingEventNames('Edit Device Location_GPS') },
   permissionLeft: sameName('Set Location_Permission_Cancel'),
   layerChosen: {
     now: 'Set Device Location_Map Layer Change',
-    ...createOldOnboardingEventNames('Edit Device Location_Map Layer Change'),
+    ...createLegacyOnboardingEventNames('Edit Device Location_Map Layer Change'),
   },
   layersLeft: { resumed: '*_Edit Device Location_Map Layer Change_Cancel' },
   compassLive: sameName('Set Direction_Switch to Live Compass'),
   compassManual: sameName('Set Direction_Switch to Manual Compass'),
   directionConfirmed: {
     now: 'Set Direction_Confirm',
-    ...createOldOnboardingEventNames('Edit Device Direction_Confirm'),
+    ...createLegacyOnboardingEventNames('Edit Device Direction_Confirm'),
   },
   directionBack: { now: 'Set Direction_Back', resumed: '*_Edit Device Direction_Back' },
   directionLeftOut: sameName('Set Direction_Continue without Direction'),
@@ -115,12 +115,12 @@ export const onboardingAnalyticsEventNames = {
   directionSkip: skipDirection(''),
   directionSkipAgreed: skipDirection('_Skip'),
   directionSkipCancelled: skipDirection('_Cancel'),
-  subscription: { now: 'Subscription', ...createOldOnboardingEventNames('Subscription') },
+  subscription: { now: 'Subscription', ...createLegacyOnboardingEventNames('Subscription') },
   planChanged: {
     now: 'Subscription_Change Plan',
-    ...createOldOnboardingEventNames('Subscription_change plan', 'Subscription_Change Plan'),
+    ...createLegacyOnboardingEventNames('Subscription_change plan', 'Subscription_Change Plan'),
   },
-  planNext: { now: 'Subscription_Next', ...createOldOnboardingEventNames('Subscription_next', 'Subscription_Next') },
+  planNext: { now: 'Subscription_Next', ...createLegacyOnboardingEventNames('Subscription_next', 'Subscription_Next') },
   /** Despite its name, this is also sent if the user already has a payment card: the app doesn't know that yet. */
   paymentNext: { resumed: '*_Subscription_Add Method of Payment_Next' },
   planFailed: sameName('Subscription Failed'),
@@ -143,7 +143,7 @@ export const onboardingAnalyticsEventNames = {
   home: { now: 'Go to Home' },
 } satisfies Readonly<Record<string, OnboardingEventNames>>
 
-export type OnboardingEvent = keyof typeof onboardingAnalyticsEventNames
+export type OnboardingAnalyticsEvent = keyof typeof onboardingAnalyticsEventNames
 
 /** For some buttons that resume a setup: the part of the event names that is spelled differently. */
 const specialSpellings: Readonly<Record<string, readonly [usual: string, specialSpelling: string] | undefined>> = {
@@ -209,7 +209,7 @@ export function getResumedSetupEventName(card: string, name: string | undefined)
 /** What the user does in the support dialog, as the end of an event name. */
 export type SupportDialogEventSuffix = '' | '_Call' | '_Email' | '_Cancel'
 
-export function getImeiSupportDialogEventNames(step: SupportDialogEventSuffix): OnboardingEventNames {
+export function getImeiFailureSupportEventNames(step: SupportDialogEventSuffix): OnboardingEventNames {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
@@ -221,9 +221,9 @@ export function getImeiSupportDialogEventNames(step: SupportDialogEventSuffix): 
 }
 
 /** Why a device can't be activated. `cameraAddedToUser`: the user has already added it. */
-export type ActivationFailureReason = ActivationProblem | 'cameraAddedToUser'
+export type DeviceActivationFailureReason = DeviceActivationProblem | 'cameraAddedToUser'
 
-const problems: Partial<Record<ActivationFailureReason, string>> = {
+const problems: Partial<Record<DeviceActivationFailureReason, string>> = {
   cameraNotFoundOnCarrier: 'Device Not Found On Carrier',
   deviceActivationTimedOut: 'Device Activation_Failed',
   innerError: 'Carrier Activation_Failed',
@@ -234,20 +234,20 @@ const problems: Partial<Record<ActivationFailureReason, string>> = {
 }
 
 /** The end of an event name: empty when the problem is shown, otherwise what the user does about it. */
-export type ActivationFailureEventSuffix =
+export type DeviceActivationFailureEventSuffix =
   '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportDialogEventSuffix}`
 
 const alreadyAdded = 'Device Already Activated in Your Account Error_Got It'
 const linkedError = 'Device Linked to Another Account Error'
-const scannedProblems: Partial<Record<ActivationFailureEventSuffix, string>> = {
+const scannedProblems: Partial<Record<DeviceActivationFailureEventSuffix, string>> = {
   _Cancel: `Scan QR Device Onboarding_Carrier Activation_${linkedError} _Cancel`,
   '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Call`,
 }
 
 /** `isNewPage`: whether the page belongs to the new onboarding flow, which only cameras have. */
 export function getActivationFailureEventNames(
-  problem: ActivationFailureReason,
-  step: ActivationFailureEventSuffix,
+  problem: DeviceActivationFailureReason,
+  step: DeviceActivationFailureEventSuffix,
   isNewPage: boolean,
 ): OnboardingEventNames {
   if (step === '_Ok') {

@@ -2,7 +2,7 @@ import { getReplaceableDevices } from '../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { Gatekeeper } from '../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { provideInFlowScope } from '../../kernel/dependency_injection'
+import { provideInPageFlowScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { ActivationModel } from '../../models/camera/activation_model'
@@ -11,7 +11,13 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { activationRoute, getSimPageArgsIfNeeded, newDeviceRoute, onboardingFlow, simRoute } from './onboarding_routes'
+import {
+  deviceActivationRoute,
+  getSimCardChoicePageArgsIfNeeded,
+  newDeviceRoute,
+  onboardingFlow,
+  simCardChoiceRoute,
+} from './onboarding_routes'
 import { onboardingTexts as texts } from './onboarding_texts'
 
 const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Model) =>
@@ -19,7 +25,7 @@ const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Mo
 
 /** Chooses the next page when a device is added. Depends on the device and on feature flags. */
 export class OnboardingRouter {
-  static readonly provided = provideInFlowScope(
+  static readonly provided = provideInPageFlowScope(
     onboardingFlow,
     get =>
       new OnboardingRouter(get(Router), get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(Feedback)),
@@ -44,12 +50,12 @@ export class OnboardingRouter {
    */
   async openNextPage(activation: ActivationModel): Promise<void> {
     const listedDevice = this.local.cameras.find(activation.physicalDeviceIdentifier)
-    const choice = getSimPageArgsIfNeeded(activation, listedDevice)
-    if (choice) this.router.replace(simRoute, choice)
+    const choice = getSimCardChoicePageArgsIfNeeded(activation, listedDevice)
+    if (choice) this.router.replace(simCardChoiceRoute, choice)
     else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
       this.router.replace(newDeviceRoute, { activation, replaceableDevices })
-    } else this.router.replace(activationRoute, { activation })
+    } else this.router.replace(deviceActivationRoute, { activation })
   }
 
   async getReplaceableDevices(): Promise<readonly CameraModel[]> {

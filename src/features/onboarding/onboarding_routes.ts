@@ -28,23 +28,23 @@ export const manualImeiRoute = defineRoute<void, ActivationModel>(
   flow,
 )
 
-export interface ActivationArgs {
+export interface DeviceActivationArgs {
   readonly activation: ActivationModel
 }
 
-export interface SimPageArgs extends ActivationArgs {
+export interface SimCardChoicePageArgs extends DeviceActivationArgs {
   /** The carrier of the SIM card that is in the device now and has to be removed first. */
   readonly currentCarrier?: Carrier | undefined
 }
 
 /** Lets the user choose one of two SIM cards and insert it. Continues with the activation. */
-export const simRoute = defineRoute<SimPageArgs, ActivationPageResult>(
+export const simCardChoiceRoute = defineRoute<SimCardChoicePageArgs, ActivationPageResult>(
   '/onboard/sim',
   () => import('./sim/sim_page'),
   flow,
 )
 
-export interface ReplaceableDevicesArgs extends ActivationArgs {
+export interface ReplaceableDevicesArgs extends DeviceActivationArgs {
   readonly replaceableDevices: readonly CameraModel[]
 }
 
@@ -63,9 +63,9 @@ export const replaceDeviceRoute = defineRoute<ReplaceableDevicesArgs, ReplacedDe
 )
 
 /** Lets the user move the plan of the replaced device to the new one. */
-export const importPlanRoute = defineRoute<ActivationArgs>(
+export const movePlanToNewDeviceRoute = defineRoute<DeviceActivationArgs>(
   '/onboard/import_plan',
-  () => import('./replacement/import_plan_page'),
+  () => import('./replacement/move_plan_to_new_device_page'),
   flow,
 )
 
@@ -76,21 +76,21 @@ export const importPlanRoute = defineRoute<ActivationArgs>(
 export type ActivationPageResult = 'successful'
 
 /** Activates the SIM card, lets the user prepare the device and waits for its first sync. Continues with the setup. */
-export const activationRoute = defineRoute<ActivationArgs, ActivationPageResult>(
+export const deviceActivationRoute = defineRoute<DeviceActivationArgs, ActivationPageResult>(
   '/onboard/activation',
   () => import('./activation/activation_page'),
   flow,
 )
 
 /**
- * Returns arguments for `simRoute` if the user has to choose a SIM card before the activation, else undefined.
+ * Returns arguments for `simCardChoiceRoute` if the user has to choose a SIM card before the activation, else undefined.
  * `listedDevice`: the device, if the user has added it before. In that case, the user only chooses again if there was a
  * problem with the SIM card.
  */
-export function getSimPageArgsIfNeeded(
+export function getSimCardChoicePageArgsIfNeeded(
   activation: ActivationModel,
   listedDevice: AppCameraModel | undefined,
-): SimPageArgs | undefined {
+): SimCardChoicePageArgs | undefined {
   if (
     activation.activationType !== 'dual' ||
     activation.carrier ||
@@ -101,16 +101,16 @@ export function getSimPageArgsIfNeeded(
 }
 
 /** Opens the first page of the activation. */
-export function openActivation(
+export function openDeviceActivation(
   router: Pick<Router, 'push'>,
   activation: ActivationModel,
   listedDevice: AppCameraModel | undefined,
 ): void {
-  const choice = getSimPageArgsIfNeeded(activation, listedDevice)
-  void (choice ? router.push(simRoute, choice) : router.push(activationRoute, { activation }))
+  const choice = getSimCardChoicePageArgsIfNeeded(activation, listedDevice)
+  void (choice ? router.push(simCardChoiceRoute, choice) : router.push(deviceActivationRoute, { activation }))
 }
 
-export interface SetupPageArgs {
+export interface DeviceSetupPageArgs {
   /** The device's physical identifier. */
   readonly cameraId: string
   /** Whether to open the missing steps one after the other, until the user cancels one. */
@@ -118,29 +118,29 @@ export interface SetupPageArgs {
 }
 
 /** The setup of an activated device: its plan, location and settings. */
-export const onboardingSetupRoute = defineRoute<SetupPageArgs>(
+export const deviceSetupRoute = defineRoute<DeviceSetupPageArgs>(
   '/onboard/onboarding_setup',
   () => import('./setup/onboarding_setup_page'),
   flow,
 )
 
 /** Copies the settings of another camera to the new one. The result is true if the settings were copied. */
-export const importSettingsRoute = defineRoute<SetupPageArgs, boolean>(
+export const cameraSettingsImportRoute = defineRoute<DeviceSetupPageArgs, boolean>(
   '/onboard/import_settings',
   () => import('./setup/import_settings_page'),
   flow,
 )
 
 /** Proposes a plan for a new device. The result is `done` if the device has a plan afterwards. */
-export const subscriptionRoute = defineRoute<SetupPageArgs, 'done'>(
+export const subscriptionRoute = defineRoute<DeviceSetupPageArgs, 'done'>(
   '/onboard/subscription',
   () => import('./setup/subscription_page'),
   flow,
 )
 
 /** Shows how settings, location and photos are moved from the replaced device to the new one. */
-export const importReplacedDeviceDataRoute = defineRoute<SetupPageArgs>(
+export const deviceReplacementProgressRoute = defineRoute<DeviceSetupPageArgs>(
   '/onboard/replace_device_import_data',
-  () => import('./replacement/import_data_page'),
+  () => import('./replacement/device_replacement_progress_page'),
   flow,
 )

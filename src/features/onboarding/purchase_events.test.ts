@@ -1,6 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
-import type { AddPaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
+import type {
+  AddPaymentCardStep,
+  PlanPurchaseStep,
+  PlanPurchaseStepDetails,
+} from '../../domain/plans/purchase_reporters'
 import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
@@ -8,9 +12,9 @@ import { getReplacementPurchaseEventName } from './replacement/replacement_analy
 
 const card = { duration: 'annual', displayName: 'Premium' } as PlanCardModel
 const live = { ...card, liveView: { featureId: 2 } } as PlanCardModel
-const plain: PurchaseStepDetails = { card }
-const without: PurchaseStepDetails = { card: live, hasLiveView: false }
-const included: PurchaseStepDetails = { card: live, hasLiveView: true }
+const plain: PlanPurchaseStepDetails = { card }
+const without: PlanPurchaseStepDetails = { card: live, hasLiveView: false }
+const included: PlanPurchaseStepDetails = { card: live, hasLiveView: true }
 
 function setUp(activationMode: DeviceSetupResumeMode | 'onboard', isNewFlow: boolean) {
   const names: string[] = []
@@ -26,7 +30,7 @@ function setUp(activationMode: DeviceSetupResumeMode | 'onboard', isNewFlow: boo
 }
 
 describe('a plan bought while a device is set up', () => {
-  it.each<[PurchaseStep, PurchaseStepDetails, string]>([
+  it.each<[PlanPurchaseStep, PlanPurchaseStepDetails, string]>([
     ['Confirm', without, 'Subscription without Live View_Confirm'],
     ['Failed', plain, 'Subscription Failed'],
     ['Failed_Try Again', plain, 'Subscription Failed_Try Again'],
@@ -41,7 +45,7 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual([name])
   })
 
-  it.each<[DeviceSetupResumeMode | 'onboard', PurchaseStep, PurchaseStepDetails, string[], boolean]>([
+  it.each<[DeviceSetupResumeMode | 'onboard', PlanPurchaseStep, PlanPurchaseStepDetails, string[], boolean]>([
     ['onboard', 'Confirm', plain, [], false],
     ['onboard', 'Success', plain, ['Scan QR Device Onboarding - Subscription_success'], false],
     [

@@ -1,7 +1,15 @@
-import type { AddPaymentCardStep, PurchaseStep, PurchaseStepDetails } from '../../domain/plans/purchase_reporters'
+import type {
+  AddPaymentCardStep,
+  PlanPurchaseStep,
+  PlanPurchaseStepDetails,
+} from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/activation_model'
-import { isDeviceSetupResumeMode } from './card/resume_setup_button_analytics_names'
-import { createOldOnboardingEventNames, newDeviceEventNames, type OnboardingEventNames } from './onboarding_events'
+import { isResumedDeviceSetup } from './card/resume_setup_button_analytics_names'
+import {
+  createLegacyOnboardingEventNames,
+  createNewDeviceEventNames,
+  type OnboardingEventNames,
+} from './onboarding_events'
 
 /**
  * The beginnings of purchase event names. In each pair, the first text is for the new onboarding flow, the second for
@@ -22,10 +30,10 @@ const irregularNames: Readonly<Record<string, string>> = {
   'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
-export const getLiveViewPurchaseChoice = ({ card, hasLiveView }: PurchaseStepDetails): keyof typeof nameStarts =>
+export const getChosenLiveViewOption = ({ card, hasLiveView }: PlanPurchaseStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
-const completed: OnboardingEventNames = { now: 'Onboarding_Completed', ...newDeviceEventNames('Completed') }
+const completed: OnboardingEventNames = { now: 'Onboarding_Completed', ...createNewDeviceEventNames('Completed') }
 const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNames>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
   without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
@@ -41,8 +49,11 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNa
  * Returns the event names for a step of buying a plan during the setup. Undefined if the setup has no special event for
  * the step.
  */
-export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetails): OnboardingEventNames | undefined {
-  const [now, resumed] = nameStarts[getLiveViewPurchaseChoice(choice)]
+export function getOnboardingPurchaseEventNames(
+  step: PlanPurchaseStep,
+  choice: PlanPurchaseStepDetails,
+): OnboardingEventNames | undefined {
+  const [now, resumed] = nameStarts[getChosenLiveViewOption(choice)]
   const newName = `${now}_${step}`
   const newNames = { now: irregularNames[newName] ?? newName }
   switch (step) {
@@ -57,23 +68,23 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
     case 'Failed':
       return {
         ...newNames,
-        ...newDeviceEventNames(`Subscription_${step.toLowerCase()}`),
+        ...createNewDeviceEventNames(`Subscription_${step.toLowerCase()}`),
         resumed: `${resumed}_Confirm_${step}`,
       }
     case 'Failed_Try Again':
-      return { ...newNames, ...newDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
+      return { ...newNames, ...createNewDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
     case 'Failed_Update Card':
-      return newDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`)
+      return createNewDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`)
     case 'Promocode_Apply':
       return {
         ...newNames,
-        ...newDeviceEventNames('Subscription_selected_promocode applied'),
+        ...createNewDeviceEventNames('Subscription_selected_promocode applied'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Cancel':
       return {
         ...newNames,
-        ...newDeviceEventNames('Subscription_selected_promocode cancel'),
+        ...createNewDeviceEventNames('Subscription_selected_promocode cancel'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Success':
@@ -93,7 +104,7 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
     case 'Next':
       return {
         now: 'Subscription_Change Plan Confirm',
-        ...createOldOnboardingEventNames('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
+        ...createLegacyOnboardingEventNames('Subscription_change plan confirm', 'Subscription_Change Plan_Confirm'),
       }
     case 'Keep This Plan':
     case 'Continue to Switch': {
@@ -103,7 +114,7 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
     case 'Continue to Switch_Back':
       return { now: `Subscription_Change Plan_${step}` }
     case 'Completed':
-      return choice.isResumed ? completedNames[getLiveViewPurchaseChoice(choice)] : undefined
+      return choice.isResumed ? completedNames[getChosenLiveViewOption(choice)] : undefined
     case 'Monthly Tab':
     case 'Yearly Tab': {
       const name = `Subscription_${step.replace(' Tab', '')}`
@@ -120,10 +131,10 @@ export function purchaseEventNames(step: PurchaseStep, choice: PurchaseStepDetai
 
 /** Names of an additional event for the result of buying a plan with live view. Undefined for other steps and plans. */
 export function getLiveViewPurchaseEventNames(
-  step: PurchaseStep,
-  choice: PurchaseStepDetails,
+  step: PlanPurchaseStep,
+  choice: PlanPurchaseStepDetails,
 ): OnboardingEventNames | undefined {
-  if ((step !== 'Success' && step !== 'Failed') || !choice.card || getLiveViewPurchaseChoice(choice) !== 'included')
+  if ((step !== 'Success' && step !== 'Failed') || !choice.card || getChosenLiveViewOption(choice) !== 'included')
     return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
   return { typed: `Manual ${end}`, scanned: `Scan QR ${end}` }
@@ -132,7 +143,7 @@ export function getLiveViewPurchaseEventNames(
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
-const newCardCancelled = newDeviceEventNames(`${payment}_Add Card_Cancel`)
+const newCardCancelled = createNewDeviceEventNames(`${payment}_Add Card_Cancel`)
 const saved: OnboardingEventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
@@ -143,8 +154,8 @@ const cardNames: Readonly<
   Record<AddPaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNames[]>>>
 > = {
   asked: {
-    first: [{ now: 'Setup Payment', ...newDeviceEventNames(payment) }],
-    other: [{ now: 'Update Payment Method', ...newDeviceEventNames(payment) }],
+    first: [{ now: 'Setup Payment', ...createNewDeviceEventNames(payment) }],
+    other: [{ now: 'Update Payment Method', ...createNewDeviceEventNames(payment) }],
   },
   agreed: { first: [], other: [{ now: 'Update Payment Method_Update' }] },
   declined: {
@@ -152,7 +163,7 @@ const cardNames: Readonly<
     other: [{ now: 'Update Payment Method_Cancel' }, newCardCancelled],
   },
   Back: {
-    first: [{ now: `${newCard}_Back`, ...newDeviceEventNames(`${payment}_Add Card_Back`) }, newCardCancelled],
+    first: [{ now: `${newCard}_Back`, ...createNewDeviceEventNames(`${payment}_Add Card_Back`) }, newCardCancelled],
     other: [{ now: 'Update Payment Method_Update_Back' }, newCardCancelled],
   },
   Cancel: {
@@ -160,12 +171,15 @@ const cardNames: Readonly<
     other: [{ now: 'Update Payment Method_Update_Cancel' }, newCardCancelled],
   },
   Success: {
-    first: [saved, { now: `${newCard}_Success`, ...newDeviceEventNames(`${payment}_Add Card_Successfully Added`) }],
-    other: [{ now: `${newCard}_Success`, ...newDeviceEventNames(`${payment}_Add Card_Successfully Added`) }],
+    first: [
+      saved,
+      { now: `${newCard}_Success`, ...createNewDeviceEventNames(`${payment}_Add Card_Successfully Added`) },
+    ],
+    other: [{ now: `${newCard}_Success`, ...createNewDeviceEventNames(`${payment}_Add Card_Successfully Added`) }],
   },
   Failed: {
-    first: [saved, newDeviceEventNames(`${payment}_Add Card_Failed`)],
-    other: [newDeviceEventNames(`${payment}_Add Card_Failed`)],
+    first: [saved, createNewDeviceEventNames(`${payment}_Add Card_Failed`)],
+    other: [createNewDeviceEventNames(`${payment}_Add Card_Failed`)],
   },
 }
 
@@ -210,7 +224,7 @@ export function getPaymentCardFormEventNames(
   isNew: boolean,
   mode: ActivationMode | undefined,
 ): readonly OnboardingEventNames[] {
-  if (!isDeviceSetupResumeMode(mode)) return cardNames[step][isNew ? 'first' : 'other']
+  if (!isResumedDeviceSetup(mode)) return cardNames[step][isNew ? 'first' : 'other']
   if (isNew) return resumedCardNames[step]
   return updateSteps[step].map(([usual, continued]) => {
     const now = `Update Payment Method${usual}`

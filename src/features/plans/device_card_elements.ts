@@ -2,7 +2,7 @@ import { distinctUntilChanged, map } from 'rxjs'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../domain/devices/replaced_devices'
 import type { DeviceCardElement } from '../../domain/home/device_card_element'
-import { needsPlanAction, RequiredPlanActionButton } from './plan_button'
+import { FixPlanProblemButton, hasPlanProblem } from './plan_button'
 
 export const deviceCardElements: readonly DeviceCardElement[] = [
   {
@@ -10,12 +10,12 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
     key: 'plan',
     // Devices that have been replaced by another don't need a plan.
     isShown: (camera, { get }) =>
-      needsPlanAction(camera) && !findReplacementDevice(get(LocalCamerasUseCase).cameras.records.value, camera),
+      hasPlanProblem(camera) && !findReplacementDevice(get(LocalCamerasUseCase).cameras.records.value, camera),
     changes: get =>
       get(LocalCamerasUseCase).cameras.records.pipe(
         map(all => all?.flatMap(each => each.activeDeviceReplacement?.status ?? []).join()),
         distinctUntilChanged(),
       ),
-    Content: RequiredPlanActionButton,
+    Content: FixPlanProblemButton,
   },
 ]

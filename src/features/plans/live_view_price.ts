@@ -4,5 +4,5 @@ import { formatMoney } from '../../utils/money'
 import { plansTexts as texts } from './plans_texts'
 
 /** Returns the price of live view as text, such as "$5 a month for 60 minutes". */
-export const liveViewPriceText = (feature: PlanFeatureModel, currency: string | undefined): string =>
+export const formatLiveViewPrice = (feature: PlanFeatureModel, currency: string | undefined): string =>
   texts.liveViewPrice(formatMoney(getPlanFeaturePrice(feature), currency), Math.floor((feature.duration ?? 0) / 60))

@@ -1,15 +1,15 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { hasPermission } from '../../models/camera/access_rights'
 import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import { Button } from '../../widgets/touch/button'
 import { planButtonTexts as texts } from './plan_button_texts'
-import { planRenewalAction } from './plan_renewal_action'
-import { openPlanChange } from './plans_api'
+import { getPlanRenewalAction } from './plan_renewal_action'
+import { openPlanChangePage } from './plans_api'
 import { cameraPlanActionsRoute, cameraPlanInfoRoute } from './plans_routes'
 
 const isUnpaid = ({ subscription }: AppCameraModel) => subscription?.subscriptionStatus === 'activeNotPaid'
@@ -24,17 +24,17 @@ function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
     return camera.subscription?.subscriptionStatus === 'reactivation' ? 'reactivateSuspended' : 'subscribe'
   }
   if (isUnpaid(camera)) return 'pay'
-  if (camera.canBeReactivated) return planRenewalAction(camera.subscriptionName)
+  if (camera.canBeReactivated) return getPlanRenewalAction(camera.subscriptionName)
   return camera.isLimitReached ? 'upgrade' : undefined
 }
 
-export const needsPlanAction = (camera: AppCameraModel): boolean => planNeedOf(camera) !== undefined
+export const hasPlanProblem = (camera: AppCameraModel): boolean => planNeedOf(camera) !== undefined
 
 /** Button on the card of a device whose plan is missing, unpaid, ending or used up. */
-export function RequiredPlanActionButton({ camera }: { readonly camera: AppCameraModel }) {
+export function FixPlanProblemButton({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
-  const hasNewOnboarding = useFlag('newOnboardingFlow')
+  const hasNewOnboarding = useFeatureFlag('newOnboardingFlow')
   const action = planNeedOf(camera)
   if (!action) return null
   const mustChangePlan = camera.canBeReactivated && action === 'upgrade'
@@ -49,7 +49,7 @@ export function RequiredPlanActionButton({ camera }: { readonly camera: AppCamer
     else if (!camera.isLimitReached || camera.canBeReactivated) {
       analytics.track('Subscribe to Plan', { ...(hasNewOnboarding && { 'Onboarding Type': 'New Device' }), ...device })
     }
-    void openPlanChange(router, { camera, action })
+    void openPlanChangePage(router, { camera, action })
   }
   return (
     <Button
@@ -58,7 +58,7 @@ export function RequiredPlanActionButton({ camera }: { readonly camera: AppCamer
         void (action === 'pay' ? cameraPlanInfoRoute : cameraPlanActionsRoute).load().catch(() => {})
       }
       onClick={open}
-      {...testAttributes('deviceList_plan', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_plan', { value: camera.name })}
       aria-label={texts.planActionOf(label, camera.name)}
     >
       {label}

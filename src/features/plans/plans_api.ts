@@ -3,7 +3,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { openDeviceSetup } from '../onboarding/onboarding_api'
 import {
   type AvailablePlansPageArguments,
-  addCardRoute,
+  addPaymentCardRoute,
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
   cameraPlanActionsRoute,
@@ -28,7 +28,7 @@ export type PlanChangeArgs = CameraPlanActionsPageArgs
  * Opens the page to choose, change or renew a device's plan. Afterwards opens the remaining setup steps of a new camera, if
  * the user wants to continue with them.
  */
-export async function openPlanChange(router: PageOpener, args: PlanChangeArgs): Promise<boolean> {
+export async function openPlanChangePage(router: PageOpener, args: PlanChangeArgs): Promise<boolean> {
   const result = await router.push(cameraPlanActionsRoute, args)
   if (result === 'setUp') void openDeviceSetup(router, args.camera)
   return result !== undefined
@@ -43,7 +43,7 @@ export const openUnlimitedPlanPromo = async (router: PageOpener, wish: Unlimited
   (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
 
 /** Opens a device's plan, with all actions for it. */
-export const openDevicePlan = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
+export const openDevicePlanPage = (router: PageOpener, camera: AppCameraModel): Promise<unknown> =>
   router.push(cameraPlanInfoRoute, { camera })
 
 /** Opens the receipt to buy live view or more minutes for a camera, after making sure that there is a payment card. */
@@ -52,7 +52,7 @@ export async function openLiveViewPurchase(
   receipt: Omit<LiveViewReceiptArgumentsModel, 'kind'>,
 ): Promise<boolean> {
   const { camera } = receipt
-  const hasCard = await openPlanChange(router, { camera, action: 'checkCard', source: 'deviceCard' })
+  const hasCard = await openPlanChangePage(router, { camera, action: 'checkCard', source: 'deviceCard' })
   return hasCard && (await router.push(subscriptionReceiptRoute, { kind: 'liveView', ...receipt })) !== undefined
 }
 
@@ -67,7 +67,7 @@ export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraMod
  * sends the request and resolves to whether the limit was reached. With `force`, the request also buys the photo or
  * video.
  */
-export async function requestMediaHandlingPlanLimit(
+export async function requestMediaOrOfferHigherLimit(
   router: PageOpener,
   args: PlanLimitPageArgs,
   ask: (force?: boolean) => Promise<boolean>,
@@ -80,5 +80,5 @@ export async function requestMediaHandlingPlanLimit(
 }
 
 /** Opens the form to add a payment card, or to replace the one with the given ID. */
-export const openAddCardPage = async (router: PageOpener, cardId?: string): Promise<boolean> =>
-  (await router.push(addCardRoute, { cardId })) === 'success'
+export const openAddPaymentCardPage = async (router: PageOpener, cardId?: string): Promise<boolean> =>
+  (await router.push(addPaymentCardRoute, { cardId })) === 'success'

@@ -20,7 +20,7 @@ export type PurchaseResult = 'done' | 'setUp'
  * Whether the purchase is part of another flow, such as onboarding. If so, it's for one device only, and the user
  * returns to the other flow afterwards.
  */
-export const isPurchasePartOfOtherFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
+export const isPlanPurchaseInOtherPageFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
   pages.value.some(({ flow }) => flow !== undefined && flow.flow !== planPurchaseFlow)
 
 /** What the user does with a device's plan. Also determines the names of analytics events. */
@@ -94,7 +94,7 @@ export const planLimitRoute = defineRoute<PlanLimitPageArgs, PlanLimitPageResult
 )
 
 /** Shows the server's form for payment cards. No result if the user goes back. */
-export const addCardRoute = defineRoute<AddCardPageArgs, AddCardResult>(
+export const addPaymentCardRoute = defineRoute<AddCardPageArgs, AddCardResult>(
   '/addCard',
   () => import('./cards/add_card_page'),
 )
@@ -254,7 +254,7 @@ export interface BundleConfigPageArguments {
 }
 
 /** Chooses the devices for a bundle. */
-export const bundlePlanConfigRoute = defineRoute<BundleConfigPageArguments, PurchaseResult>(
+export const bundleDeviceSelectionRoute = defineRoute<BundleConfigPageArguments, PurchaseResult>(
   '/bundle_config',
   () => import('./choice/bundle_config_page'),
   { flow: planPurchaseFlow },
@@ -283,16 +283,16 @@ export const promoCodeResultRoute = defineRoute<PromoCodeResultPageArgs>(
   () => import('./promo_code/promo_code_result_page'),
 )
 
-export interface SuspendPageArgs {
+export interface PlanPausePageArgs {
   readonly camera: AppCameraModel
   readonly plan: CameraPlanModel
 }
 
 /** Pauses a plan for some months or until the user resumes it, or changes such a pause. */
-export const suspendRoute = defineRoute<SuspendPageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
+export const planPauseRoute = defineRoute<PlanPausePageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
 
 /** Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed. */
-export const cameraRemovalRoute = defineRoute<CameraPlanInfoPageArgs, 'removed'>(
+export const deviceRemovalRoute = defineRoute<CameraPlanInfoPageArgs, 'removed'>(
   '/remove_camera',
   () => import('./removal/remove_camera_page'),
 )

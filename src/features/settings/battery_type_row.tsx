@@ -3,17 +3,17 @@ import { BatteryType } from '../../domain/devices/settings/settings_model'
 import { useDependency } from '../../kernel/page_context'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { SettingChoiceRow } from './setting_rows'
-import { getFeederAnalyticsProperties } from './settings_analytics'
+import { getFeederSettingsAnalyticsProperties } from './settings_analytics'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsContext } from './use_setting'
+import { useDeviceSettingsContext } from './use_setting'
 
 /** The battery type. The device needs it to calculate the battery level. */
 export function BatteryTypeRow() {
   const analytics = useDependency(AnalyticsUseCase)
-  const { camera, device } = useSettingsContext()
+  const { camera, device } = useDeviceSettingsContext()
   const track = (ending: string, chosen = {}) => {
     if (deviceTypeOf(device.model) !== 'feeder') return
-    const properties = getFeederAnalyticsProperties(camera, device.settings, chosen)
+    const properties = getFeederSettingsAnalyticsProperties(camera, device.settings, chosen)
     analytics.track(`DeviceCard_Setting_Battery Selection${ending}`, properties)
   }
   return (

@@ -1,9 +1,9 @@
 import { isSisterBrandDevice } from '../../domain/devices/settings/setting_factory'
 import {
+  getMotionSensitivityOptions,
+  getSensitivityForLevel,
   photoBurstOptions,
-  sensitivityForLevel,
   sensitivityLevel,
-  sensitivityOptions,
 } from '../../domain/devices/settings/setting_options'
 import { CaptureMode, PhotoResolution, PirRange, ReduceBlur } from '../../domain/devices/settings/settings_model'
 import { timeLapseDelayRange } from '../../domain/devices/settings/settings_validation'
@@ -17,7 +17,7 @@ import { DetectionDirectionsRow } from './detection_directions_row'
 import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeSettingRow } from './time_setting_row'
-import { createSettingAccessors, useSetting, useSettingsContext } from './use_setting'
+import { createSettingAccessors, useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
 
 const { values } = texts
 
@@ -26,7 +26,7 @@ const megapixels = (size: PhotoResolution): string =>
 
 /** Settings for taking photos and videos. */
 export function CaptureSettingsGroup() {
-  const { device, shows } = useSettingsContext()
+  const { device, shows } = useDeviceSettingsContext()
   return (
     <SettingsGroup title={texts.groups.capture}>
       <SettingChoiceRow
@@ -94,7 +94,7 @@ function TimeLapseRows() {
 }
 
 function PhotoDelayRow() {
-  const { factory, settings } = useSettingsContext().device
+  const { factory, settings } = useDeviceSettingsContext().device
   if (!factory.photoDelay || isSisterBrandDevice(settings)) return <PhotoDelaySteps />
   const { min, max } = factory.photoDelay
   return (
@@ -116,7 +116,7 @@ const photoDelaySteps = [2, 5, 15, 30, 60, 300]
 
 function PhotoDelaySteps() {
   const [shortest = 0] = photoDelaySteps
-  const row = useSetting({
+  const row = useDeviceSettingRowProps({
     name: texts.photoDelay,
     ...createSettingAccessors('photoDelay'),
     textOf: seconds => (seconds <= shortest ? texts.shortest(formatDelay(shortest)) : formatDelay(seconds)),
@@ -143,7 +143,7 @@ function DelayRow({ of, name, description, min, max, labelsShortest, ...copying 
   const feedback = useDependency(Feedback)
   const textOf = (seconds: number) =>
     labelsShortest && seconds <= min ? texts.shortest(formatDelay(seconds)) : formatDelay(seconds)
-  const row = useSetting({ name, ...createSettingAccessors(of), textOf, ...copying })
+  const row = useDeviceSettingRowProps({ name, ...createSettingAccessors(of), textOf, ...copying })
   const { defaultValue } = row
   return (
     <EditableSettingRow
@@ -160,18 +160,18 @@ function DelayRow({ of, name, description, min, max, labelsShortest, ...copying 
 
 /** The row for the sensitivity, which has ten levels on some cameras and only two on others. */
 function SensitivityRow() {
-  const options = sensitivityOptions(useSettingsContext().device)
+  const options = getMotionSensitivityOptions(useDeviceSettingsContext().device)
   const levels = options.flatMap(each => sensitivityLevel(each) ?? []).toSorted((a, b) => a - b)
   const [lowest = 1, highest = 10] = [levels[0], levels.at(-1)]
   const textOf = (level: number) => {
     if (levels.length > 2) return texts.level(level, highest)
     return level > (lowest + highest) / 2 ? texts.high : texts.low
   }
-  const row = useSetting({
+  const row = useDeviceSettingRowProps({
     name: texts.sensitivity,
     members: ['sensitivity'],
     read: settings => sensitivityLevel(settings.sensitivity),
-    write: level => ({ sensitivity: sensitivityForLevel(level, options) }),
+    write: level => ({ sensitivity: getSensitivityForLevel(level, options) }),
     textOf,
     copiedAs: 'sensitivity',
   })

@@ -1,17 +1,17 @@
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { ActionRow } from '../../widgets/setting_rows/action_row'
-import { openSimChange } from '../onboarding/onboarding_api'
+import { openSimCardChangePage } from '../onboarding/onboarding_api'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsContext } from './use_setting'
+import { useDeviceSettingsContext } from './use_setting'
 
 /** The carrier of a camera with two SIM cards, and a button to switch to the other card. */
 export function CarrierRow() {
   const router = useRouter()
   const cameras = useDependency(CamerasBloc)
-  const { camera } = useSettingsContext()
+  const { camera } = useDeviceSettingsContext()
   const change = async () => {
-    if (await openSimChange(router, camera)) await cameras.refreshItem(camera.id)
+    if (await openSimCardChangePage(router, camera)) await cameras.refreshItem(camera.id)
   }
   return (
     <ActionRow

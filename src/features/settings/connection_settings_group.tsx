@@ -7,13 +7,13 @@ import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { getDeviceTypeText, useSettingsContext, useSettingsTracking } from './use_setting'
+import { getDeviceTypeText, useDeviceSettingsContext, useSettingsAnalyticsTracker } from './use_setting'
 
 /** Settings for the connection and the storage. */
 export function ConnectionSettingsGroup() {
   const feedback = useDependency(Feedback)
-  const track = useSettingsTracking()
-  const { camera, device } = useSettingsContext()
+  const track = useSettingsAnalyticsTracker()
+  const { camera, device } = useDeviceSettingsContext()
   const askForQuickConnect = () =>
     feedback.dialog(ConfirmationDialog, {
       title: texts.onDemandQuestion,
@@ -52,8 +52,8 @@ export function ConnectionSettingsGroup() {
 function EraseRow() {
   const bloc = useDependency(SettingsBloc)
   const feedback = useDependency(Feedback)
-  const track = useSettingsTracking()
-  const { device, canChange } = useSettingsContext()
+  const track = useSettingsAnalyticsTracker()
+  const { device, canChange } = useDeviceSettingsContext()
   const storage = hasInternalStorage(device.model) ? 'internal' : 'card'
   const isRequested = device.settings.sdFormatRequired === true
 

@@ -1,18 +1,21 @@
 import { useEffect, useId, useMemo } from 'react'
-import type { CameraSettingsModel, ExcludedCamera } from '../../domain/devices/settings/multicam_use_case'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import type {
+  CameraExcludedFromSettingCopy,
+  CameraSettingsModel,
+} from '../../domain/devices/settings/multicam_use_case'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
-import { CheckRow } from '../../widgets/fields/radio_and_check_rows'
+import { CheckboxRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { Switch } from '../../widgets/fields/switch'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Spinner } from '../../widgets/touch/spinner'
-import type { CopySettingCameraSelection } from './copy_setting_camera_selection'
 import styles from './copy_setting_panel.module.css'
+import type { SettingCopyTargetSelection } from './setting_copy_target_selection'
 import { settingsTexts as texts } from './settings_texts'
 
 interface CopyPanelProps {
-  readonly choice: CopySettingCameraSelection
+  readonly choice: SettingCopyTargetSelection
   /** The new value as text. */
   readonly chosen: string
   readonly currentValueOf: (target: CameraSettingsModel) => string
@@ -27,9 +30,9 @@ interface CopyPanelProps {
  */
 export function CopySettingPanel({ choice, chosen, currentValueOf, note, isStandalone = false }: CopyPanelProps) {
   const { bloc } = choice
-  const isOn = useValue(choice.isOn)
-  const deselected = useValue(choice.deselected)
-  const candidates = useValue(bloc.candidates)
+  const isOn = useObservableValue(choice.isOn)
+  const deselected = useObservableValue(choice.deselected)
+  const candidates = useObservableValue(bloc.candidates)
   const id = useId()
   useEffect(() => {
     if (isOn && !bloc.candidates.value) void bloc.loadCandidates()
@@ -48,7 +51,7 @@ export function CopySettingPanel({ choice, chosen, currentValueOf, note, isStand
           id={`${id}_switch`}
           isOn={isOn}
           onChange={willBeOn => choice.setOn(willBeOn)}
-          {...testAttributes('settings_multicam_toggle', { value: String(isOn) })}
+          {...getTestIdAttributes('settings_multicam_toggle', { value: String(isOn) })}
         />
       </label>
       {isOn && note && <p className={text.bodyMedium}>{note}</p>}
@@ -64,7 +67,7 @@ export function CopySettingPanel({ choice, chosen, currentValueOf, note, isStand
         <p className={text.bodyMedium}>{texts.copyNobody}</p>
       )}
       {isOn && matching.length > 1 && (
-        <CheckRow
+        <CheckboxRow
           label={texts.copyAll(matching.length)}
           isStrong
           second={excluded.length > 0 ? texts.copyLeftOut(excluded.length) : undefined}
@@ -79,7 +82,7 @@ export function CopySettingPanel({ choice, chosen, currentValueOf, note, isStand
           const isChosen = !deselected.has(camera)
           const currentValue = texts.copyNow(currentValueOf(target))
           return (
-            <CheckRow
+            <CheckboxRow
               key={camera}
               label={name}
               second={isChosen ? `${currentValue}\n${texts.copyNew(chosen)}` : currentValue}
@@ -94,7 +97,7 @@ export function CopySettingPanel({ choice, chosen, currentValueOf, note, isStand
 }
 
 /** Lists the cameras that can't get the value, grouped by reason. */
-function LeftOut({ cameras }: { readonly cameras: readonly ExcludedCamera[] }) {
+function LeftOut({ cameras }: { readonly cameras: readonly CameraExcludedFromSettingCopy[] }) {
   const reasons = [...new Set(cameras.map(({ reason }) => reason))]
   return (
     <div className={`${styles.leftOut} ${text.bodyMedium}`}>

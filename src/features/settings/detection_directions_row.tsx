@@ -6,15 +6,15 @@ import { ChamomileWidget } from '../../widgets/graphical_controls/chamomile_widg
 import { EditableSettingRow, type SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
 import { Button } from '../../widgets/touch/button'
 import { settingsTexts as texts } from './settings_texts'
-import { createSettingAccessors, useSetting, useSettingsContext } from './use_setting'
+import { createSettingAccessors, useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
 import styles from './zones.module.css'
 
 /** The directions that a 360° camera watches. */
 export function DetectionDirectionsRow() {
   const feedback = useDependency(Feedback)
-  const { camera, device } = useSettingsContext()
+  const { camera, device } = useDeviceSettingsContext()
   const { zones = [] } = device.factory
-  const row = useSetting({
+  const row = useDeviceSettingRowProps({
     name: texts.activeZones,
     ...createSettingAccessors('activeZones'),
     textOf: chosen => chosen.join(', '),

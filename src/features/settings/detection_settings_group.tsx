@@ -3,17 +3,17 @@ import { FalseTrigger } from '../../domain/devices/settings/settings_model'
 import { useDependency } from '../../kernel/page_context'
 import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsContext } from './use_setting'
-import { ZoneDetectionRow } from './zone_detection_row'
+import { useDeviceSettingsContext } from './use_setting'
+import { ZoneDetectionSettingRow } from './zone_detection_row'
 
 /** Settings for animal detection. */
 export function DetectionSettingsGroup() {
-  const { device, shows } = useSettingsContext()
+  const { device, shows } = useDeviceSettingsContext()
   const analytics = useDependency(AnalyticsUseCase)
   const spotsBucks = shows('buckSpot') && device.settings.buckSpot === true
   return (
     <SettingsGroup title={texts.groups.detection}>
-      {shows('zoneDetection') && <ZoneDetectionRow />}
+      {shows('zoneDetection') && <ZoneDetectionSettingRow />}
       <SettingSwitchRow
         of="buckSpot"
         name={texts.buckSpot}

@@ -2,25 +2,30 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { hopperSizes } from '../../domain/devices/settings/setting_options'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import { NumberRow } from '../../widgets/setting_rows/number_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
-import { calibrationRoute } from '../feeders/feeders_routes'
+import { feederCalibrationRoute } from '../feeders/feeders_routes'
 import { BatteryTypeRow } from './battery_type_row'
 import { SettingsGroup } from './setting_rows'
-import { getFeederAnalyticsProperties } from './settings_analytics'
+import { getFeederSettingsAnalyticsProperties } from './settings_analytics'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { createSettingAccessors, useSetting, useSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import {
+  createSettingAccessors,
+  useDeviceSettingRowProps,
+  useDeviceSettingsContext,
+  useUnsentDeviceChangeHint,
+} from './use_setting'
 
 const { values } = texts
 
 /** Settings for a feeder's feed, hopper and battery. */
 export function FeederSettingsGroup() {
-  const { choices } = useSettingsContext().device.factory
-  const feed = useSetting({
+  const { choices } = useDeviceSettingsContext().device.factory
+  const feed = useDeviceSettingRowProps({
     name: texts.feedingType,
     ...createSettingAccessors('feedingType'),
     textOf: value => values.feedingType[value],
@@ -47,11 +52,11 @@ export function FeederSettingsGroup() {
 function RecalibrationRow() {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
-  const { camera, canChange } = useSettingsContext()
+  const { camera, canChange } = useDeviceSettingsContext()
   if (!canChange || camera.isCalibrated === false) return null
   const open = () => {
     analytics.track('Settings_Recalibrate', getFeedNowAnalyticsProperties(camera))
-    void router.push(calibrationRoute, { camera, isRecalibration: true })
+    void router.push(feederCalibrationRoute, { camera, isRecalibration: true })
   }
   return (
     <LinkRow name={texts.recalibrate} hint={texts.recalibrateHint} onOpen={open} testId="settings_recalibrate_feeder" />
@@ -65,13 +70,13 @@ const largest = hopperSizes.at(-1) ?? smallest
 function HopperRow() {
   const bloc = useDependency(SettingsBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const { camera, device, canChange } = useSettingsContext()
-  const { status, data: size } = useValue(bloc.hopperSize)
+  const { camera, device, canChange } = useDeviceSettingsContext()
+  const { status, data: size } = useObservableValue(bloc.hopperSize)
   const unsent = useUnsentDeviceChangeHint('hopperSize')
   const track = (step: string, chosen = {}) =>
     analytics.track(
       `DeviceCard_Setting_Hopper Capacity${step}`,
-      getFeederAnalyticsProperties(camera, device.settings, chosen),
+      getFeederSettingsAnalyticsProperties(camera, device.settings, chosen),
     )
   const change = async (pounds: number) => {
     await bloc.saveRecord({ hopperSize: pounds })

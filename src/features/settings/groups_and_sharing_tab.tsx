@@ -7,7 +7,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
 import { hasPermission } from '../../models/camera/access_rights'
 import text from '../../theme/text.module.css'
@@ -21,17 +21,17 @@ import { Button } from '../../widgets/touch/button'
 import { cameraGroupsRoute } from '../groups/groups_routes'
 import { shareAccessRoute } from '../sharing/sharing_routes'
 import styles from './fields.module.css'
-import { ReadOnlyRow, SettingsGroup } from './setting_rows'
+import { ReadOnlySettingRow, SettingsGroup } from './setting_rows'
 import { accessAnalyticsProperties } from './settings_analytics'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsContext } from './use_setting'
+import { useDeviceSettingsContext } from './use_setting'
 
 /** The tab for the device's groups and for sharing it. */
 export function GroupsAndSharingTab() {
-  const { camera } = useSettingsContext()
+  const { camera } = useDeviceSettingsContext()
   return (
     <>
-      <ReadOnlyRow name={texts.name} value={camera.name} />
+      <ReadOnlySettingRow name={texts.name} value={camera.name} />
       {hasPermission(camera, 'grouping') && <GroupsSection />}
       {hasPermission(camera, 'viewSharedDevices') && <SharedSection />}
     </>
@@ -42,7 +42,7 @@ export function GroupsAndSharingTab() {
 export function useSharingTabTracking() {
   const analytics = useDependency(AnalyticsUseCase)
   const { groups } = useDependency(LocalCamerasUseCase)
-  const { camera } = useSettingsContext()
+  const { camera } = useDeviceSettingsContext()
   return (action?: 'Groups' | 'Shared Access') =>
     analytics.track('Device Settings_more', accessAnalyticsProperties(camera, groups.records.value ?? [], action))
 }
@@ -52,8 +52,8 @@ function GroupsSection() {
   const local = useDependency(LocalCamerasUseCase)
   const router = useRouter()
   const track = useSharingTabTracking()
-  const groups = useValue(local.groups.records)
-  const { camera, canChange } = useSettingsContext()
+  const groups = useObservableValue(local.groups.records)
+  const { camera, canChange } = useDeviceSettingsContext()
   const [{ status }, load] = useAsyncData(() => useCase.getGroups())
 
   const put = (id: number, isIn: boolean) =>
@@ -86,7 +86,7 @@ const maxNameLength = 24
 /** Adds the device to the group with the given name. Creates the group if it doesn't exist. */
 function NewGroup() {
   const useCase = useDependency(CamerasGroupUseCase)
-  const { camera, canChange } = useSettingsContext()
+  const { camera, canChange } = useDeviceSettingsContext()
   const [name, setName] = useState('')
   const [error, setError] = useState<string>()
   const [isAdding, setIsAdding] = useState(false)
@@ -142,7 +142,7 @@ function SharedSection() {
   const router = useRouter()
   const cloud = useDependency(CloudProvider)
   const track = useSharingTabTracking()
-  const { camera, canChange } = useSettingsContext()
+  const { camera, canChange } = useDeviceSettingsContext()
   const share = () => {
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })

@@ -1,14 +1,14 @@
 import type { FocusEvent } from 'react'
 import { useDependency } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { decimalInputFilter, formatCoordinate } from '../../utils/setting_value_formats'
 import { TextField } from '../../widgets/fields/text_field'
 import styles from './fields.module.css'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
-import { blurOnEnter, useTextFieldState } from './use_text_field_state'
+import { useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { removeFocusOnEnterKey, useTextFieldState } from './use_text_field_state'
 
 /** Whether the text is a valid coordinate. 0 is invalid, because it's almost certainly a typing error. */
 function isDegrees(text: string, isWithin: (degrees: number) => boolean): boolean {
@@ -21,7 +21,7 @@ const isLongitude = (text: string) => isDegrees(text, degrees => degrees >= -180
 /** The device's coordinates. Saved together when the user has left both fields. */
 export function DeviceCoordinateFields() {
   const bloc = useDependency(SettingsBloc)
-  const { camera, device, canChange } = useSettingsContext()
+  const { camera, device, canChange } = useDeviceSettingsContext()
   const { lon, lat } = device.factory.defaultLocation
   // Without a location, shows the default one of the model. It's saved only if the user changes it.
   const isPlaced = camera.lat !== undefined && camera.lon !== undefined
@@ -44,7 +44,7 @@ export function DeviceCoordinateFields() {
   }
   const place = isPlaced ? `LocationCoordinates(lon: ${camera.lon}, lat: ${camera.lat})` : ''
   const common = {
-    onKeyDown: blurOnEnter,
+    onKeyDown: removeFocusOnEnterKey,
     // Show the full keyboard, because the numeric one has no minus sign on some phones.
     inputMode: 'text',
     autoComplete: 'off',
@@ -53,7 +53,7 @@ export function DeviceCoordinateFields() {
   return (
     <fieldset
       className={styles.pair}
-      {...testAttributes('settings_device_location', { value: place, label: texts.position })}
+      {...getTestIdAttributes('settings_device_location', { value: place, label: texts.position })}
       onBlur={saveIfChanged}
     >
       <TextField
@@ -82,9 +82,9 @@ export function DeviceCoordinateFields() {
 const isDirection = (text: string) => /^\d{1,3}$/.test(text) && Number(text) < 360
 
 /** The direction that the device faces, in degrees. */
-export function DirectionField() {
+export function DeviceDirectionField() {
   const bloc = useDependency(SettingsBloc)
-  const { camera, canChange } = useSettingsContext()
+  const { camera, canChange } = useDeviceSettingsContext()
   // Weather stations are set up facing north, so 0° is their default direction.
   const byDefault = deviceTypeOf(camera.model) === 'weatherStation' ? 0 : undefined
   const { rotateAngle = byDefault } = camera
@@ -103,7 +103,7 @@ export function DirectionField() {
         value={text}
         onValue={typed => type(typed.replace(/\D/g, ''))}
         onBlur={saveIfChanged}
-        onKeyDown={blurOnEnter}
+        onKeyDown={removeFocusOnEnterKey}
         error={error}
         help={unsent}
         readOnly={isSaving || !canChange}

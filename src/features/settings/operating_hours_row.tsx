@@ -3,14 +3,14 @@ import type { OperatingMode } from '../../domain/devices/settings/settings_model
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { parseTimeOfDay } from '../../utils/setting_value_formats'
-import { RadioRow } from '../../widgets/fields/radio_and_check_rows'
+import { RadioRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import { EditableSettingRow, type SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
 import styles from './operating_hours_row.module.css'
 import { settingsTexts as texts } from './settings_texts'
-import { formatTimeSettingForDisplay, timeSettingText, useTimePicker } from './time_setting_row'
-import { useSetting, useSettingsContext } from './use_setting'
+import { formatTimeSettingAs24Hour, formatTimeSettingForDisplay, useTimePicker } from './time_setting_row'
+import { useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
 
 interface Operating {
   readonly mode: OperatingMode
@@ -27,15 +27,15 @@ const operatingText = ({ mode, start, end }: Operating): string =>
 /** The hours in which the camera takes photos. */
 export function OperatingHoursRow() {
   const feedback = useDependency(Feedback)
-  const { choices } = useSettingsContext().device.factory
-  const row = useSetting<Operating>({
+  const { choices } = useDeviceSettingsContext().device.factory
+  const row = useDeviceSettingRowProps<Operating>({
     name: texts.operating,
     members: ['operating', 'operatingStart', 'operatingEnd'],
     read: ({ operating: mode, operatingStart, operatingEnd }) =>
       mode && {
         mode,
-        start: timeSettingText(operatingStart) ?? '00:00',
-        end: timeSettingText(operatingEnd) ?? '00:00',
+        start: formatTimeSettingAs24Hour(operatingStart) ?? '00:00',
+        end: formatTimeSettingAs24Hour(operatingEnd) ?? '00:00',
       },
     // In other modes the hours have no effect, so they aren't changed.
     write: ({ mode, start, end }) => ({

@@ -3,7 +3,7 @@ import { Fragment, useId, useState } from 'react'
 import type { SettingsModel } from '../../domain/devices/settings/settings_model'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { RadioRow } from '../../widgets/fields/radio_and_check_rows'
+import { RadioRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { EditorDialog } from '../../widgets/frames/editor_dialog'
 import { EditableSettingRow } from '../../widgets/setting_rows/editable_setting_row'
 import { Button, IconButton } from '../../widgets/touch/button'
@@ -11,7 +11,7 @@ import styles from './photo_upload_schedule_row.module.css'
 import { settingsTexts as texts } from './settings_texts'
 import { formatTimeSettingForDisplay, useTimePicker } from './time_setting_row'
 import { formatTimeSlots, parseTimeSlots } from './time_slots'
-import { useSetting, useSettingsContext } from './use_setting'
+import { useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
 
 const choices = ['scheduledTimeSlots', 'eachDetection', 'noTransmission'] as const
 type PgvUploadFrequency = (typeof choices)[number]
@@ -34,8 +34,8 @@ function readTransmission({ scheduling = '', immediate }: SettingsModel): Transm
  */
 export function PhotoUploadScheduleRow() {
   const feedback = useDependency(Feedback)
-  const { shows } = useSettingsContext()
-  const row = useSetting<Transmission>({
+  const { shows } = useDeviceSettingsContext()
+  const row = useDeviceSettingRowProps<Transmission>({
     name: texts.transmission,
     members: ['scheduling', 'immediate'],
     read: readTransmission,

@@ -1,13 +1,13 @@
 import type { ReactNode } from 'react'
 import type { Settings } from '../../domain/devices/settings/settings'
 import type { DeviceSettingKey, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { SwitchRow } from '../../widgets/setting_rows/switch_row'
 import styles from './setting_rows.module.css'
 import { settingsTexts as texts } from './settings_texts'
-import { createSettingAccessors, useSetting, useSettingsContext } from './use_setting'
+import { createSettingAccessors, useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
 
 /** Settings that are a single field of `SettingsModel`, with a value of this type. */
 type FieldOfType<Kind> = {
@@ -42,8 +42,13 @@ interface MemberChoiceProps<Member extends ChoiceMember> extends CommonProps<Mem
 /** A row for a setting with a few fixed values. Renders nothing if the device doesn't have the setting. */
 export function SettingChoiceRow<Member extends ChoiceMember>(props: MemberChoiceProps<Member>) {
   const { of, name, isCopyable = true, textOf, fallbackOptions = [], options, onChanged, ...rest } = props
-  const { device, shows } = useSettingsContext()
-  const row = useSetting({ name, ...createSettingAccessors(of), textOf, ...(isCopyable && { copiedAs: of }) })
+  const { device, shows } = useDeviceSettingsContext()
+  const row = useDeviceSettingRowProps({
+    name,
+    ...createSettingAccessors(of),
+    textOf,
+    ...(isCopyable && { copiedAs: of }),
+  })
   if (!shows(of)) return null
   const choices =
     options ?? (device.factory.choices as { [M in Member]?: typeof fallbackOptions })[of] ?? fallbackOptions
@@ -71,7 +76,7 @@ const onOrOff = (isOn: boolean) => (isOn ? texts.on : texts.off)
 /** A row for a setting that is on or off. Renders nothing if the device doesn't have the setting. */
 export function SettingSwitchRow<Member extends SwitchMember>(props: MemberSwitchProps<Member>) {
   const { of, name, hint, isCopyable = true, confirm, onChanged, testId } = props
-  const { shows } = useSettingsContext()
+  const { shows } = useDeviceSettingsContext()
   const setting = {
     name,
     hint,
@@ -81,7 +86,7 @@ export function SettingSwitchRow<Member extends SwitchMember>(props: MemberSwitc
     textOf: onOrOff,
     ...(isCopyable && { copiedAs: of }),
   }
-  const { value, defaultValue, onChange, ...row } = useSetting(setting)
+  const { value, defaultValue, onChange, ...row } = useDeviceSettingRowProps(setting)
   if (!shows(of)) return null
   const change = async (isOn: boolean) => {
     await onChange(isOn)
@@ -110,10 +115,10 @@ interface FactRowProps {
 }
 
 /** A read-only value. Its text can be selected. */
-export function ReadOnlyRow({ name, value, testId, valueKey }: FactRowProps) {
+export function ReadOnlySettingRow({ name, value, testId, valueKey }: FactRowProps) {
   return (
     <div className={styles.fact} data-testid={testId}>
-      <span className={text.bodyLarge} {...(valueKey && testAttributes(valueKey, { value }))}>
+      <span className={text.bodyLarge} {...(valueKey && getTestIdAttributes(valueKey, { value }))}>
         {value}
       </span>
       <span className={text.bodyMedium}>{name}</span>

@@ -4,11 +4,11 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import type { Model } from '../../models/camera/camera_type'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
-import { type TimeOfDay, twoDigits } from '../../utils/date_formats'
+import { padToTwoDigits, type TimeOfDay } from '../../utils/date_formats'
 
 const enumText = (type: string, member: string | undefined) => (member === undefined ? '' : `${type}.${member}`)
 const timeOfDayText = (time: TimeOfDay | undefined) =>
-  time === undefined ? '' : `TimeOfDay(${twoDigits(time.hour)}:${twoDigits(time.minute)})`
+  time === undefined ? '' : `TimeOfDay(${padToTwoDigits(time.hour)}:${padToTwoDigits(time.minute)})`
 
 function hardwareProperties(camera: AppCameraModel | undefined) {
   const info = deviceInfoProperties(camera)
@@ -93,7 +93,7 @@ interface FeederChoice {
 }
 
 /** Analytics properties for changes of a feeder's settings. Unknown values are omitted. */
-export function getFeederAnalyticsProperties(
+export function getFeederSettingsAnalyticsProperties(
   camera: AppCameraModel,
   settings: SettingsModel,
   chosen: FeederChoice = {},

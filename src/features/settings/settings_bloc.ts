@@ -9,28 +9,28 @@ import type {
   SettingCopyTargets,
 } from '../../domain/devices/settings/multicam_use_case'
 import { addDependentSettingChanges } from '../../domain/devices/settings/setting_options'
-import { createDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
+import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
 import type { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
 import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
 import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
-import { Disposables } from '../../kernel/disposables'
+import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
 import { Poller } from '../../kernel/poller'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 
-export interface SettingsWithSyncStatus extends StatusSettingsModel {
+export interface DeviceSettingsWithChangeStatus extends StatusSettingsModel {
   /** Settings whose last change the device didn't accept. */
   readonly refused: readonly DeviceSettingKey[]
   /** Settings whose change couldn't be sent yet. The phone stores it until there is a connection. */
@@ -55,10 +55,10 @@ export class SettingsBloc {
   /** Text fields whose current text is invalid and can't be saved. */
   readonly invalidFields = new Set<object>()
   readonly #camera: BehaviorSubject<AppCameraModel>
-  readonly #settings = new BehaviorSubject<Loadable<SettingsWithSyncStatus>>({ status: 'loading' })
+  readonly #settings = new BehaviorSubject<Loadable<DeviceSettingsWithChangeStatus>>({ status: 'loading' })
   readonly #hopperSize = new BehaviorSubject<Loadable<number | undefined>>({ status: 'loading' })
   readonly #candidates = new BehaviorSubject<Loadable<readonly CameraSettingsModel[]> | undefined>(undefined)
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   readonly #unsentOnRecord: BehaviorSubject<DeviceDetailsChange>
   readonly #closed = new AbortController()
   #refused: readonly DeviceSettingKey[] = []
@@ -92,7 +92,7 @@ export class SettingsBloc {
       changes.pending.subscribe(() => {
         this.#show()
         const unsent = changes.unsentRecordChange(camera.id)
-        if (!sameValue(unsent, this.#unsentOnRecord.value)) this.#unsentOnRecord.next(unsent)
+        if (!isDeepEqual(unsent, this.#unsentOnRecord.value)) this.#unsentOnRecord.next(unsent)
       }),
     )
     this.#storedSettingsRead = useCase.loadCached(camera.id).then(() => this.#show())
@@ -102,26 +102,26 @@ export class SettingsBloc {
     if (deviceTypeOf(camera.model) === 'feeder') void initialDelay.then(this.loadHopperSize)
   }
 
-  get camera(): ReadonlyValue<AppCameraModel> {
+  get camera(): ObservableValue<AppCameraModel> {
     return this.#camera
   }
 
   /** The settings, including changes that the device hasn't received yet. */
-  get settings(): ReadonlyValue<Loadable<SettingsWithSyncStatus>> {
+  get settings(): ObservableValue<Loadable<DeviceSettingsWithChangeStatus>> {
     return this.#settings
   }
 
   /** Changes of the device's record, such as its name or location, that wait on the phone for a connection. */
-  get unsentOnRecord(): ReadonlyValue<DeviceDetailsChange> {
+  get unsentOnRecord(): ObservableValue<DeviceDetailsChange> {
     return this.#unsentOnRecord
   }
 
-  get hopperSize(): ReadonlyValue<Loadable<number | undefined>> {
+  get hopperSize(): ObservableValue<Loadable<number | undefined>> {
     return this.#hopperSize
   }
 
   /** The user's other cameras, which a value may be copied to. Undefined until they are first needed. */
-  get candidates(): ReadonlyValue<Loadable<readonly CameraSettingsModel[]> | undefined> {
+  get candidates(): ObservableValue<Loadable<readonly CameraSettingsModel[]> | undefined> {
     return this.#candidates
   }
 
@@ -154,7 +154,7 @@ export class SettingsBloc {
       const { isWaiting } = await this.changes.save(this.#camera.value, change)
       this.#refused = this.#refused.filter(member => !(member in change))
       // Saving has also loaded the current settings, so no other request is needed to show them.
-      this.#show(isWaiting ? undefined : createReadyState(undefined))
+      this.#show(isWaiting ? undefined : createLoadedState(undefined))
     })
   }
 
@@ -162,7 +162,7 @@ export class SettingsBloc {
   saveRecord(change: DeviceDetailsChange): Promise<void> {
     return this.#reportFailureIfClosed(async () => {
       await this.changes.saveRecord(this.#camera.value, change)
-      if (change.hopperSize !== undefined) this.#hopperSize.next(createReadyState(change.hopperSize))
+      if (change.hopperSize !== undefined) this.#hopperSize.next(createLoadedState(change.hopperSize))
     })
   }
 
@@ -171,12 +171,12 @@ export class SettingsBloc {
     const unsent = () => this.#unsentOnRecord.value.hopperSize
     try {
       const loaded = await this.records.loadHopperSize(this.#camera.value, this.#closed.signal)
-      this.#hopperSize.next(createReadyState(unsent() ?? loaded))
+      this.#hopperSize.next(createLoadedState(unsent() ?? loaded))
     } catch (error) {
       const unsentSize = unsent()
       const { value } = this.#hopperSize
       this.#hopperSize.next(
-        unsentSize === undefined ? createFailedState(AppFailure.from(error), value) : createReadyState(unsentSize),
+        unsentSize === undefined ? createLoadFailedState(AppFailure.from(error), value) : createLoadedState(unsentSize),
       )
     }
   }
@@ -190,9 +190,9 @@ export class SettingsBloc {
     this.#candidates.next(createLoadingState(previous))
     try {
       const found = await this.multicam.getDeviceListSettings(this.#camera.value)
-      this.#candidates.next(createReadyState(found))
+      this.#candidates.next(createLoadedState(found))
     } catch (error) {
-      this.#candidates.next(createFailedState(AppFailure.from(error), previous))
+      this.#candidates.next(createLoadFailedState(AppFailure.from(error), previous))
     }
   }
 
@@ -226,11 +226,11 @@ export class SettingsBloc {
     if (value?.data) {
       const candidates = value.data.map(each => {
         if (!acceptedIds.has(each.camera.id)) return each
-        const device = createDeviceWithSettings(each.camera, each.settings)
+        const device = combineDeviceWithSettings(each.camera, each.settings)
         const camera = this.local.cameras.find(each.camera.id) ?? each.camera
         return { camera, settings: { ...each.settings, ...addDependentSettingChanges(change, device) } }
       })
-      this.#candidates.next(createReadyState(candidates))
+      this.#candidates.next(createLoadedState(candidates))
     }
     return targets.filter(each => !hasAccepted(each))
   }
@@ -269,7 +269,7 @@ export class SettingsBloc {
       refused: this.#refused,
     }
     if (current.status === 'failed') this.#settings.next({ status: 'failed', error: current.error, data })
-    else if (current.status === 'ready' && data) this.#settings.next(createReadyState(data))
+    else if (current.status === 'ready' && data) this.#settings.next(createLoadedState(data))
     else this.#settings.next({ status: 'loading', data })
   }
 
@@ -281,13 +281,13 @@ export class SettingsBloc {
       if (data?.status === 'pending' && loaded.status === 'applied') void this.#refreshCamera()
       const isRefused = loaded.status === 'failed' && data !== undefined
       this.#refused = isRefused ? [...new Set([...this.#refused, ...data.onTheWay])] : []
-      this.#show(createReadyState(undefined))
+      this.#show(createLoadedState(undefined))
     } catch (error) {
       // Without a network, the request can fail before the stored settings are read. Wait for the stored settings, so
       // that the page shows them together with the error.
       await this.#storedSettingsRead
       // While settings are shown, a failed poll is ignored.
-      if (this.#settings.value.status !== 'ready') this.#show(createFailedState(AppFailure.from(error)))
+      if (this.#settings.value.status !== 'ready') this.#show(createLoadFailedState(AppFailure.from(error)))
     }
   }
 }

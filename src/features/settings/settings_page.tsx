@@ -6,20 +6,20 @@ import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { createDeviceWithSettings, isSettingShown, type Settings } from '../../domain/devices/settings/settings'
+import { combineDeviceWithSettings, isSettingShown, type Settings } from '../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { LifeCycle } from '../../platform/life_cycle'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -32,15 +32,15 @@ import { DetectionSettingsGroup } from './detection_settings_group'
 import { DeviceDetailsGroup, DeviceNameAndOwnerGroup } from './device_details_group'
 import { FeederSettingsGroup } from './feeder_settings_group'
 import { GroupsAndSharingTab, useSharingTabTracking } from './groups_and_sharing_tab'
-import { ReadOnlyRow } from './setting_rows'
+import { ReadOnlySettingRow } from './setting_rows'
 import { settingsAnalyticsProperties } from './settings_analytics'
-import { SettingsBloc, type SettingsWithSyncStatus } from './settings_bloc'
+import { type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bloc'
 import styles from './settings_page.module.css'
 import type { SettingsPageArgs, SettingsResult } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeAndLocationGroup } from './time_and_location_group'
-import { UploadSettingsGroup } from './upload_settings_group'
-import { getDeviceTypeText, SettingsContext, useSettingsContext } from './use_setting'
+import { DeviceUploadSettingsGroup } from './upload_settings_group'
+import { DeviceSettingsContext, getDeviceTypeText, useDeviceSettingsContext } from './use_setting'
 
 export const bindPageDependencies = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
   scope.bind(
@@ -64,7 +64,7 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
   const local = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   const [initialGroups] = useState(local.groups.records.value)
-  const lifeCycle = useDependency(LifeCycle)
+  const lifeCycle = useDependency(AppLifeCycle)
   useEffect(() => bloc.startPolling(), [bloc])
   useEffect(() => {
     // Reload the settings when the app returns to the foreground: another user or phone may have changed them.
@@ -75,11 +75,11 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
     const subscription = resumes.subscribe(() => void bloc.reload())
     return () => subscription.unsubscribe()
   }, [bloc, lifeCycle])
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     // Before the page closes, take the focus from the current text field: that saves its text.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
     if (bloc.invalidFields.size > 0 && !(await feedback.dialog(ConfirmationDialog, texts.discardTyped))) return false
-    const groupsChanged = !sameValue(initialGroups, local.groups.records.value)
+    const groupsChanged = !isDeepEqual(initialGroups, local.groups.records.value)
     close({ camera: bloc.camera.value, groupsChanged })
     return false
   })
@@ -93,12 +93,12 @@ export default function SettingsPage({ close }: PageProps<SettingsPageArgs, Sett
 /** Shows the device's details at once and its settings when they are loaded. */
 function Content() {
   const bloc = useDependency(SettingsBloc)
-  const camera = useValue(bloc.camera)
-  const { data: shown } = useValue(bloc.settings)
-  const unsentOnRecord = useValue(bloc.unsentOnRecord)
-  const canChange = useValue(useDependency(ConnectivityUseCase).networkStatus)
+  const camera = useObservableValue(bloc.camera)
+  const { data: shown } = useObservableValue(bloc.settings)
+  const unsentOnRecord = useObservableValue(bloc.unsentOnRecord)
+  const canChange = useObservableValue(useDependency(ConnectivityUseCase).networkStatus)
   const view = useMemo(() => {
-    const device = createDeviceWithSettings(camera, shown?.settings ?? {})
+    const device = combineDeviceWithSettings(camera, shown?.settings ?? {})
     const shows = (setting: Settings) => shown !== undefined && isSettingShown(setting, device)
     return { camera, shown, unsentOnRecord, canChange, device, shows }
   }, [camera, shown, unsentOnRecord, canChange])
@@ -108,14 +108,14 @@ function Content() {
   }, [canChange, bloc])
 
   return (
-    <SettingsContext value={view}>
+    <DeviceSettingsContext value={view}>
       {hasPermission(camera, 'changeSettings') ? <Tabs /> : <ReadOnlySettings />}
-    </SettingsContext>
+    </DeviceSettingsContext>
   )
 }
 
 function Tabs() {
-  const { camera } = useSettingsContext()
+  const { camera } = useDeviceSettingsContext()
   const track = useSharingTabTracking()
   const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   const show = (next: typeof tab) => {
@@ -135,7 +135,7 @@ function Tabs() {
 }
 
 function Extras() {
-  const { canChange } = useSettingsContext()
+  const { canChange } = useDeviceSettingsContext()
   return (
     <>
       <p className={`${styles.note} ${text.bodyMedium}`} role="status">
@@ -151,20 +151,20 @@ function Extras() {
  * open.
  */
 function ReadOnlySettings() {
-  const { camera } = useSettingsContext()
+  const { camera } = useDeviceSettingsContext()
   return (
     <div>
       <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(getDeviceTypeText(camera))}</p>
       <GroupsAndSharingTab />
-      {camera.email && <ReadOnlyRow name={texts.owner} value={camera.email} />}
+      {camera.email && <ReadOnlySettingRow name={texts.owner} value={camera.email} />}
     </div>
   )
 }
 
 function DeviceSettings() {
   const bloc = useDependency(SettingsBloc)
-  const { status } = useValue(bloc.settings)
-  const { camera, shown, canChange } = useSettingsContext()
+  const { status } = useObservableValue(bloc.settings)
+  const { camera, shown, canChange } = useDeviceSettingsContext()
   const hasRenderedFirst = useDeferredValue(true, false)
   return (
     <>
@@ -175,7 +175,7 @@ function DeviceSettings() {
       )}
       {!shown && status === 'loading' && <Skeleton />}
       {shown && canChange && bloc.canCopy && <p className={`${styles.hint} ${text.bodyMedium}`}>{texts.copyHint}</p>}
-      {shown && <UploadSettingsGroup />}
+      {shown && <DeviceUploadSettingsGroup />}
       {shown && deviceTypeOf(camera.model) === 'feeder' && <FeederSettingsGroup />}
       {hasRenderedFirst && <FurtherGroups />}
     </>
@@ -184,7 +184,7 @@ function DeviceSettings() {
 
 /** The settings further down the page. Rendered after the first rows, so that the page opens faster. */
 function FurtherGroups() {
-  const { shown } = useSettingsContext()
+  const { shown } = useDeviceSettingsContext()
   return (
     <>
       {shown && <CaptureSettingsGroup />}
@@ -198,7 +198,7 @@ function FurtherGroups() {
 
 /** A note about changes that concerns the whole page. Notes about single settings are shown in their rows. */
 function Note() {
-  const { camera, shown, canChange } = useSettingsContext()
+  const { camera, shown, canChange } = useDeviceSettingsContext()
   const device = getDeviceTypeText(camera)
   const sentence = !canChange
     ? texts.offline(shown !== undefined)
@@ -214,7 +214,7 @@ function Note() {
   )
 }
 
-function useTrackOpening(camera: AppCameraModel, shown: SettingsWithSyncStatus | undefined): void {
+function useTrackOpening(camera: AppCameraModel, shown: DeviceSettingsWithChangeStatus | undefined): void {
   const analytics = useDependency(AnalyticsUseCase)
   const isTracked = useRef(false)
   useEffect(() => {

@@ -1,16 +1,16 @@
 import { feedTypeTexts } from '../../domain/devices/settings/feed_type_texts'
 import {
   carrierNames,
+  deviceSettingNames,
+  deviceSettingUnitTexts,
+  deviceSettingValueNames,
   onOffHighLowTexts,
-  settingNames,
-  settingUnitTexts,
-  settingValueNames,
   unknownValueText,
 } from '../../domain/devices/settings/setting_names'
 import { defineTexts, pluralizeWithCount } from '../../kernel/texts'
 
 export const settingsTexts = defineTexts({
-  ...settingNames,
+  ...deviceSettingNames,
   ...onOffHighLowTexts,
   title: 'Settings',
   settingsLoadFailed: 'The settings didn’t load.',
@@ -182,8 +182,8 @@ export const settingsTexts = defineTexts({
   copyFailedSomeMessage: (title: string) => `“${title}” hasn’t changed on these:`,
 
   values: {
-    ...settingValueNames,
-    ...settingUnitTexts,
+    ...deviceSettingValueNames,
+    ...deviceSettingUnitTexts,
     carrier: carrierNames,
     uploadFrequencyHint: {
       instant: 'You see each photo within minutes. Uses the most battery.',

@@ -1,21 +1,21 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TemperatureUnits, TimeFormat } from '../../domain/devices/settings/settings_model'
-import { offeredTimeZones, timeZoneLabel } from '../../domain/devices/settings/time_zone'
+import { formatTimeZoneLabel, getSelectableTimeZones } from '../../domain/devices/settings/time_zone'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
-import { editLocationRoute } from '../map/map_routes'
-import { DeviceCoordinateFields, DirectionField } from './location_fields'
+import { editDeviceLocationRoute } from '../map/map_routes'
+import { DeviceCoordinateFields, DeviceDirectionField } from './location_fields'
 import { OperatingHoursRow } from './operating_hours_row'
 import { SettingChoiceRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { useCopySetting, useSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { useCopySettingToOtherCameras, useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
 
 /** Settings for time, location and temperature. */
 export function TimeAndLocationGroup() {
-  const { device, shows } = useSettingsContext()
+  const { device, shows } = useDeviceSettingsContext()
   return (
     <SettingsGroup title={texts.groups.timeAndPlace}>
       <TimeZoneRow />
@@ -38,7 +38,7 @@ export function TimeAndLocationGroup() {
       <EditorRow mode="editLocation" />
       {deviceTypeOf(device.model) !== 'feeder' && (
         <>
-          <DirectionField />
+          <DeviceDirectionField />
           <EditorRow mode="editDirection" />
         </>
       )}
@@ -57,13 +57,13 @@ export function TimeAndLocationGroup() {
 function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
-  const { camera, device, canChange } = useSettingsContext()
+  const { camera, device, canChange } = useDeviceSettingsContext()
   if (!canChange) return null
   const { id, imei, lat, lon, rotateAngle } = camera
   const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
   const isPlacing = mode === 'editLocation'
   const open = () => {
-    void router.push(editLocationRoute, {
+    void router.push(editDeviceLocationRoute, {
       cameraId: id,
       deviceModel: device.model,
       mode,
@@ -86,22 +86,22 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
 /** The time zone. It's part of the device's record, not of its settings. */
 function TimeZoneRow() {
   const bloc = useDependency(SettingsBloc)
-  const copy = useCopySetting()
-  const { camera, canChange } = useSettingsContext()
+  const copy = useCopySettingToOtherCameras()
+  const { camera, canChange } = useDeviceSettingsContext()
   const unsent = useUnsentDeviceChangeHint('timezone')
   const copying = copy<string>({
     title: texts.timezone,
     setting: 'timezone',
-    textOf: timeZoneLabel,
-    currentValueOf: target => (target.camera.timezone ? timeZoneLabel(target.camera.timezone) : ''),
+    textOf: formatTimeZoneLabel,
+    currentValueOf: target => (target.camera.timezone ? formatTimeZoneLabel(target.camera.timezone) : ''),
     run: (zone, targets) => bloc.copyTimeZone(zone, targets),
   })
   return (
     <ChoiceRow
       name={texts.timezone}
       value={camera.timezone}
-      options={offeredTimeZones(camera.timezone)}
-      textOf={zone => timeZoneLabel(zone)}
+      options={getSelectableTimeZones(camera.timezone)}
+      textOf={zone => formatTimeZoneLabel(zone)}
       hint={unsent}
       isEnabled={canChange}
       onChange={async zone => {

@@ -4,10 +4,10 @@ import type { DeviceSettingKey, SettingsModel } from '../../domain/devices/setti
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { formatShortTimeOfDay, type TimeOfDay } from '../../utils/date_formats'
-import { parseTimeOfDay, timeOfDayText } from '../../utils/setting_value_formats'
+import { formatTimeOfDaySetting, parseTimeOfDay } from '../../utils/setting_value_formats'
 import { TimePickerDialog } from '../../widgets/pickers/time_picker_dialog'
 import { EditableSettingRow } from '../../widgets/setting_rows/editable_setting_row'
-import { useSetting } from './use_setting'
+import { useDeviceSettingRowProps } from './use_setting'
 
 type TimeMember = 'uploadTime' | 'timeLapseStart' | 'timeLapseStop'
 
@@ -21,7 +21,8 @@ interface TimeRowProps {
 }
 
 /** Returns the time as "08:05". Unlike time objects, such texts can be compared with `===`. */
-export const timeSettingText = (time: TimeOfDay | undefined): string | undefined => time && timeOfDayText(time)
+export const formatTimeSettingAs24Hour = (time: TimeOfDay | undefined): string | undefined =>
+  time && formatTimeOfDaySetting(time)
 export const formatTimeSettingForDisplay = (text: string): string => formatShortTimeOfDay(parseTimeOfDay(text))
 
 /** Returns a function that opens the time picker. */
@@ -29,19 +30,23 @@ export function useTimePicker() {
   const feedback = useDependency(Feedback)
   return async (helpText: string, text: string, panel?: (text: string) => ReactNode) => {
     const initialTime = Temporal.PlainTime.from(parseTimeOfDay(text))
-    const options = { helpText, initialTime, panel: panel && ((time: TimeOfDay) => panel(timeOfDayText(time))) }
+    const options = {
+      helpText,
+      initialTime,
+      panel: panel && ((time: TimeOfDay) => panel(formatTimeOfDaySetting(time))),
+    }
     const picked = await feedback.dialog(TimePickerDialog, options, { closesOnOutsideTap: false })
-    return picked && timeOfDayText(picked)
+    return picked && formatTimeOfDaySetting(picked)
   }
 }
 
 /** A row for a setting that is a time of day. */
 export function TimeSettingRow({ of, name, copiedAs, copiedWith, copyNote, testId }: TimeRowProps) {
   const pick = useTimePicker()
-  const row = useSetting({
+  const row = useDeviceSettingRowProps({
     name,
     members: [of],
-    read: settings => timeSettingText(settings[of]),
+    read: settings => formatTimeSettingAs24Hour(settings[of]),
     write: (time): SettingsModel => ({ [of]: parseTimeOfDay(time) }),
     textOf: formatTimeSettingForDisplay,
     copiedAs,

@@ -6,7 +6,7 @@ import { PhotoUploadScheduleRow } from './photo_upload_schedule_row'
 import { SettingChoiceRow, SettingsGroup } from './setting_rows'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeSettingRow } from './time_setting_row'
-import { useSettingsContext } from './use_setting'
+import { useDeviceSettingsContext } from './use_setting'
 
 const { values } = texts
 
@@ -14,8 +14,8 @@ const { values } = texts
 const isImmediate = (frequency: UploadFrequency | undefined) => frequency === 'instant' || frequency === 'instantGroup'
 
 /** Settings for when photos are sent, and at which size. */
-export function UploadSettingsGroup() {
-  const { device, shows } = useSettingsContext()
+export function DeviceUploadSettingsGroup() {
+  const { device, shows } = useDeviceSettingsContext()
   const isStation = deviceTypeOf(device.model) === 'weatherStation'
   const hints: Partial<Record<UploadFrequency, string>> = isStation
     ? values.uploadFrequencyHintStation

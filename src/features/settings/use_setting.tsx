@@ -3,30 +3,30 @@ import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DeviceDetailsChange } from '../../domain/devices/device_details_use_case'
 import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
-import { defaultSettingsOf } from '../../domain/devices/settings/setting_factory'
+import { getDefaultDeviceSettings } from '../../domain/devices/settings/setting_factory'
 import type { DeviceWithSettings, Settings } from '../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
 import type { DeviceSettingKey, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import type { EditableSettingProps, SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
-import { CopySettingCameraSelection } from './copy_setting_camera_selection'
 import { CopySettingPanel } from './copy_setting_panel'
+import { SettingCopyTargetSelection } from './setting_copy_target_selection'
 import { multicamAnalyticsProperties, settingsAnalyticsProperties } from './settings_analytics'
-import { type CopySettingResult, SettingsBloc, type SettingsWithSyncStatus } from './settings_bloc'
+import { type CopySettingResult, type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
 
 interface SettingsView {
   readonly camera: AppCameraModel
   readonly device: DeviceWithSettings
   /** The device's settings. Undefined until they are loaded; `shows` returns false until then. */
-  readonly shown: SettingsWithSyncStatus | undefined
+  readonly shown: DeviceSettingsWithChangeStatus | undefined
   readonly unsentOnRecord: DeviceDetailsChange
   /** Whether a setting is available for this device with its current settings. */
   readonly shows: (setting: Settings) => boolean
@@ -34,10 +34,10 @@ interface SettingsView {
   readonly canChange: boolean
 }
 
-export const SettingsContext = createContext<SettingsView | undefined>(undefined)
+export const DeviceSettingsContext = createContext<SettingsView | undefined>(undefined)
 
-export function useSettingsContext(): SettingsView {
-  const view = useContext(SettingsContext)
+export function useDeviceSettingsContext(): SettingsView {
+  const view = useContext(DeviceSettingsContext)
   if (!view) throw new Error('useSettingsView must be used within SettingsContext')
   return view
 }
@@ -75,11 +75,11 @@ type RowProps<T> = Pick<
 > & { readonly textOf: (value: T) => string }
 
 /** Returns the props for the row of a setting: to display, save and copy it. */
-export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
+export function useDeviceSettingRowProps<T extends {}>(setting: Setting<T>): RowProps<T> {
   const bloc = useDependency(SettingsBloc)
-  const { device, canChange } = useSettingsContext()
+  const { device, canChange } = useDeviceSettingsContext()
   const { name, read, write, textOf, copiedAs, copiedWith = [] } = setting
-  const copy = useCopySetting()
+  const copy = useCopySettingToOtherCameras()
   const delivery = useDelivery(setting.members)
   const value = read(device.settings)
   const copying =
@@ -103,7 +103,7 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
     value,
     // For unknown models, the app can only guess the default value.
     defaultValue:
-      device.factory.isUndocumented && value === undefined ? undefined : read(defaultSettingsOf(device.factory)),
+      device.factory.isUndocumented && value === undefined ? undefined : read(getDefaultDeviceSettings(device.factory)),
     textOf,
     isEnabled: canChange,
     hint: delivery ?? setting.hint,
@@ -119,15 +119,15 @@ export function useSetting<T extends {}>(setting: Setting<T>): RowProps<T> {
 /** Returns a hint if a change of this field of the device's record is still unsent. */
 export function useUnsentDeviceChangeHint(member: keyof DeviceDetailsChange): string | undefined {
   const unsentText = useUnsentText()
-  return useSettingsContext().unsentOnRecord[member] === undefined ? undefined : unsentText
+  return useDeviceSettingsContext().unsentOnRecord[member] === undefined ? undefined : unsentText
 }
 
 const useUnsentText = (): string =>
-  useValue(useDependency(SettingsChanges).isStored) ? texts.unsent : texts.unsentOnFullPhone
+  useObservableValue(useDependency(SettingsChanges).isStored) ? texts.unsent : texts.unsentOnFullPhone
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
 function useDelivery(members: readonly DeviceSettingKey[]): string | undefined {
-  const { camera, shown } = useSettingsContext()
+  const { camera, shown } = useDeviceSettingsContext()
   const unsentText = useUnsentText()
   const concerns = (changed: readonly DeviceSettingKey[]) => members.some(each => changed.includes(each))
   if (!shown) return undefined
@@ -149,11 +149,11 @@ interface Copying<T> {
  * Lets the user copy the value of a setting to other cameras. The user chooses the cameras in a panel below the editor,
  * or in a dialog that is offered after saving.
  */
-export function useCopySetting() {
+export function useCopySettingToOtherCameras() {
   const bloc = useDependency(SettingsBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const { camera, device } = useSettingsContext()
+  const { camera, device } = useDeviceSettingsContext()
   /** Whether the user has already chosen to copy the value in the editor. */
   const isCopiedInEditor = useRef(false)
 
@@ -198,7 +198,7 @@ export function useCopySetting() {
      * Copies the value to the selected cameras. If the list of cameras is still loading when the user saves, waits for
      * the list and asks for confirmation.
      */
-    const save = async (value: T, choice: CopySettingCameraSelection) => {
+    const save = async (value: T, choice: SettingCopyTargetSelection) => {
       if (!choice.isOn.value) return
       const isStillHere = feedback.rememberPlace()
       const wereCamerasLoaded = bloc.candidates.value?.data !== undefined
@@ -223,7 +223,7 @@ export function useCopySetting() {
       if (targets.length > 0) await copy(value, targets)
     }
     const panel = (): SettingEditorExtraPanel<T> => {
-      const choice = new CopySettingCameraSelection(bloc, setting, track)
+      const choice = new SettingCopyTargetSelection(bloc, setting, track)
       isCopiedInEditor.current = false
       return {
         view: chosen => (
@@ -244,7 +244,7 @@ export function useCopySetting() {
       }
     }
     const chooseCameras = async (value: T) => {
-      const choice = new CopySettingCameraSelection(bloc, setting, track)
+      const choice = new SettingCopyTargetSelection(bloc, setting, track)
       choice.setOn(true)
       const view = (
         <CopySettingPanel
@@ -270,13 +270,13 @@ export function useCopySetting() {
 
 interface Copy {
   readonly title: string
-  readonly choice: CopySettingCameraSelection
+  readonly choice: SettingCopyTargetSelection
   readonly view: ReactNode
 }
 
 function CopyDialog({ argument: { title, choice, view }, close }: DialogProps<Copy, true>) {
-  const deselected = useValue(choice.deselected)
-  const candidates = useValue(choice.bloc.candidates)
+  const deselected = useObservableValue(choice.deselected)
+  const candidates = useObservableValue(choice.bloc.candidates)
   const isNoneSelected = candidates?.data !== undefined && deselected.size >= choice.matching.length
   return (
     <PlainDialog
@@ -321,9 +321,9 @@ function RefusedDialog({ argument: { title, names }, close }: DialogProps<Refuse
 }
 
 /** Returns a function that tracks an event with properties of the device and its settings. */
-export function useSettingsTracking() {
+export function useSettingsAnalyticsTracker() {
   const analytics = useDependency(AnalyticsUseCase)
-  const { camera, device } = useSettingsContext()
+  const { camera, device } = useDeviceSettingsContext()
   return (event: string, more: Readonly<Record<string, string>> = {}) =>
     analytics.track(event, { ...settingsAnalyticsProperties(camera, device.settings), ...more })
 }

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
 import { AppFailure } from '../../kernel/failure'
-import { unknownOutcomeMessage } from '../../kernel/feedback'
+import { getUnknownChangeOutcomeMessage } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -37,7 +37,7 @@ export function useTextFieldState(savedValue: string) {
     } catch (error) {
       setText(savedValue)
       const failure = AppFailure.from(error)
-      setError(failure.kind === 'unclear' ? unknownOutcomeMessage(failure) : texts.notSaved)
+      setError(failure.kind === 'unclear' ? getUnknownChangeOutcomeMessage(failure) : texts.notSaved)
     }
     setIsSaving(false)
   }
@@ -45,6 +45,6 @@ export function useTextFieldState(savedValue: string) {
 }
 
 /** Takes the focus from the text field when the user presses Enter. Losing the focus saves the text. */
-export function blurOnEnter(event: KeyboardEvent<HTMLInputElement>): void {
+export function removeFocusOnEnterKey(event: KeyboardEvent<HTMLInputElement>): void {
   if (event.key === 'Enter') event.currentTarget.blur()
 }

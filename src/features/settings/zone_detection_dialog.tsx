@@ -10,12 +10,12 @@ import { settingsTexts as texts } from './settings_texts'
 import styles from './zones.module.css'
 
 /** For each direction, the numbers of the cells that are on. Cell 1 is at the top left, cell 16 at the bottom right. */
-export type DetectionZoneCellNumbers = readonly (readonly number[])[]
+export type EnabledDetectionCellsByZone = readonly (readonly number[])[]
 
 interface ZoneDetection {
-  readonly value: DetectionZoneCellNumbers
+  readonly value: EnabledDetectionCellsByZone
   readonly pictures: Promise<readonly string[]>
-  readonly panel: SettingEditorExtraPanel<DetectionZoneCellNumbers> | undefined
+  readonly panel: SettingEditorExtraPanel<EnabledDetectionCellsByZone> | undefined
   /** Called when the user turns all cells of a direction on again. */
   readonly onReset: (zone: number) => void
 }
@@ -27,7 +27,7 @@ const priority = { group: 'mediaDetails', order: 0 } as const
  * Lets the user choose the parts of the photo in which the camera looks for animals. Shows the latest photo of each
  * direction.
  */
-export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetection, DetectionZoneCellNumbers>) {
+export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetection, EnabledDetectionCellsByZone>) {
   const { value, pictures: loadingPictures, panel, onReset } = argument
   const [zones, setZones] = useState(value)
   const [shown, setShown] = useState(0)

@@ -2,42 +2,42 @@ import { getLatestPanoramic } from '../../cloud/api_calls/gallery'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { useFlag } from '../../diagnostics/use_flag'
-import { detectionZoneCount } from '../../domain/devices/settings/setting_factory'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
+import { getDetectionZoneCount } from '../../domain/devices/settings/setting_factory'
 import { detectionZoneCellNumbers } from '../../domain/devices/settings/settings_validation'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { EditableSettingRow, type SettingEditorExtraPanel } from '../../widgets/setting_rows/editable_setting_row'
 import { settingsTexts as texts } from './settings_texts'
-import { createSettingAccessors, useSetting, useSettingsContext } from './use_setting'
-import { type DetectionZoneCellNumbers, ZoneDetectionDialog } from './zone_detection_dialog'
+import { createSettingAccessors, useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
+import { type EnabledDetectionCellsByZone, ZoneDetectionDialog } from './zone_detection_dialog'
 
 const kinds = { 1: 'non-360', 3: '180', 6: '360' }
 
-const zonesText = (zones: DetectionZoneCellNumbers): string =>
+const zonesText = (zones: EnabledDetectionCellsByZone): string =>
   zones.every(cells => cells.length === detectionZoneCellNumbers.length)
     ? texts.allZones
     : texts.someCells(zones.map(cells => texts.cells(cells.length)).join(', '))
 
 /** The parts of the photo in which the camera looks for animals. */
-export function ZoneDetectionRow() {
+export function ZoneDetectionSettingRow() {
   const feedback = useDependency(Feedback)
   const loadPictures = useZonePictures()
   const analytics = useDependency(AnalyticsUseCase)
-  const { device } = useSettingsContext()
-  const count = detectionZoneCount(device.factory)
+  const { device } = useDeviceSettingsContext()
+  const count = getDetectionZoneCount(device.factory)
   const kind = { 'Type Of Camera': kinds[count] }
-  const row = useSetting({
+  const row = useDeviceSettingRowProps({
     name: texts.detectionZones,
     ...createSettingAccessors('detectionZones'),
     textOf: zonesText,
     copiedAs: 'zoneDetection',
   })
   const edit = async (
-    value: DetectionZoneCellNumbers = Array.from({ length: count }, () => detectionZoneCellNumbers),
-    panel?: SettingEditorExtraPanel<DetectionZoneCellNumbers>,
+    value: EnabledDetectionCellsByZone = Array.from({ length: count }, () => detectionZoneCellNumbers),
+    panel?: SettingEditorExtraPanel<EnabledDetectionCellsByZone>,
   ) => {
     const onReset = (zone: number) =>
       analytics.track('Device Settings_Zone Detection_Reset to Default', { ...kind, 'Zone Selected': `Z${zone + 1}` })
@@ -48,7 +48,7 @@ export function ZoneDetectionRow() {
       return undefined
     }
     const changed = chosen.flatMap((cells, zone) =>
-      sameValue(cells, value[zone]) ? [] : [`Z${zone + 1} [${cells.join(', ')}]`],
+      isDeepEqual(cells, value[zone]) ? [] : [`Z${zone + 1} [${cells.join(', ')}]`],
     )
     analytics.track('Device Settings_Zone Detection', { ...kind, 'Zone Selected': changed.join(', ') })
     // Without a change, return the same value so that nothing is sent.
@@ -60,8 +60,8 @@ export function ZoneDetectionRow() {
 /** Returns a function that loads the latest photo of each direction. */
 function useZonePictures() {
   const cloud = useDependency(CloudProvider)
-  const shortUrls = useFlag('cloudFrontShortenURL')
-  const { camera } = useSettingsContext()
+  const shortUrls = useFeatureFlag('cloudFrontShortenURL')
+  const { camera } = useDeviceSettingsContext()
   return async (count: 1 | 3 | 6): Promise<readonly string[]> => {
     if (count === 1) return camera.imagePaths?.slice(0, 1) ?? []
     try {

@@ -5,7 +5,7 @@ import { deviceAnalyticsProperties } from '../../domain/devices/device_analytics
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Button } from '../../widgets/touch/button'
 import styles from './device_sharing_button.module.css'
@@ -34,12 +34,15 @@ export function DeviceSharingButton({ camera }: { readonly camera: AppCameraMode
       icon={Share2}
       onPointerDown={() => void (count > 0 ? sharedAccessRoute : shareAccessRoute).load().catch(() => {})}
       onClick={open}
-      {...testAttributes('deviceList_share', { value: name })}
+      {...getTestIdAttributes('deviceList_share', { value: name })}
       aria-label={texts.shareNamed(name, count)}
     >
       {texts.camerasShare}
       {count > 0 && (
-        <span className={styles.count} {...testAttributes('deviceList_shared_with_count', { value: String(count) })}>
+        <span
+          className={styles.count}
+          {...getTestIdAttributes('deviceList_shared_with_count', { value: String(count) })}
+        >
           {count > 9 ? '9+' : count}
         </span>
       )}

@@ -5,8 +5,8 @@ import { urlPathThatOpensApp } from '../../domain/home/deep_link'
 import { AppConfig } from '../../kernel/app_config'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { ShareSheet } from '../../platform/share_sheet'
 import text from '../../theme/text.module.css'
@@ -14,16 +14,16 @@ import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button, IconButton } from '../../widgets/touch/button'
-import { RightsMenu } from './rights_menu'
+import { AccessRightsMenu } from './access_rights_menu'
 import {
-  peopleWithAccess,
+  getPeopleWithDeviceAccess,
   SharedAccessBloc,
   type SharedCameraEmailModel,
   type UnsavedAccessRights,
   updateUnsavedAccessRights,
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
-import { getAccessRightsEventProperties, getSharingEventName, getUnshareConfirmedEventSuffix } from './sharing_events'
+import { getAccessRightsEventProperties, getSharingEventName, getStopSharingEventSuffix } from './sharing_events'
 import { type SharedAccessPageArgs, shareAccessRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -60,7 +60,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
   const bloc = useDependency(SharedAccessBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const people = peopleWithAccess(camera, useValue(bloc.states))
+  const people = getPeopleWithDeviceAccess(camera, useObservableValue(bloc.states))
   const [isOpen, setIsOpen] = useState(isChosen)
   const block = useRef<HTMLDetailsElement>(null)
   useEffect(() => {
@@ -78,7 +78,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
   }
   return (
     <details ref={block} open={isOpen} onToggle={event => toggle(event.currentTarget.open)}>
-      <summary className={styles.block} {...testAttributes('share_my_device', { value: camera.name })}>
+      <summary className={styles.block} {...getTestIdAttributes('share_my_device', { value: camera.name })}>
         <span className={styles.words}>
           <span className={text.bodyLarge}>{camera.name}</span>
           {(people.length === 0 || !isOpen) && (
@@ -115,7 +115,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
 interface PersonProps extends Pick<SharedAccessPageArgs, 'source'> {
   readonly camera: AppCameraModel
   readonly person: SharedCameraEmailModel
-  readonly onRights: Parameters<typeof RightsMenu>[0]['onChange']
+  readonly onRights: Parameters<typeof AccessRightsMenu>[0]['onChange']
 }
 
 function Person({ camera, person: { email, isAccepted, accessRights }, source, onRights }: PersonProps) {
@@ -132,19 +132,19 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${getUnshareConfirmedEventSuffix(source)}`, { 'User Email Id': email })
+    analytics.track(`${event}_${getStopSharingEventSuffix(source)}`, { 'User Email Id': email })
     const messages = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
     await feedback.change(bloc.unshare(camera, email), messages, { showsSuccess: true })
   }
   return (
     <div className={styles.person}>
-      <span className={styles.words} {...testAttributes('share_my_device_email', { value: email })}>
+      <span className={styles.words} {...getTestIdAttributes('share_my_device_email', { value: email })}>
         <span className={text.bodyLarge}>{email}</span>
         {isAccepted === false && <span className={`${styles.second} ${text.bodyMedium}`}>{texts.pending}</span>}
       </span>
       {isAccepted === false && <LinkButton email={email} />}
       {isAccepted && (
-        <RightsMenu
+        <AccessRightsMenu
           email={email}
           rights={accessRights}
           onOpen={() =>
@@ -155,7 +155,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
       )}
       <IconButton
         icon={X}
-        {...testAttributes('share_my_device_cancel', { value: email })}
+        {...getTestIdAttributes('share_my_device_cancel', { value: email })}
         aria-label={texts.removeNamed(email)}
         onClick={() => void remove()}
       />
@@ -173,7 +173,7 @@ function LinkButton({ email }: Pick<SharedCameraEmailModel, 'email'>) {
     if (result === 'unavailable') feedback.showMessage(texts.linkNotShared, { type: 'error', staticText: true })
   }
   return (
-    <Button onClick={() => void send()} {...testAttributes('share_my_device_share', { value: email })}>
+    <Button onClick={() => void send()} {...getTestIdAttributes('share_my_device_share', { value: email })}>
       {texts.actionSendLink}
     </Button>
   )

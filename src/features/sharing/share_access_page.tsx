@@ -3,9 +3,9 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -19,9 +19,9 @@ import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progr
 import { Icon } from '../../widgets/icons/icon'
 import { RowGroup } from '../../widgets/setting_rows/row_group'
 import { Button, IconButton } from '../../widgets/touch/button'
-import { RightsMenu } from './rights_menu'
+import { AccessRightsMenu } from './access_rights_menu'
 import styles from './share_access_page.module.css'
-import { peopleWithAccess, type RightsByEmail, SharedAccessBloc } from './shared_access_bloc'
+import { type AccessRightsByEmail, getPeopleWithDeviceAccess, SharedAccessBloc } from './shared_access_bloc'
 import rows from './shared_access_page.module.css'
 import { getAccessRightsEventProperties, getSharingEventName } from './sharing_events'
 import type { ShareAccessPageArgs } from './sharing_routes'
@@ -34,20 +34,20 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
   const bloc = useDependency(SharedAccessBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const all = useValue(useDependency(LocalCamerasUseCase).cameras.records) ?? []
+  const all = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records) ?? []
   const cameras = argument.cameras.map(camera => all.find(({ id }) => id === camera.id) ?? camera)
   const names = cameras.map(({ name }) => name).join(', ')
-  const [people, setPeople] = useState<RightsByEmail>(new Map())
+  const [people, setPeople] = useState<AccessRightsByEmail>(new Map())
   const [input, setInput] = useState('')
   const [showsProblem, setShowsProblem] = useState(false)
   const problem = problemOf(input.trim(), cameras)
-  const contacts = contactsOf(all, useValue(bloc.states))
+  const contacts = contactsOf(all, useObservableValue(bloc.states))
   const suggestions = contacts.filter(email => !problemOf(email, cameras) && !people.has(email.toLowerCase()))
   const isFromCard = argument.source === 'camera'
 
   const saving = useSaveInProgressTracker()
   const hasUnsent = people.size > 0 || input.trim() !== ''
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     const isBeingShared = input.trim() === '' && saving.isSaving([...people])
     if (hasUnsent && !isBeingShared && !(await feedback.dialog(ConfirmationDialog, texts.discardShare))) return false
     analytics.track(isFromCard ? 'Device Card Open_Share_Add User_Cancel' : 'Shared Access_Select Device_Add User_Back')
@@ -110,7 +110,7 @@ export default function ShareAccessPage({ argument, close }: PageProps<ShareAcce
       {[...people].map(([email, rights]) => (
         <div key={email} className={rows.person}>
           <span className={`${rows.words} ${text.bodyLarge}`}>{email}</span>
-          <RightsMenu
+          <AccessRightsMenu
             email={email}
             rights={rights}
             onOpen={() =>
@@ -145,7 +145,7 @@ function problemOf(email: string, cameras: readonly AppCameraModel[]): string | 
 }
 
 /** Adds a person. Addresses are in lower case, as the server sends them, so that nobody is added twice. */
-const withPerson = (people: RightsByEmail, email: string, rights: AccessRightsType): RightsByEmail =>
+const withPerson = (people: AccessRightsByEmail, email: string, rights: AccessRightsType): AccessRightsByEmail =>
   new Map([...people, [email.toLowerCase(), rights]])
 
 /**
@@ -156,6 +156,8 @@ function contactsOf(
   cameras: readonly AppCameraModel[],
   states: readonly SharingStateModel[] | undefined,
 ): readonly string[] {
-  const people = cameras.filter(({ isForeign }) => !isForeign).flatMap(camera => peopleWithAccess(camera, states))
+  const people = cameras
+    .filter(({ isForeign }) => !isForeign)
+    .flatMap(camera => getPeopleWithDeviceAccess(camera, states))
   return [...new Set(people.flatMap(({ email, isAccepted }) => (isAccepted === false ? [] : [email])))].toSorted()
 }

@@ -6,7 +6,7 @@ import { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import {
   getAccessRightsToSave,
-  peopleWithAccess,
+  getPeopleWithDeviceAccess,
   SharedAccessBloc,
   type UnsavedAccessRights,
   updateUnsavedAccessRights,
@@ -37,9 +37,11 @@ async function open(serverStates = states) {
 }
 
 it('finds a device’s people by either of its IDs, or in its own data until the list has loaded', () => {
-  expect(peopleWithAccess(c1, states)).toEqual([{ email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' }])
-  expect(peopleWithAccess(c2, states)).toEqual([])
-  expect(peopleWithAccess(c1, undefined)).toEqual([
+  expect(getPeopleWithDeviceAccess(c1, states)).toEqual([
+    { email: 'a@x.com', isAccepted: true, accessRights: 'viewOnly' },
+  ])
+  expect(getPeopleWithDeviceAccess(c2, states)).toEqual([])
+  expect(getPeopleWithDeviceAccess(c1, undefined)).toEqual([
     { email: 'a@x.com', isAccepted: undefined, accessRights: 'viewOnly' },
   ])
 })

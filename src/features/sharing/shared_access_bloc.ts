@@ -4,7 +4,7 @@ import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_ca
 import { cachedDeviceSharingStates, isSharingStateOfDevice } from '../../domain/devices/sharing_states'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { AccessRightsType } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SharingStateModel } from '../../models/camera/sharing_state_model'
@@ -22,9 +22,9 @@ export interface SharedCameraEmailModel {
 }
 
 /** Access rights by email address. */
-export type RightsByEmail = ReadonlyMap<string, AccessRightsType>
+export type AccessRightsByEmail = ReadonlyMap<string, AccessRightsType>
 /** Changed rights that aren't saved yet, by device ID. */
-export type UnsavedAccessRights = ReadonlyMap<string, RightsByEmail>
+export type UnsavedAccessRights = ReadonlyMap<string, AccessRightsByEmail>
 
 type Camera = Pick<AppCameraModel, 'id' | 'cloudId' | 'sharedWith'>
 
@@ -32,7 +32,7 @@ type Camera = Pick<AppCameraModel, 'id' | 'cloudId' | 'sharedWith'>
  * Returns the people that a device is shared with. Until the server's list of shared devices has loaded, uses the email
  * addresses in the device's own data.
  */
-export function peopleWithAccess(
+export function getPeopleWithDeviceAccess(
   { id, cloudId, sharedWith }: Camera,
   states: readonly SharingStateModel[] | undefined,
 ): readonly SharedCameraEmailModel[] {
@@ -68,9 +68,9 @@ export function getAccessRightsToSave(
   cameras: readonly Camera[],
   states: readonly SharingStateModel[] | undefined,
 ): UnsavedAccessRights {
-  const unsaved = new Map<string, RightsByEmail>()
+  const unsaved = new Map<string, AccessRightsByEmail>()
   for (const camera of cameras) {
-    const people = peopleWithAccess(camera, states)
+    const people = getPeopleWithDeviceAccess(camera, states)
     const rights = [...(pending.get(camera.id) ?? [])].filter(([email, chosen]) =>
       people.some(person => person.email === email && person.accessRights !== chosen),
     )
@@ -94,12 +94,12 @@ export class SharedAccessBloc {
   ) {}
 
   /** The server's list of all shared devices. Undefined until it has loaded once. */
-  get states(): ReadonlyValue<readonly SharingStateModel[] | undefined> {
+  get states(): ObservableValue<readonly SharingStateModel[] | undefined> {
     return this.choices.of(cachedDeviceSharingStates)
   }
 
   /** The error of the last request for the list of shared devices. */
-  get failure(): ReadonlyValue<AppFailure | undefined> {
+  get failure(): ObservableValue<AppFailure | undefined> {
     return this.#failure
   }
 
@@ -122,14 +122,14 @@ export class SharedAccessBloc {
    * Shares devices with people, or changes their rights. Sends up to two requests, one for each kind of right, and leaves
    * out people who have the right already. Rejects if the server refuses.
    */
-  async shareWithUsers(cameras: readonly Camera[], choice: RightsByEmail): Promise<void> {
+  async shareWithUsers(cameras: readonly Camera[], choice: AccessRightsByEmail): Promise<void> {
     try {
       for (const rights of AccessRightsType.members.toReversed()) {
         const devices = new Map<string, AccessRightsType>()
         const emails = new Set<string>()
         for (const [email, chosen] of choice) {
           for (const camera of chosen === rights ? cameras : []) {
-            const person = peopleWithAccess(camera, this.states.value).find(each => each.email === email)
+            const person = getPeopleWithDeviceAccess(camera, this.states.value).find(each => each.email === email)
             // Check the device's own data, which is newer than the server's list: the person may have given up the
             // device in the meantime.
             const isStillShared = camera.sharedWith.includes(email)

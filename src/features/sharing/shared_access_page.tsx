@@ -4,14 +4,14 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { SharedDevicesPoller } from '../../domain/devices/shared_devices_poller'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
-import { UnsavedDialog } from '../../widgets/frames/unsaved_dialog'
+import { UnsavedChangesDialog } from '../../widgets/frames/unsaved_changes_dialog'
 import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
 import { LoadableView, OutdatedDataBar } from '../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../widgets/states/rows_skeleton'
@@ -34,11 +34,11 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
   const news = useDependency(SharedDevicesPoller)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const container = useValue(cameras.container)
-  const failure = useValue(bloc.failure)
+  const container = useObservableValue(cameras.container)
+  const failure = useObservableValue(bloc.failure)
   const [tab, setTab] = useState<'own' | 'foreign'>(camera?.isForeign ? 'foreign' : 'own')
   const [chosen, setChosen] = useState<UnsavedAccessRights>(new Map())
-  const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], useValue(bloc.states))
+  const pending = getAccessRightsToSave(chosen, container.data?.cameras ?? [], useObservableValue(bloc.states))
   useEffect(() => {
     void bloc.load()
     return news.watch(pollIntervalMs, () => bloc.load())
@@ -66,9 +66,9 @@ export default function SharedAccessPage({ argument, close }: PageProps<SharedAc
     await save()
   }
   const hasChanges = pending.size > 0
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     if (hasChanges && !saving.isSaving(unsavedRights)) {
-      const choice = await feedback.dialog(UnsavedDialog, undefined, { closesOnOutsideTap: false })
+      const choice = await feedback.dialog(UnsavedChangesDialog, undefined, { closesOnOutsideTap: false })
       if (choice === 'save') await save()
       if (choice !== 'leave') return false
     }

@@ -1,11 +1,11 @@
 import { Users, X } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
-import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
+import { DeviceSharingInvitationsBloc } from '../../domain/devices/device_sharing_invitations_bloc'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -13,7 +13,7 @@ import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { IconButton } from '../../widgets/touch/button'
 import styles from './shared_access_page.module.css'
-import { getSharingEventName, getUnshareConfirmedEventSuffix } from './sharing_events'
+import { getSharingEventName, getStopSharingEventSuffix } from './sharing_events'
 import type { SharedAccessSource } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -24,7 +24,7 @@ interface ForeignCamerasTabProps {
 
 /** Share offers from others, and the devices that they share with the user. */
 export function SharedWithMeTab({ cameras, source }: ForeignCamerasTabProps) {
-  const hasInvites = useValue(useDependency(ShareInvitesBloc).invites).length > 0
+  const hasInvites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites).length > 0
   return (
     <>
       <DeviceShareInviteList />
@@ -64,12 +64,12 @@ function ForeignCamera({ camera: { id, name, email, myAccessRights }, source }: 
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${getUnshareConfirmedEventSuffix(source)}`, { 'Device Model Name': name })
+    analytics.track(`${event}_${getStopSharingEventSuffix(source)}`, { 'Device Model Name': name })
     const messages = { done: texts.left(name), failed: texts.notLeft(name) }
     await feedback.change(sharing.refuseAllShares([id]), messages, { showsSuccess: true })
   }
   return (
-    <div className={styles.person} {...testAttributes('shared_with_me', { value: name })}>
+    <div className={styles.person} {...getTestIdAttributes('shared_with_me', { value: name })}>
       <span className={styles.words}>
         <span className={text.bodyLarge}>{name}</span>
         <span className={`${styles.second} ${text.bodyMedium}`}>

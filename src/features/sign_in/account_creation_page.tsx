@@ -8,7 +8,7 @@ import { BiometryUseCase } from '../../domain/session/biometry_use_case'
 import { NotificationPrompt } from '../../domain/session/notification_prompt'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -16,8 +16,8 @@ import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
-import { BiometryOffer } from './biometry_offer'
-import { loginFailureOf, loginFailures } from './login_failures'
+import { BiometricUnlockOffer } from './biometry_offer'
+import { getLoginFailureCause, loginFailures } from './login_failures'
 import styles from './offer.module.css'
 import { type AccountCreationFromScreen, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
@@ -84,13 +84,13 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
       router.navigate(camerasRoute, 'fromRegistrationPage')
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return
-      feedback.showMessage(loginFailures[loginFailureOf(error)][1], { type: 'error' })
+      feedback.showMessage(loginFailures[getLoginFailureCause(error)][1], { type: 'error' })
     } finally {
       track('Sign Up_confirm_next')
       track('Welcome Screen_Next')
     }
   }
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     // Once the account exists, the back button opens the home page instead of the form.
     if (step !== 'creation') {
       void goHome()
@@ -105,7 +105,9 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
       track(choice === 'enabled' ? 'Sign Up_enable biometry' : 'Sign Up_biometry skip')
       setStep('welcome')
     }
-    return <BiometryOffer title={texts.actionSignUp} signIn={() => signingIn.current ?? signIn()} onDone={choose} />
+    return (
+      <BiometricUnlockOffer title={texts.actionSignUp} signIn={() => signingIn.current ?? signIn()} onDone={choose} />
+    )
   }
   if (step === 'welcome') {
     return (

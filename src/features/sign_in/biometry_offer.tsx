@@ -20,7 +20,7 @@ interface BiometryOfferProps {
 }
 
 /** Offers biometric unlocking of the app. */
-export function BiometryOffer({ title, signIn, onDone }: BiometryOfferProps) {
+export function BiometricUnlockOffer({ title, signIn, onDone }: BiometryOfferProps) {
   const biometry = useDependency(BiometryUseCase)
   const feedback = useDependency(Feedback)
   const [isAsking, setIsAsking] = useState(false)

@@ -7,7 +7,7 @@ import { ContactInfo } from '../../domain/session/contact_info'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
-import { useDependency, useLeaveGuard, useRouter } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
@@ -26,7 +26,7 @@ export default function ForgotPasswordPage({ argument: initialEmail }: PageProps
   /** Whether the server has refused the email address. Reset when the user changes it. */
   const [isRefused, setIsRefused] = useState(false)
 
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     analytics.track('Forgot Password_LogIn')
     return true
   })

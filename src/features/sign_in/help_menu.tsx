@@ -3,11 +3,11 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { useDependency } from '../../kernel/page_context'
 import { Menu, MenuInfoRow, MenuLink } from '../../widgets/frames/menu'
-import { type HelpMenuPageName, helpEventNames } from './pop_up_help_action'
+import { helpMenuAnalyticsEventNames, type PageWithHelpMenu } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
 export interface HelpMenuProps {
-  readonly page: HelpMenuPageName
+  readonly page: PageWithHelpMenu
   readonly button: ReactElement
 }
 
@@ -17,9 +17,9 @@ export interface HelpMenuProps {
  */
 export default function HelpMenu({ page, button }: HelpMenuProps) {
   const analytics = useDependency(AnalyticsUseCase)
-  const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpEventNames[page]}_${channel}`)
+  const trackContact = (channel: 'Call' | 'Email') => analytics.track(`${helpMenuAnalyticsEventNames[page]}_${channel}`)
   return (
-    <Menu button={button} isInitiallyOpen onOpen={() => analytics.track(helpEventNames[page])}>
+    <Menu button={button} isInitiallyOpen onOpen={() => analytics.track(helpMenuAnalyticsEventNames[page])}>
       <MenuLink
         href={ContactInfo.supportPhoneUri}
         label={texts.supportPopUpCallUsAction}

@@ -6,10 +6,10 @@ import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
-import { phoneTimeZone } from '../../utils/phone_time_zone'
+import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { Logo, WordMark } from '../../widgets/frames/logo'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
@@ -32,7 +32,7 @@ export default function LaunchPage() {
     analytics.track('Welcome Screen')
     // Finding out the time zone is slow the first time. Do this now, so that the help and sign-up pages don't have to
     // wait for it.
-    const timer = setTimeout(phoneTimeZone, 1000)
+    const timer = setTimeout(getPhoneTimeZone, 1000)
     return () => clearTimeout(timer)
   }, [analytics])
 
@@ -58,10 +58,10 @@ export default function LaunchPage() {
   return (
     <main className={styles.page}>
       <div className={styles.above} />
-      <div {...testAttributes('initialScreen_logo')}>
+      <div {...getTestIdAttributes('initialScreen_logo')}>
         <Logo size={120} />
       </div>
-      <div {...testAttributes('deviceList_logo')}>
+      <div {...getTestIdAttributes('deviceList_logo')}>
         <WordMark />
       </div>
       <p className={`${styles.hint} ${text.bodyLarge}`} data-testid="login-info">

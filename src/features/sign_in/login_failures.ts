@@ -11,7 +11,7 @@ export const loginFailures = {
 } as const
 
 /** Returns the cause of a failed sign-in. Any error other than an `AuthError` means that the server didn't respond. */
-export function loginFailureOf(error: unknown): keyof typeof loginFailures {
+export function getLoginFailureCause(error: unknown): keyof typeof loginFailures {
   if (!(error instanceof AuthError)) return 'noAnswer'
   return error.reason in loginFailures ? (error.reason as keyof typeof loginFailures) : 'refused'
 }

@@ -8,21 +8,21 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { CheckBox } from '../../widgets/fields/check_box'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
-import { loginFailureOf, loginFailures } from './login_failures'
+import { getLoginFailureCause, loginFailures } from './login_failures'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { accountCreationRoute, forgotPasswordRoute, type LoginPageRequest } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
 import { SignUpDraft } from './sign_up_draft'
-import { UnlockPanel } from './unlock_panel'
+import { BiometricUnlockPanel } from './unlock_panel'
 
 /** Signs in with email and password, or with biometric unlocking if the user has turned it on. */
 export default function LoginPage({ argument: request }: PageProps<LoginPageRequest | undefined>) {
@@ -40,7 +40,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   const [rememberMe, setRememberMe] = useState(true)
   /** Whether the server has refused email or password. Reset when the user changes them. */
   const [isRefused, setIsRefused] = useState(false)
-  useBackEvent('Login_Welcome')
+  useBackNavigationTracking('Login_Welcome')
   const isComplete = isEmail(email) && password.trim() !== ''
 
   useEffect(() => {
@@ -66,7 +66,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
       abortController.abort()
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)
-      const reason = loginFailureOf(error)
+      const reason = getLoginFailureCause(error)
       const [name, message] = loginFailures[reason]
       analytics.track(name, { 'First Name': '', 'Last Name': '', 'Email Address': email })
       if (reason === 'invalidData') setIsRefused(true)
@@ -83,7 +83,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
   return (
     <PageFrame title={texts.launchLogin} actions={<PopUpHelpAction page="login" />}>
       <form className={styles.form} onSubmit={event => void login(event)} noValidate>
-        <UnlockPanel opensAutomatically={request === 'requestBiometry'} />
+        <BiometricUnlockPanel opensAutomatically={request === 'requestBiometry'} />
         <EmailField value={email} onValue={change(setTypedEmail)} maxLength={254} enterKeyHint="next" />
         <PasswordField
           label={texts.loginPassword}
@@ -113,7 +113,12 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
           </Button>
         </div>
         <div className={styles.space} />
-        <Button type="submit" look="filled" disabled={!isComplete} {...testAttributes('loginPageForm-login-button')}>
+        <Button
+          type="submit"
+          look="filled"
+          disabled={!isComplete}
+          {...getTestIdAttributes('loginPageForm-login-button')}
+        >
           {texts.launchLogin}
         </Button>
         <Button onClick={signUp}>{texts.loginNoAcc}</Button>

@@ -8,18 +8,18 @@ import { IconButton } from '../../widgets/touch/button'
 import type { HelpMenuProps } from './help_menu'
 import { signInTexts as texts } from './sign_in_texts'
 
-export const helpEventNames = {
+export const helpMenuAnalyticsEventNames = {
   login: 'LogIn Help',
   forgotPassword: 'Forgot Password - Help',
   resetPassword: 'Reset Password - Help',
   signup: 'Sign Up - Help',
 } as const
-export type HelpMenuPageName = keyof typeof helpEventNames
+export type PageWithHelpMenu = keyof typeof helpMenuAnalyticsEventNames
 
 const loadMenu = () => import('./help_menu')
 
 /** The button of the help menu. The menu is loaded separately, since it's larger than the form. */
-export function PopUpHelpAction({ page }: { readonly page: HelpMenuPageName }) {
+export function PopUpHelpAction({ page }: { readonly page: PageWithHelpMenu }) {
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const [HelpMenu, setHelpMenu] = useState<ComponentType<HelpMenuProps>>()
@@ -31,7 +31,7 @@ export function PopUpHelpAction({ page }: { readonly page: HelpMenuPageName }) {
     try {
       const menu = await feedback.whileLoading(loadMenu())
       setHelpMenu(() => menu.default)
-      analytics.track(helpEventNames[page])
+      analytics.track(helpMenuAnalyticsEventNames[page])
     } catch (error) {
       feedback.showFailure(error, commonTexts.somethingWentWrongError)
     }

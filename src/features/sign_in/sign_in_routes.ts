@@ -8,7 +8,7 @@ export const launchPageRoute = defineRoute('/launch', () => import('./launch_pag
   enter: 'none',
   flow: signInFlow,
 })
-export const newAppVersionRoute = defineRoute('/new_app_version', () => import('./new_app_version_page'), {
+export const appUpdateRequiredRoute = defineRoute('/new_app_version', () => import('./new_app_version_page'), {
   enter: 'fade',
 })
 /** Makes the login page ask for biometric unlocking at once. */
@@ -30,4 +30,4 @@ export const accountCreationRoute = defineRoute<AccountCreationFromScreen>(
 )
 
 /** Offers biometric unlocking. */
-export const biometricRoute = defineRoute('/biometric-page', () => import('./biometric_settings_page'))
+export const biometricUnlockOfferRoute = defineRoute('/biometric-page', () => import('./biometric_settings_page'))

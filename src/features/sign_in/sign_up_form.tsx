@@ -3,13 +3,13 @@ import { type FormEvent, useId, useRef, useState } from 'react'
 import type { SignUpModelEu } from '../../cloud/api_calls/account'
 import { AppConfig } from '../../kernel/app_config'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { CheckBox } from '../../widgets/fields/check_box'
-import { FormField, focusNextFieldOnEnter, useMissingFields } from '../../widgets/fields/form_field'
+import { FormField, focusNextFieldOnEnter, useShowInvalidFields } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
-import { PhoneField } from '../../widgets/fields/phone_field'
 import type { PhoneNumberError } from '../../widgets/fields/phone_number'
+import { PhoneNumberField } from '../../widgets/fields/phone_number_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
@@ -50,7 +50,7 @@ export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
   const [isOldEnough, setIsOldEnough] = useState(false)
   const [hasAgreed, setHasAgreed] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useMissingFields(form)
+  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
 
   const problems = validateSignUp(fields)
   const isTaken = takenEmail !== undefined && takenEmail === fields.email
@@ -72,7 +72,7 @@ export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
     })
   }
   const fieldProps = (field: keyof SignUpFields) => ({
-    ...testAttributes(`sign_up_${fieldTestIds[field]}_field`),
+    ...getTestIdAttributes(`sign_up_${fieldTestIds[field]}_field`),
     value: fields[field],
     onValue: (value: string) => {
       draft.fields = { ...fields, [field]: value }
@@ -105,7 +105,7 @@ export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
           error={isTaken ? texts.signUpUserHasAlreadyExits : undefined}
         />
         <FormField label={texts.signUpConfirmEmail} autoComplete="off" {...email} {...fieldProps('repeatedEmail')} />
-        <PhoneField
+        <PhoneNumberField
           wasSubmitted={wasSubmitted}
           initialNumber={draft.phone}
           onNumber={(number, problem) => {

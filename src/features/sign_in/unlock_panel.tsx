@@ -16,7 +16,7 @@ import styles from './unlock_panel.module.css'
  * Biometric unlocking on the login page. Shown only if the session is locked. If it fails, users can still enter their
  * password.
  */
-export function UnlockPanel({ opensAutomatically }: { readonly opensAutomatically: boolean }) {
+export function BiometricUnlockPanel({ opensAutomatically }: { readonly opensAutomatically: boolean }) {
   const biometry = useDependency(BiometryUseCase)
   const auth = useDependency(AuthUseCase)
   const tokens = useDependency(TokenStorageUseCase)

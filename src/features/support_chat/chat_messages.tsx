@@ -2,25 +2,25 @@ import { memo, useCallback, useRef, useState } from 'react'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { ScreenReaderMessage } from '../../widgets/sorting/screen_reader_message'
 import styles from './chat_messages.module.css'
 import { UiElements } from './chat_parts'
 import { MessageBubble } from './message_bubble'
 import { SupportChatBloc } from './support_chat_bloc'
 import { supportChatTexts as texts } from './support_chat_texts'
-import { useStickToEnd } from './use_stick_to_end'
+import { useAutoScrollToEnd } from './use_auto_scroll_to_end'
 
 /** The conversation, with the newest message at the bottom. */
 export function ChatMessages() {
   const bloc = useDependency(SupportChatBloc)
-  const messages = useValue(bloc.messages)
-  const isAwaiting = useValue(bloc.isAwaitingResponse)
-  const agentName = useValue(bloc.chat.agentTypingName)
+  const messages = useObservableValue(bloc.messages)
+  const isAwaiting = useObservableValue(bloc.isAwaitingResponse)
+  const agentName = useObservableValue(bloc.chat.agentTypingName)
   const scroller = useRef<HTMLDivElement>(null)
-  useStickToEnd(scroller, messages.length)
-  const state = useValue(bloc.chat.handoverState)
+  useAutoScrollToEnd(scroller, messages.length)
+  const state = useObservableValue(bloc.chat.handoverState)
   const isLooking = state === 'handoverPending' || state === 'agentConnecting'
   // Show the notice "connecting to an agent" only for the current search, not for earlier ones.
   const search = isLooking ? messages.findLast(({ systemKey }) => systemKey === 'connectingToAgent') : undefined
@@ -36,7 +36,7 @@ export function ChatMessages() {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users need the focus to scroll it
         tabIndex={0}
         onPointerCancel={closeKeyboard}
-        {...testAttributes('supportChat_messages')}
+        {...getTestIdAttributes('supportChat_messages')}
       >
         <div className={styles.list}>
           {messages.map(message => !isEarlierSearch(message) && <Message key={message.id} message={message} />)}

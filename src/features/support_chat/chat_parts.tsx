@@ -14,7 +14,7 @@ import {
 import { useState } from 'react'
 import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
 import type { SystemMessageKey, UiElementModel } from '../../domain/support_chat/chat_message'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
@@ -55,7 +55,7 @@ interface SystemMessageProps {
 }
 
 /** A notice in the conversation, or a divider between its parts. */
-export function SystemMessage({ systemKey, words = '' }: SystemMessageProps) {
+export function ChatSystemMessage({ systemKey, words = '' }: SystemMessageProps) {
   if (systemKey === 'historyDivider' || systemKey === 'newMessagesDivider') {
     return <p className={`${styles.divider} ${text.labelSmall}`}>{texts.system[systemKey]}</p>
   }
@@ -132,8 +132,8 @@ function Strip({ icon, words, state }: StripProps) {
   )
 }
 
-export const ConnectingStrip = () => <Strip words={texts.connecting} />
-export const OfflineStrip = () => <Strip icon={CloudOff} words={texts.offline} />
+export const ChatConnectingBanner = () => <Strip words={texts.connecting} />
+export const ChatOfflineBanner = () => <Strip icon={CloudOff} words={texts.offline} />
 
 /** Shows whether the assistant or an agent answers. */
 export function HandoverStateChip({ state }: { readonly state: ChatHandoverState }) {
@@ -173,7 +173,7 @@ export function HandoverActionBar({ state, onTalkToHuman, onCancel }: HandoverAc
       disabled={!action}
       isWorking={isWorking}
       onClick={() => void act()}
-      {...testAttributes('supportChat_handover')}
+      {...getTestIdAttributes('supportChat_handover')}
     >
       {isWaiting ? texts.cancelHandover : texts.talkToHuman}
     </Button>

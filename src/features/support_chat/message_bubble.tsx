@@ -7,7 +7,7 @@ import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_ti
 import { formatShortTimeOfDay } from '../../utils/date_formats'
 import { Icon } from '../../widgets/icons/icon'
 import { Spinner } from '../../widgets/touch/spinner'
-import { Avatar, FeedbackRow, SystemMessage, TypingDots } from './chat_parts'
+import { Avatar, ChatSystemMessage, FeedbackRow, TypingDots } from './chat_parts'
 import { MarkdownView } from './markdown_view'
 import styles from './message_bubble.module.css'
 import { supportChatTexts as texts } from './support_chat_texts'
@@ -22,7 +22,7 @@ interface MessageBubbleProps {
 /** One message with its sender and time. */
 export function MessageBubble({ message, onFeedback, children }: MessageBubbleProps) {
   const { sender, text: words, isStreaming = false, agentName = texts.liveAgent, delivery } = message
-  if (sender === 'system') return <SystemMessage systemKey={message.systemKey} words={words} />
+  if (sender === 'system') return <ChatSystemMessage systemKey={message.systemKey} words={words} />
   const isUser = sender === 'user'
   const name = sender === 'support' ? texts.botName : agentName
   return (

@@ -1,6 +1,6 @@
 import { SendHorizontal } from 'lucide-react'
 import { chatDraft } from '../../domain/support_chat/unsent_messages'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useStoredPreference } from '../../storage/preference_store'
 import { Icon } from '../../widgets/icons/icon'
 import styles from './message_input.module.css'
@@ -47,7 +47,7 @@ export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) 
         onFocus={() => onTyping(true)}
         onBlur={() => onTyping(false)}
         onChange={event => setWords(event.target.value)}
-        {...testAttributes('supportChat_input')}
+        {...getTestIdAttributes('supportChat_input')}
       />
       <button
         type="button"
@@ -57,7 +57,7 @@ export function MessageInput({ isLocked, onSend, onTyping }: MessageInputProps) 
         // If the button took the focus, the keyboard would close.
         onMouseDown={event => event.preventDefault()}
         onClick={() => !isDisabled && void send()}
-        {...testAttributes('supportChat_send')}
+        {...getTestIdAttributes('supportChat_send')}
       >
         <Icon of={SendHorizontal} size={20} />
       </button>

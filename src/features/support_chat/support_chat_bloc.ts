@@ -2,8 +2,8 @@ import { BehaviorSubject, combineLatest, distinctUntilChanged, map, throttleTime
 import type { ChatHandoverState } from '../../cloud/api_calls/support_chat'
 import type { ChatMessageModel } from '../../domain/support_chat/chat_message'
 import type { SupportChatErrorType, SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
-import { Disposables } from '../../kernel/disposables'
-import { isShallowEqual, type ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import { isShallowEqual, type ObservableValue } from '../../kernel/state'
 
 /** The status line below the title. */
 type ChatStatus =
@@ -32,7 +32,7 @@ export class SupportChatBloc {
   readonly #status = new BehaviorSubject<ChatStatus>({ kind: 'connecting' })
   readonly #isAnswering = new BehaviorSubject(false)
   readonly #isAwaiting = new BehaviorSubject(false)
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
 
   constructor(readonly chat: SupportChatUseCase) {
     this.#messages = new BehaviorSubject(chat.messages.value)
@@ -76,21 +76,21 @@ export class SupportChatBloc {
     this.#disposables.add(() => chat.close())
   }
 
-  get messages(): ReadonlyValue<readonly ChatMessageModel[]> {
+  get messages(): ObservableValue<readonly ChatMessageModel[]> {
     return this.#messages
   }
 
-  get status(): ReadonlyValue<ChatStatus> {
+  get status(): ObservableValue<ChatStatus> {
     return this.#status
   }
 
   /** Whether the assistant's answer is due and no part of it has arrived. */
-  get isAwaitingResponse(): ReadonlyValue<boolean> {
+  get isAwaitingResponse(): ObservableValue<boolean> {
     return this.#isAwaiting
   }
 
   /** Whether the send button is disabled until the last question is answered. */
-  get isInputLocked(): ReadonlyValue<boolean> {
+  get isInputLocked(): ObservableValue<boolean> {
     return this.#isAnswering
   }
 

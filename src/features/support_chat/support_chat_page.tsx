@@ -3,14 +3,14 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { SupportChatUseCase } from '../../domain/support_chat/support_chat_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { ChatMessages } from './chat_messages'
-import { ConnectingStrip, HandoverActionBar, HandoverStateChip, OfflineStrip } from './chat_parts'
-import { DebugPanelTitle } from './debug/debug_panel_title'
+import { ChatConnectingBanner, ChatOfflineBanner, HandoverActionBar, HandoverStateChip } from './chat_parts'
+import { SupportChatTitle } from './debug/support_chat_title'
 import { MessageInput } from './message_input'
 import { SupportChatBloc } from './support_chat_bloc'
 import styles from './support_chat_page.module.css'
@@ -22,7 +22,7 @@ export const bindPageDependencies = (scope: DependencyScope) =>
 /** The chat with the assistant and the agents of Support. */
 export default function SupportChatPage() {
   return (
-    <PageFrame title={<DebugPanelTitle title={texts.title} />} content="fills" banner={<Status />} bottom={<Foot />}>
+    <PageFrame title={<SupportChatTitle title={texts.title} />} content="fills" banner={<Status />} bottom={<Foot />}>
       <ChatMessages />
     </PageFrame>
   )
@@ -30,16 +30,16 @@ export default function SupportChatPage() {
 
 function Status() {
   const bloc = useDependency(SupportChatBloc)
-  const status = useValue(bloc.status)
-  if (status.kind === 'offline') return <OfflineStrip />
-  if (status.kind === 'connecting') return <ConnectingStrip />
+  const status = useObservableValue(bloc.status)
+  if (status.kind === 'offline') return <ChatOfflineBanner />
+  if (status.kind === 'connecting') return <ChatConnectingBanner />
   if (status.kind === 'answering') return <HandoverStateChip state={status.by} />
   return (
     <button
       type="button"
       className={styles.error}
       onClick={() => void bloc.chat.retry()}
-      {...testAttributes('supportChat_error')}
+      {...getTestIdAttributes('supportChat_error')}
     >
       <Icon of={CircleAlert} />
       <span role="alert" className={text.bodyMedium}>
@@ -58,9 +58,9 @@ const minHeightPx = 520
 
 function Foot() {
   const { chat, isInputLocked, status } = useDependency(SupportChatBloc)
-  const isOffline = useValue(status).kind === 'offline'
-  const isLocked = useValue(isInputLocked)
-  const state = useValue(chat.handoverState)
+  const isOffline = useObservableValue(status).kind === 'offline'
+  const isLocked = useObservableValue(isInputLocked)
+  const state = useObservableValue(chat.handoverState)
   const [isTyping, setIsTyping] = useState(false)
   const foot = useRef<HTMLDivElement>(null)
   const isLow = useIsLow(foot)

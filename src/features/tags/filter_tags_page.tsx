@@ -6,10 +6,10 @@ import type { PageProps } from '../../kernel/route'
 import { getTagFilterAnalyticsProperties, trackFilterRowInteraction } from '../../widgets/filters/filter_analytics'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
-import { getOfferedTags, withTag } from './tag_selection'
+import { addTagToSelection, getSelectableTags } from './tag_selection'
 import type { TagFilterPageArgs } from './tags_routes'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -28,7 +28,7 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
     trackFilterRowInteraction(analytics, source, 'tagsPage', 'Default')
     close([])
   }
-  useBackEvent(() => trackFilterRowInteraction(analytics, source, 'tagsPage', 'Back'))
+  useBackNavigationTracking(() => trackFilterRowInteraction(analytics, source, 'tagsPage', 'Back'))
 
   const isChanged = chosen.length !== initial.length || chosen.some(tag => !initial.includes(tag))
   return (
@@ -52,9 +52,9 @@ export default function FilterTagsPage({ argument, close }: PageProps<TagFilterP
         onRemove={tag => setChosen(chosen.filter(each => each !== tag))}
       />
       <UnchosenTagLists
-        offered={available => getOfferedTags(available, { isUsedOnly: true })}
+        offered={available => getSelectableTags(available, { isUsedOnly: true })}
         chosen={chosen}
-        onAdd={tag => setChosen(withTag(chosen, tag))}
+        onAdd={tag => setChosen(addTagToSelection(chosen, tag))}
       />
     </PageFrame>
   )

@@ -1,13 +1,13 @@
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { tagStyle } from '../../models/gallery/animal_tag'
+import { useObservableValue } from '../../kernel/state'
+import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { LoadableView } from '../../widgets/states/loadable_view'
 import { ShaderProgressWidget } from '../../widgets/states/placeholder_and_loading_views'
 import styles from './tag_lists.module.css'
-import { isTagChosen, type OfferedTags } from './tag_selection'
+import { isTagChosen, type SelectableTags } from './tag_selection'
 import { tagsTexts as texts } from './tags_texts'
 
 interface ChosenTagsProps {
@@ -31,7 +31,7 @@ export function ChosenTagsList({ title, tags, note, onRemove }: ChosenTagsProps)
 }
 
 interface TagListsProps {
-  readonly offered: (known: { readonly system: readonly string[]; readonly user: readonly string[] }) => OfferedTags
+  readonly offered: (known: { readonly system: readonly string[]; readonly user: readonly string[] }) => SelectableTags
   readonly chosen: readonly string[]
   readonly onAdd: (tag: string) => void
 }
@@ -39,7 +39,7 @@ interface TagListsProps {
 /** The available tags that aren't chosen yet. */
 export function UnchosenTagLists({ offered, chosen, onAdd }: TagListsProps) {
   const tags = useDependency(TagsUseCase)
-  const available = useValue(tags.tags)
+  const available = useObservableValue(tags.tags)
   const unchosen = (list: readonly string[]) => list.filter(tag => !isTagChosen(chosen, tag))
   const skeleton = (
     <ShaderProgressWidget>
@@ -73,4 +73,4 @@ export function UnchosenTagLists({ offered, chosen, onAdd }: TagListsProps) {
 }
 
 const byLabel = (tags: readonly string[]): readonly string[] =>
-  tags.toSorted((one, other) => tagStyle(one).label.localeCompare(tagStyle(other).label))
+  tags.toSorted((one, other) => getTagLabelAndColors(one).label.localeCompare(getTagLabelAndColors(other).label))

@@ -1,25 +1,31 @@
 import { expect, it } from 'vitest'
-import { findTagByName, getOfferedTags, isTagLimitReached, suggestTagNames, withTag } from './tag_selection'
+import {
+  addTagToSelection,
+  findTagByName,
+  getSelectableTags,
+  isTagLimitReached,
+  suggestTagNames,
+} from './tag_selection'
 
 const known = { system: ['Deer', 'White Tail Buck', 'Hog'], user: ['deer ', 'Split G2', 'White Tail Buck'] }
 
 it('offers animals and custom tags separately, without duplicates', () => {
-  expect(getOfferedTags(known)).toEqual({ common: known.system, custom: ['Split G2'] })
-  expect(getOfferedTags(known, { existing: ['hog', ' split g2'] })).toEqual({
+  expect(getSelectableTags(known)).toEqual({ common: known.system, custom: ['Split G2'] })
+  expect(getSelectableTags(known, { existing: ['hog', ' split g2'] })).toEqual({
     common: ['Deer', 'White Tail Buck'],
     custom: [],
   })
-  expect(getOfferedTags(known, { isUsedOnly: true }).common).toEqual(['deer ', 'White Tail Buck'])
+  expect(getSelectableTags(known, { isUsedOnly: true }).common).toEqual(['deer ', 'White Tail Buck'])
 })
 
 it('allows up to ten tags, without duplicates', () => {
   const nine = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
   expect([isTagLimitReached([...nine, '1'], []), isTagLimitReached(nine, ['new'])]).toEqual([false, true])
-  expect(withTag(['Deer'], 'DEER')).toEqual(['Deer'])
+  expect(addTagToSelection(['Deer'], 'DEER')).toEqual(['Deer'])
 })
 
 it('finds tags by the names that the app displays', () => {
-  const suggested = (typed: string) => suggestTagNames(getOfferedTags(known), ['Deer'], typed)
+  const suggested = (typed: string) => suggestTagNames(getSelectableTags(known), ['Deer'], typed)
   expect([suggested(' t'), suggested('it')]).toEqual([[], ['Whitetail Buck', 'Split G2']])
   const named = ['whitetail buck', 'white tail buck', 'Drop tine'].map(name => findTagByName(known, name))
   expect(named).toEqual(['White Tail Buck', 'White Tail Buck', 'Drop tine'])

@@ -1,8 +1,8 @@
 import { type AvailableTags, isSameTag } from '../../domain/gallery/tags_use_case'
-import { tagStyle } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
 
 /** The tags that a page offers: animals that the server recognizes, and the user's own tags. */
-export interface OfferedTags {
+export interface SelectableTags {
   readonly common: readonly string[]
   readonly custom: readonly string[]
 }
@@ -20,10 +20,10 @@ const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTa
  * Returns the tags to offer, each in only one list. If a user has typed the name of an animal as a tag, in whatever
  * way, it's only offered among the animals.
  */
-export function getOfferedTags(
+export function getSelectableTags(
   { system, user }: AvailableTags,
   { existing = [], isUsedOnly = false }: OfferOptions = {},
-): OfferedTags {
+): SelectableTags {
   const isNew = (tag: string) => !has(existing, tag)
   return {
     common: (isUsedOnly ? user.filter(tag => has(system, tag)) : system).filter(isNew),
@@ -36,17 +36,17 @@ const maxTagsPerItem = 10
 export const isTagLimitReached = (existing: readonly string[], chosen: readonly string[]): boolean =>
   new Set(existing).size + chosen.length >= maxTagsPerItem
 
-export const withTag = (chosen: readonly string[], tag: string): readonly string[] =>
+export const addTagToSelection = (chosen: readonly string[], tag: string): readonly string[] =>
   has(chosen, tag) ? chosen : [...chosen, tag]
 
-const nameOf = (tag: string) => tagStyle(tag).label
+const nameOf = (tag: string) => getTagLabelAndColors(tag).label
 
 /**
  * Returns the names of unchosen tags that contain the typed text, animals first. Suggests nothing for a single letter, which
  * would match almost all tags.
  */
 export function suggestTagNames(
-  { common, custom }: OfferedTags,
+  { common, custom }: SelectableTags,
   chosen: readonly string[],
   typed: string,
 ): readonly string[] {

@@ -1,16 +1,22 @@
 import { useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
-import { useDependency, useLeaveGuard } from '../../kernel/page_context'
+import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
-import { canBeTag, TagField } from '../../widgets/fields/tag_field'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { isValidTag, TagField } from '../../widgets/fields/tag_field'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { ChosenTagsList, UnchosenTagLists } from './tag_lists'
-import { findTagByName, getOfferedTags, isTagLimitReached, suggestTagNames, withTag } from './tag_selection'
+import {
+  addTagToSelection,
+  findTagByName,
+  getSelectableTags,
+  isTagLimitReached,
+  suggestTagNames,
+} from './tag_selection'
 import styles from './tags_page.module.css'
 import { tagsTexts as texts } from './tags_texts'
 
@@ -22,8 +28,8 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const existing = argument ?? []
   const tags = useDependency(TagsUseCase)
   const analytics = useDependency(AnalyticsUseCase)
-  const { data: available = { system: [], user: [] } } = useValue(tags.tags)
-  const offered = getOfferedTags(available, { existing })
+  const { data: available = { system: [], user: [] } } = useObservableValue(tags.tags)
+  const offered = getSelectableTags(available, { existing })
   const [chosen, setChosen] = useState<readonly string[]>([])
   const [typed, setTyped] = useState('')
   const [isRefused, setRefused] = useState(false)
@@ -32,12 +38,12 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
     analytics.track(`Gallery Media Detail_Add Tag_${how}`, { 'Tags Added': tags })
     return true
   }
-  useLeaveGuard(() => track('Cancel', chosen))
+  usePageLeaveGuard(() => track('Cancel', chosen))
   const save = () => {
     // Also adds the text that is still in the field, in case the user has forgotten to confirm it.
-    const hasTypedTag = canBeTag(typed)
+    const hasTypedTag = isValidTag(typed)
     if (hasTypedTag && isTagLimitReached(existing, chosen)) return setRefused(true)
-    const all = hasTypedTag ? withTag(chosen, findTagByName(available, typed.trim())) : chosen
+    const all = hasTypedTag ? addTagToSelection(chosen, findTagByName(available, typed.trim())) : chosen
     track('Save', all)
     close(all)
   }
@@ -45,7 +51,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
   const add = (tag: string) => {
     const isTooMany = isTagLimitReached(existing, chosen)
     setRefused(isTooMany)
-    if (!isTooMany) setChosen(withTag(chosen, tag))
+    if (!isTooMany) setChosen(addTagToSelection(chosen, tag))
   }
   const addTyped = (name: string) => {
     const tag = findTagByName(available, name)
@@ -63,8 +69,8 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
       bottom={
         <Button
           look="filled"
-          {...testAttributes('add_tag_right_tick')}
-          disabled={chosen.length === 0 && !canBeTag(typed)}
+          {...getTestIdAttributes('add_tag_right_tick')}
+          disabled={chosen.length === 0 && !isValidTag(typed)}
           onClick={save}
         >
           {texts.actionAdd}
@@ -86,7 +92,7 @@ export default function TagsPage({ argument, close }: PageProps<readonly string[
         note={isRefused ? texts.tagsCountReached : undefined}
         onRemove={remove}
       />
-      <UnchosenTagLists offered={all => getOfferedTags(all, { existing })} chosen={chosen} onAdd={add} />
+      <UnchosenTagLists offered={all => getSelectableTags(all, { existing })} chosen={chosen} onAdd={add} />
     </PageFrame>
   )
 }

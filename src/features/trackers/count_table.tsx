@@ -1,22 +1,22 @@
 import { colors } from '../../theme/colors'
 import text from '../../theme/text.module.css'
-import { groupThousands } from '../../utils/text'
+import { formatNumberWithCommas } from '../../utils/text'
 import { mixColors } from '../../widgets/charts/chart_geometry'
 import styles from './count_table.module.css'
-import type { PhotoPropertyCounts } from './photo_counts'
+import type { PhotoCountsByPropertyValue } from './photo_counts'
 import { photoTrackerTexts as texts } from './trackers_texts'
 
 /** Chart colors for few and many photos, and for lines. */
-export const countColors = { low: colors.success, high: colors.warning, line: colors.primary }
+export const photoCountColors = { low: colors.success, high: colors.warning, line: colors.primary }
 
 interface CountTableProps {
   readonly title: string
   readonly column: string
-  readonly rows: PhotoPropertyCounts['rows']
+  readonly rows: PhotoCountsByPropertyValue['rows']
 }
 
 /** The numbers of a chart as a table, in the same colors. */
-export function CountTable({ title, column, rows }: CountTableProps) {
+export function PhotoCountTable({ title, column, rows }: CountTableProps) {
   const highest = Math.max(1, ...rows.map(({ count }) => count))
   return (
     <table className={`${styles.table} ${text.bodyMedium}`} aria-label={title}>
@@ -30,8 +30,8 @@ export function CountTable({ title, column, rows }: CountTableProps) {
         {rows.map(({ label, count }) => (
           <tr key={label}>
             <th scope="row">{label}</th>
-            <td style={{ color: mixColors(countColors.low, countColors.high, count / highest) }}>
-              {groupThousands(count)}
+            <td style={{ color: mixColors(photoCountColors.low, photoCountColors.high, count / highest) }}>
+              {formatNumberWithCommas(count)}
             </td>
           </tr>
         ))}

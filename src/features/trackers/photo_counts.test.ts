@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/api_calls/photo_tracker'
 import type { MeasurementUnit } from '../../models/display_options'
 import type { TrackerType } from '../../utils/periods'
-import { countPhotosByProperty, type PhotoPropertyCounts } from './photo_counts'
+import { calculatePhotoTrackerCounts, type PhotoCountsByPropertyValue } from './photo_counts'
 
 type Info = Partial<TrackerGroupInfoModel> & { readonly count: number }
 
@@ -16,11 +16,15 @@ function count(
   }: { type?: TrackerType; unit?: MeasurementUnit; start?: string } = {},
 ) {
   const trackerInfos = infos.map(info => ({ startDate: undefined, value: undefined, ...info }))
-  return countPhotosByProperty([{ aggregation, trackerInfos }], { type, unit, start: Temporal.PlainDate.from(start) })
+  return calculatePhotoTrackerCounts([{ aggregation, trackerInfos }], {
+    type,
+    unit,
+    start: Temporal.PlainDate.from(start),
+  })
 }
 
 /** The counts above zero, with their labels. */
-const nonZero = ({ places, counts, rows }: PhotoPropertyCounts) => ({
+const nonZero = ({ places, counts, rows }: PhotoCountsByPropertyValue) => ({
   chart: places.flatMap(({ label }, at) => (counts[at] ? [`${label} ${counts[at]}`] : [])),
   table: rows.flatMap(({ label, count }) => (count ? [`${label}: ${count}`] : [])),
 })

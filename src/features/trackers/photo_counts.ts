@@ -4,7 +4,7 @@ import type { MeasurementUnit } from '../../models/display_options'
 import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionFromDegrees, windDirectionValues } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { defineServerEnum } from '../../models/json_schemas'
 import { type LocalDateTime, parseCameraLocal } from '../../utils/camera_time'
 import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../utils/chart_time_intervals'
@@ -20,7 +20,7 @@ import { photoTrackerTexts as texts } from './trackers_texts'
  * How many photos there are for each value of a property, such as the temperature. Contains the numbers for a chart,
  * and for a table with fewer rows.
  */
-export interface PhotoPropertyCounts {
+export interface PhotoCountsByPropertyValue {
   readonly places: readonly XAxisPoint[]
   readonly counts: readonly number[]
   readonly rows: readonly { readonly label: string; readonly count: number }[]
@@ -30,7 +30,7 @@ export interface PhotoPropertyCounts {
   readonly shortPeak?: string | undefined
 }
 
-export const countedPhotoProperties = [
+export const photoTrackerChartKinds = [
   'perDay',
   'sunPhase',
   'direction',
@@ -38,10 +38,10 @@ export const countedPhotoProperties = [
   'temperature',
   'moonPhase',
 ] as const satisfies readonly TrackerGroupModel['aggregation'][]
-export type CountedPhotoProperty = (typeof countedPhotoProperties)[number]
+export type PhotoTrackerChartKind = (typeof photoTrackerChartKinds)[number]
 
 /** All photo counts of one period. */
-export interface PhotoCounts extends Readonly<Record<CountedPhotoProperty, PhotoPropertyCounts>> {
+export interface PhotoTrackerCounts extends Readonly<Record<PhotoTrackerChartKind, PhotoCountsByPropertyValue>> {
   readonly type: TrackerType
   readonly unit: MeasurementUnit
   readonly total: number
@@ -55,11 +55,11 @@ interface Period {
 
 type Infos = readonly TrackerGroupInfoModel[]
 
-export function countPhotosByProperty(
+export function calculatePhotoTrackerCounts(
   groups: readonly TrackerGroupModel[],
   { type, start, unit }: Period,
-): PhotoCounts {
-  const infosOf = (kind: CountedPhotoProperty) =>
+): PhotoTrackerCounts {
+  const infosOf = (kind: PhotoTrackerChartKind) =>
     groups.find(({ aggregation }) => aggregation === kind)?.trackerInfos ?? []
   const perDay = byTime(infosOf('perDay'), type, start)
   return {
@@ -104,7 +104,7 @@ function busiest(counts: readonly number[]): number {
   return highest > 0 ? counts.lastIndexOf(highest) : -1
 }
 
-function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): PhotoPropertyCounts {
+function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): PhotoCountsByPropertyValue {
   const [fine, coarse] = [false, true].map(coarse => {
     const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
     return {
@@ -165,7 +165,7 @@ function byMember<Member extends string>(
   members: readonly Member[],
   memberOf: (value: string | undefined) => Member | undefined,
   placeOf: (member: Member) => XAxisPoint,
-): PhotoPropertyCounts {
+): PhotoCountsByPropertyValue {
   const counts = countsAt(infos, members.length, ({ value }) => {
     const member = memberOf(value)
     return member ? members.indexOf(member) : -1
@@ -179,10 +179,10 @@ function byMember<Member extends string>(
   }
 }
 
-function byDirection(infos: Infos): PhotoPropertyCounts {
+function byDirection(infos: Infos): PhotoCountsByPropertyValue {
   const counted = byMember(infos, windDirectionValues, directionOf, direction => ({
-    label: compassTexts[direction].short,
-    title: compassTexts[direction].long,
+    label: compassDirectionTexts[direction].short,
+    title: compassDirectionTexts[direction].long,
   }))
   return { ...counted, shortPeak: counted.places[busiest(counted.counts)]?.label }
 }
@@ -201,7 +201,7 @@ const temperatureBounds = {
   metric: { chart: range(-20, 51, 2.5), table: range(-20, 41, 10) },
 } as const satisfies Readonly<Record<MeasurementUnit, object>>
 
-function byTemperature(infos: Infos, unit: MeasurementUnit): PhotoPropertyCounts {
+function byTemperature(infos: Infos, unit: MeasurementUnit): PhotoCountsByPropertyValue {
   const { chart, table } = temperatureBounds[unit]
   const formatter = new TemperatureFormatter(unit)
   const count = (bounds: readonly number[]) =>

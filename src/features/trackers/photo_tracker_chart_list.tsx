@@ -3,23 +3,23 @@ import { type ReactNode, useRef } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
 import { isSingleDayPeriod } from '../../utils/periods'
-import { groupThousands } from '../../utils/text'
+import { formatNumberWithCommas } from '../../utils/text'
 import { TemperatureFormatter } from '../../utils/units'
 import { BarChart } from '../../widgets/charts/bar_chart'
 import { ChartCard } from '../../widgets/charts/chart_card'
 import { formatPhotoCountAxisLabel, getPhotoCountAxisRange } from '../../widgets/charts/chart_scale'
 import { WindRose } from '../../widgets/charts/wind_rose'
 import { IconButton } from '../../widgets/touch/button'
-import { CountTable, countColors } from './count_table'
+import { PhotoCountTable, photoCountColors } from './count_table'
 import {
-  type CountedPhotoProperty,
-  countedPhotoProperties,
-  type PhotoCounts,
-  type PhotoPropertyCounts,
+  type PhotoCountsByPropertyValue,
+  type PhotoTrackerChartKind,
+  type PhotoTrackerCounts,
+  photoTrackerChartKinds,
 } from './photo_counts'
 import styles from './photo_tracker_chart_list.module.css'
 import { TrackerBloc } from './tracker_bloc'
@@ -28,7 +28,7 @@ import { photoTrackerTexts as texts } from './trackers_texts'
 
 const { columns } = texts
 
-function columnOf(kind: CountedPhotoProperty, { type, unit }: PhotoCounts): string {
+function columnOf(kind: PhotoTrackerChartKind, { type, unit }: PhotoTrackerCounts): string {
   if (kind === 'perDay') return isSingleDayPeriod(type) ? columns.perDay.hours : columns.perDay.days
   return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
 }
@@ -37,9 +37,9 @@ function columnOf(kind: CountedPhotoProperty, { type, unit }: PhotoCounts): stri
  * Shows several charts of the same photos. Each chart counts them by another property, such as the hour or the
  * temperature.
  */
-export function PhotoTrackerChartList({ counts }: { readonly counts: PhotoCounts }) {
+export function PhotoTrackerChartList({ counts }: { readonly counts: PhotoTrackerCounts }) {
   const isShort = counts.type !== 'month' && counts.type !== 'quarter'
-  return countedPhotoProperties.map(kind => (
+  return photoTrackerChartKinds.map(kind => (
     <Section
       key={kind}
       kind={kind}
@@ -51,8 +51,8 @@ export function PhotoTrackerChartList({ counts }: { readonly counts: PhotoCounts
 }
 
 interface SectionProps {
-  readonly kind: CountedPhotoProperty
-  readonly counted: PhotoPropertyCounts
+  readonly kind: PhotoTrackerChartKind
+  readonly counted: PhotoCountsByPropertyValue
   readonly column: string
   readonly note: string | undefined
 }
@@ -65,7 +65,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
   const bloc = useDependency(TrackerBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const filters = useDependency(FilterBloc)
-  const isTable = useValue(bloc.tables).has(kind)
+  const isTable = useObservableValue(bloc.tables).has(kind)
   const pressedAt = useRef(0)
   const title = texts.sections[kind]
   const swap = () =>
@@ -83,7 +83,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
           icon={isTable ? ChartColumn : Table2}
           aria-label={isTable ? texts.showGraph(title) : texts.showTable(title)}
           onClick={swap}
-          {...testAttributes(`tracker_swap_${kind}`)}
+          {...getTestIdAttributes(`tracker_swap_${kind}`)}
         />
       }
     >
@@ -100,7 +100,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
         <div className={styles.chart} data-hidden={isTable} inert={isTable}>
           <Chart kind={kind} title={title} counted={counted} />
         </div>
-        {isTable && <CountTable title={title} column={column} rows={counted.rows} />}
+        {isTable && <PhotoCountTable title={title} column={column} rows={counted.rows} />}
       </div>
     </ChartCard>
   )
@@ -110,7 +110,7 @@ function Chart({ kind, title, counted }: Pick<SectionProps, 'kind' | 'counted'> 
   const { places, counts } = counted
   if (kind === 'direction' || kind === 'windDirection') {
     const byDirection = Object.fromEntries(windDirectionValues.map((direction, at) => [direction, counts[at]]))
-    return <WindRose title={title} counts={byDirection} colors={countColors} />
+    return <WindRose title={title} counts={byDirection} colors={photoCountColors} />
   }
   return (
     <BarChart
@@ -119,10 +119,10 @@ function Chart({ kind, title, counted }: Pick<SectionProps, 'kind' | 'counted'> 
       places={places}
       values={counts}
       range={getPhotoCountAxisRange(counts)}
-      format={groupThousands}
+      format={formatNumberWithCommas}
       unit=""
       axisText={formatPhotoCountAxisLabel}
-      colors={countColors}
+      colors={photoCountColors}
     />
   )
 }

@@ -2,10 +2,10 @@ import { useLayoutEffect, useState } from 'react'
 import * as z from 'zod/mini'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { defineUserPreference, useStoredPreference } from '../../storage/preference_store'
 import { HintBox } from '../../widgets/fields/hint_box'
-import { nearestPageIndex } from '../../widgets/pager/page_controller'
+import { getNearestPageIndex } from '../../widgets/pager/page_controller'
 import { TrackerBloc } from './tracker_bloc'
 import { photoTrackerTexts as texts } from './trackers_texts'
 
@@ -19,11 +19,11 @@ const trackerTip = defineUserPreference('tracker_tip_state', z.enum(['tapByGraph
 export function PhotoTrackerTip() {
   const { calendar, pager, tables } = useDependency(TrackerBloc)
   const filters = useDependency(FilterBloc)
-  const page = useValue(pager.position, nearestPageIndex)
-  const pages = useValue(calendar.pages)
+  const page = useObservableValue(pager.position, getNearestPageIndex)
+  const pages = useObservableValue(calendar.pages)
   const { key } = pages.range(page)
-  const total = useValue(calendar.results).get(key)?.data?.total
-  const hasTable = useValue(tables, ({ size }) => size > 0)
+  const total = useObservableValue(calendar.results).get(key)?.data?.total
+  const hasTable = useObservableValue(tables, ({ size }) => size > 0)
   const [next, setNext] = useStoredPreference(trackerTip)
   const [shownTip, setShownTip] = useState<{ readonly tip: 'graph' | 'table'; readonly key: string }>()
 

@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import type { AppliedFilter } from '../../domain/gallery/filter_bloc'
+import type { AppliedGalleryFilter } from '../../domain/gallery/filter_bloc'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { TrackerBloc } from './tracker_bloc'
@@ -21,7 +21,9 @@ const device = (id: string, fields: Partial<AppCameraModel>) =>
 const time = (text: string) => Temporal.PlainDateTime.from(text)
 
 function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraModel[] = []) {
-  const appliedFilter = new BehaviorSubject<AppliedFilter>({ filter: { ...initialFilter, ...filter } })
+  const appliedFilter = new BehaviorSubject<AppliedGalleryFilter>({
+    filter: { ...unrestrictedGalleryFilter, ...filter },
+  })
   const requests: string[] = []
   const send = vi.fn(async ({ body }: { readonly body: FilterRequestModel }) => {
     requests.push(`${body.startDate?.slice(0, 10)} ${body.endDate?.slice(0, 10)} ${body.granularity}`)
@@ -34,7 +36,8 @@ function setUp(filter: Partial<FilterModel> = {}, devices: readonly AppCameraMod
     { loadOnboardingDate: async ({ onboardingDate }: AppCameraModel) => onboardingDate } as CamerasUseCase,
     { of: () => new BehaviorSubject('imperial') } as unknown as PreferenceStore,
   )
-  const apply = (change: Partial<FilterModel>) => appliedFilter.next({ filter: { ...initialFilter, ...change } })
+  const apply = (change: Partial<FilterModel>) =>
+    appliedFilter.next({ filter: { ...unrestrictedGalleryFilter, ...change } })
   return { bloc, requests, apply }
 }
 

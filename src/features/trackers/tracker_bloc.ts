@@ -5,28 +5,28 @@ import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import type { GetDependency } from '../../kernel/dependency_injection'
-import { Disposables } from '../../kernel/disposables'
-import type { ReadonlyValue } from '../../kernel/state'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import { withoutAiDetection } from '../../models/gallery/filter_kinds'
-import { type FilterModel, getGalleryFilterDeviceIds, isSameFilter } from '../../models/gallery/filter_model'
-import { toFilterRequest } from '../../models/gallery/filter_request_model'
+import { type FilterModel, getGalleryFilterDeviceIds, isSameGalleryFilter } from '../../models/gallery/filter_model'
+import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import { trackerTypeForClock } from '../../utils/period_labels'
-import { PeriodPagination } from '../../utils/period_pagination'
+import { CalendarPeriodPagination } from '../../utils/period_pagination'
 import {
   type BoundedDateRange,
+  getCurrentPhoneDate,
   getEarlierDate,
   intersectDateRanges,
   isSingleDayPeriod,
-  phoneToday,
   type TrackerType,
 } from '../../utils/periods'
 import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
 import { PageController } from '../../widgets/pager/page_controller'
-import { type CountedPhotoProperty, countPhotosByProperty, type PhotoCounts } from './photo_counts'
+import { calculatePhotoTrackerCounts, type PhotoTrackerChartKind, type PhotoTrackerCounts } from './photo_counts'
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
@@ -41,12 +41,12 @@ export class TrackerBloc {
       get(PreferenceStore),
     )
 
-  readonly calendar: CalendarBloc<PhotoCounts>
+  readonly calendar: CalendarBloc<PhotoTrackerCounts>
   readonly pager = new PageController()
   /** The sections that show a table instead of a chart, in all periods. */
-  readonly #tables = new BehaviorSubject<ReadonlySet<CountedPhotoProperty>>(new Set())
-  readonly tables: ReadonlyValue<ReadonlySet<CountedPhotoProperty>> = this.#tables
-  readonly #disposables = new Disposables()
+  readonly #tables = new BehaviorSubject<ReadonlySet<PhotoTrackerChartKind>>(new Set())
+  readonly tables: ObservableValue<ReadonlySet<PhotoTrackerChartKind>> = this.#tables
+  readonly #disposables = new DisposableResources()
   #since = earliestDeviceSetupDate
 
   constructor(
@@ -62,7 +62,7 @@ export class TrackerBloc {
     this.#disposables.add(this.calendar)
     this.#disposables.add(
       filters.appliedFilter.subscribe(({ filter }) => {
-        if (isSameFilter(filter, previousFilter)) return
+        if (isSameGalleryFilter(filter, previousFilter)) return
         const hasSameDays = dateKeyOf(filter) === dateKeyOf(previousFilter)
         previousFilter = filter
         if (hasSameDays) void this.calendar.reload()
@@ -100,7 +100,7 @@ export class TrackerBloc {
   }
 
   /** Switches a section between chart and table. Returns whether it's a table now. */
-  toggleTable(kind: CountedPhotoProperty): boolean {
+  toggleTable(kind: PhotoTrackerChartKind): boolean {
     const tables = new Set(this.#tables.value)
     const isTable = !tables.delete(kind)
     if (isTable) tables.add(kind)
@@ -122,11 +122,11 @@ export class TrackerBloc {
     const { startDate, endDate } = this.#filter
     return {
       first: startDate?.toPlainDate() ?? this.#since,
-      last: endDate && getEarlierDate(endDate.toPlainDate(), phoneToday()),
+      last: endDate && getEarlierDate(endDate.toPlainDate(), getCurrentPhoneDate()),
     }
   }
 
-  async #load(range: BoundedDateRange, type: TrackerType, signal: AbortSignal): Promise<PhotoCounts> {
+  async #load(range: BoundedDateRange, type: TrackerType, signal: AbortSignal): Promise<PhotoTrackerCounts> {
     const filter = withoutAiDetection(this.#filter)
     const period = { start: range.startsAt, end: range.endsAt }
     const requestedDays = intersectDateRanges(period, {
@@ -135,11 +135,15 @@ export class TrackerBloc {
     })
     const hasNoDevices = filter.groups.length > 0 && getGalleryFilterDeviceIds(filter).length === 0
     const request = {
-      ...toFilterRequest({ ...filter, startDate: requestedDays?.start, endDate: requestedDays?.end }),
+      ...createGalleryFilterRequest({ ...filter, startDate: requestedDays?.start, endDate: requestedDays?.end }),
       granularity: isSingleDayPeriod(type) ? ('h' as const) : ('d' as const),
     }
     const groups = requestedDays && !hasNoDevices ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
-    return countPhotosByProperty(groups, { type, start: range.start, unit: this.choices.of(measurementUnit).value })
+    return calculatePhotoTrackerCounts(groups, {
+      type,
+      start: range.start,
+      unit: this.choices.of(measurementUnit).value,
+    })
   }
 }
 
@@ -153,8 +157,8 @@ function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
   if (type !== undefined && !isSingleDayPeriod(type)) return type
   const day = trackerTypeForClock()
   if (!startDate) return day
-  const last = endDate && getEarlierDate(endDate.toPlainDate(), phoneToday())
+  const last = endDate && getEarlierDate(endDate.toPlainDate(), getCurrentPhoneDate())
   const includesAllDays = (each: TrackerType) =>
-    PeriodPagination.latest(each, startDate.toPlainDate(), last).lastPage <= 0
+    CalendarPeriodPagination.latest(each, startDate.toPlainDate(), last).lastPage <= 0
   return ([day, 'week', 'month'] as const).find(includesAllDays) ?? 'quarter'
 }

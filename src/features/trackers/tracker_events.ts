@@ -1,11 +1,11 @@
 import type { TrackerType } from '../../utils/periods'
-import type { CountedPhotoProperty } from './photo_counts'
+import type { PhotoTrackerChartKind } from './photo_counts'
 
 // Analytics events of the photo tracker.
 
 export const photoTrackerViewEventName = 'Map - Photo Tracker View'
 
-export const photoTrackerPeriodEventNames: Readonly<Record<TrackerType, string>> = {
+export const photoTrackerEventNamesByPeriod: Readonly<Record<TrackerType, string>> = {
   day: 'Map - Daily Photo Tracker View',
   day24h: 'Map - Daily Photo Tracker View',
   week: 'Map - Weekly Photo Tracker View',
@@ -13,7 +13,7 @@ export const photoTrackerPeriodEventNames: Readonly<Record<TrackerType, string>>
   quarter: 'Map - 3 Months Photo Tracker View',
 }
 
-export const photoTrackerChartEventNames: Readonly<Record<CountedPhotoProperty, string>> = {
+export const photoTrackerChartEventNames: Readonly<Record<PhotoTrackerChartKind, string>> = {
   perDay: `${photoTrackerViewEventName}_Photos by Day_Change View`,
   sunPhase: `${photoTrackerViewEventName}_Photos by Sun Phase_Change View`,
   direction: `${photoTrackerViewEventName}_Photos by Cardinal Direction_Change View`,

@@ -4,10 +4,10 @@ import { isSingleDayPeriod } from '../../utils/periods'
 import { TemperatureFormatter } from '../../utils/units'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
-import { countedPhotoProperties, type PhotoCounts } from './photo_counts'
+import { type PhotoTrackerCounts, photoTrackerChartKinds } from './photo_counts'
 import { photoTrackerViewEventName } from './tracker_events'
 import styles from './tracker_overview_page.module.css'
 import { photoTrackerTexts as texts } from './trackers_texts'
@@ -22,8 +22,8 @@ const icons = {
 } as const
 
 /** Shows what most photos of a period have in common, such as the hour and the temperature. */
-export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCounts>) {
-  useBackEvent(`${photoTrackerViewEventName}_Overview_back`)
+export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoTrackerCounts>) {
+  useBackNavigationTracking(`${photoTrackerViewEventName}_Overview_back`)
   const items = {
     ...texts.overviewItems,
     perDay: texts.overviewItems.perDay[isSingleDayPeriod(counts.type) ? 'hours' : 'days'],
@@ -31,7 +31,7 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
       <dl className={styles.items} tabIndex={0}>
-        {countedPhotoProperties.map(kind => {
+        {photoTrackerChartKinds.map(kind => {
           const { peak, shortPeak = peak } = counts[kind]
           const unit = kind === 'temperature' && peak ? ` ${new TemperatureFormatter(counts.unit).unitLabel()}` : ''
           return (

@@ -1,34 +1,38 @@
 import { ListFilter } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import { GalleryFilter } from '../../domain/gallery/gallery_filter'
+import { MainGalleryFilterProvider } from '../../domain/gallery/main_gallery_filter_provider'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/filter_kinds'
-import { initialFilter } from '../../models/gallery/filter_model'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
 import { formatCalendarPeriodWithYear } from '../../utils/period_labels'
-import { groupThousands } from '../../utils/text'
-import { ChartPages } from '../../widgets/charts/chart_pages'
-import { PeriodHeader } from '../../widgets/charts/period_header'
+import { formatNumberWithCommas } from '../../utils/text'
+import { ChartPager } from '../../widgets/charts/chart_pager'
+import { ChartPeriodHeader } from '../../widgets/charts/period_header'
 import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
 import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
 import { AppBarButton } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { useBackEvent } from '../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
-import { nearestPageIndex } from '../../widgets/pager/page_controller'
-import { filterRoute } from '../gallery_filter/gallery_filter_routes'
-import { countedPhotoProperties, type PhotoCounts } from './photo_counts'
+import { getNearestPageIndex } from '../../widgets/pager/page_controller'
+import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
+import { type PhotoTrackerCounts, photoTrackerChartKinds } from './photo_counts'
 import { PhotoTrackerChartList } from './photo_tracker_chart_list'
 import { PhotoTrackerTip } from './photo_tracker_tip'
 import { TrackerBloc } from './tracker_bloc'
-import { photoTrackerCloseEventNames, photoTrackerPeriodEventNames, photoTrackerViewEventName } from './tracker_events'
+import {
+  photoTrackerCloseEventNames,
+  photoTrackerEventNamesByPeriod,
+  photoTrackerViewEventName,
+} from './tracker_events'
 import styles from './tracker_page.module.css'
 import { type PhotoTrackerPageArgs, photoTrackerOverviewRoute } from './trackers_routes'
 import { photoTrackerTexts as texts } from './trackers_texts'
@@ -38,9 +42,9 @@ import { photoTrackerTexts as texts } from './trackers_texts'
  * of the gallery's.
  */
 export function bindPageDependencies(scope: DependencyScope, argument: PhotoTrackerPageArgs | undefined): void {
-  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(GalleryFilter).applied
+  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterProvider).applied
   scope.bind(FilterBloc, get => {
-    const filters = FilterBloc.of(() => initialFilter)(get)
+    const filters = FilterBloc.of(() => unrestrictedGalleryFilter)(get)
     if (preset) filters.applySavedPreset(preset)
     else filters.applyFilter(withoutAiDetection(filter))
     return filters
@@ -59,15 +63,15 @@ export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
   useOnPageOpen(() => void bloc.load())
-  useBackEvent(photoTrackerCloseEventNames[argument?.of ?? 'map'])
+  useBackNavigationTracking(photoTrackerCloseEventNames[argument?.of ?? 'map'])
   const track = (event: string, properties = {}) => {
     const { type } = bloc.calendar.pages.value
     const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'
-    analytics.track(`${photoTrackerPeriodEventNames[type]}${event}`, { ...properties, 'Filter Applied': isFiltered })
+    analytics.track(`${photoTrackerEventNamesByPeriod[type]}${event}`, { ...properties, 'Filter Applied': isFiltered })
   }
   const onDatePicked = (day: Temporal.PlainDate | undefined) => {
     const pages = bloc.calendar.pages.value
-    if (!day) return analytics.track(`${photoTrackerPeriodEventNames[pages.type]}_date change_cancel`)
+    if (!day) return analytics.track(`${photoTrackerEventNamesByPeriod[pages.type]}_date change_cancel`)
     track('_date changed', { 'Selected Date': formatCalendarPeriodWithYear(pages.type, pages.range(bloc.pager.page)) })
   }
   return (
@@ -89,7 +93,7 @@ export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs
       }
     >
       <div className={styles.head}>
-        <PeriodHeader
+        <ChartPeriodHeader
           bloc={bloc.calendar}
           controller={bloc.pager}
           onTypeChanged={() => track('')}
@@ -99,28 +103,28 @@ export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs
         <Chips onSaved={() => openFilter('saved')} />
       </div>
       <PhotoTrackerTip />
-      <ChartPages
+      <ChartPager
         bloc={bloc.calendar}
         controller={bloc.pager}
-        charts={countedPhotoProperties.length}
+        charts={photoTrackerChartKinds.length}
         failed={texts.failed}
       >
         {draw}
-      </ChartPages>
+      </ChartPager>
     </PageFrame>
   )
 }
 
-const draw = (counts: PhotoCounts) => <PhotoTrackerChartList counts={counts} />
+const draw = (counts: PhotoTrackerCounts) => <PhotoTrackerChartList counts={counts} />
 
 function Total() {
   const { calendar, pager } = useDependency(TrackerBloc)
-  const page = useValue(pager.position, nearestPageIndex)
-  const { key } = useValue(calendar.pages).range(page)
-  const total = useValue(calendar.results).get(key)?.data?.total
+  const page = useObservableValue(pager.position, getNearestPageIndex)
+  const { key } = useObservableValue(calendar.pages).range(page)
+  const total = useObservableValue(calendar.results).get(key)?.data?.total
   return (
-    <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...testAttributes('tracker_total')}>
-      {total === undefined ? '\u00a0' : texts.total(groupThousands(total))}
+    <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...getTestIdAttributes('tracker_total')}>
+      {total === undefined ? '\u00a0' : texts.total(formatNumberWithCommas(total))}
     </p>
   )
 }
@@ -144,7 +148,7 @@ function useOpenFilter() {
   const router = useRouter()
   const bloc = useDependency(TrackerBloc)
   return (initialTab?: 'saved') =>
-    void router.push(filterRoute, {
+    void router.push(galleryFilterRoute, {
       source: 'tracker',
       filters: trackerFilterKinds,
       creationDate: bloc.firstDay,

@@ -1,6 +1,6 @@
 import { defineRoute } from '../../kernel/route'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import type { PhotoCounts } from './photo_counts'
+import type { PhotoTrackerCounts } from './photo_counts'
 
 /** Passed when the tracker is opened from the heat map. Without it, the tracker starts with the gallery's filter. */
 export interface PhotoTrackerPageArgs {
@@ -14,7 +14,7 @@ export const photoTrackerRoute = defineRoute<PhotoTrackerPageArgs | undefined>(
   () => import('./tracker_page'),
 )
 
-export const photoTrackerOverviewRoute = defineRoute<PhotoCounts>(
+export const photoTrackerOverviewRoute = defineRoute<PhotoTrackerCounts>(
   '/home/tracker_overview',
   () => import('./tracker_overview_page'),
 )

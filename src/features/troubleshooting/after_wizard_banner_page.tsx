@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
-import { RadioRow } from '../../widgets/fields/radio_and_check_rows'
+import { RadioRow } from '../../widgets/fields/radio_and_checkbox_rows'
 import { TextField } from '../../widgets/fields/text_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
@@ -20,7 +20,7 @@ const maxLength = 99
 export default function AfterWizardBannerPage({ close }: PageProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const { isDemoMode } = useDependency(CloudProvider)
-  const isReported = useFlag('mixpanel') && !isDemoMode
+  const isReported = useFeatureFlag('mixpanel') && !isDemoMode
   const [hasHelped, setHasHelped] = useState(true)
   const [feedback, setFeedback] = useState('')
   const [isSent, setIsSent] = useState(false)

@@ -2,16 +2,16 @@ import { useCallback, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { useLatestDeviceRecord } from '../../domain/devices/use_device'
+import { useUpToDateDevice } from '../../domain/devices/use_device'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
-import { useOnVisible } from '../../kernel/use_on_visible'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
-import { ChartPages } from '../../widgets/charts/chart_pages'
-import { PeriodHeader } from '../../widgets/charts/period_header'
+import { ChartPager } from '../../widgets/charts/chart_pager'
+import { ChartPeriodHeader } from '../../widgets/charts/period_header'
 import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageController } from '../../widgets/pager/page_controller'
@@ -31,9 +31,9 @@ const chartCount = 6
 /** The latest readings of a weather station, and charts of all earlier ones. */
 export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) {
   const bloc = useDependency(WeatherStationBloc)
-  const station = useLatestDeviceRecord(argument)
+  const station = useUpToDateDevice(argument)
   const cameras = useDependency(CamerasBloc)
-  useOnVisible(() => void cameras.refreshIfStale())
+  usePageVisibleEffect(() => void cameras.refreshIfStale())
   const [controller] = useState(() => new PageController())
   const [unit] = useStoredPreference(measurementUnit)
   const draw = useCallback((series: WeatherStationChartData) => <RwsDiagrams series={series} unit={unit} />, [unit])
@@ -41,11 +41,11 @@ export default function RwsDetailsPage({ argument }: PageProps<AppCameraModel>) 
     <PageFrame title={station.name} isName hasBack banner={<ModeBanner />}>
       <RwsWeatherInfoWidget station={station} />
       <div className={styles.header}>
-        <PeriodHeader bloc={bloc} controller={controller} />
+        <ChartPeriodHeader bloc={bloc} controller={controller} />
       </div>
-      <ChartPages bloc={bloc} controller={controller} charts={chartCount} failed={texts.historyError}>
+      <ChartPager bloc={bloc} controller={controller} charts={chartCount} failed={texts.historyError}>
         {draw}
-      </ChartPages>
+      </ChartPager>
     </PageFrame>
   )
 }

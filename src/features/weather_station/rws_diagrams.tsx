@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useMemo } from 'react'
 import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { isSingleDayPeriod } from '../../utils/periods'
 import {
   type MeasurementFormatter,
@@ -13,15 +13,15 @@ import {
 import { BarChart } from '../../widgets/charts/bar_chart'
 import { ChartCard } from '../../widgets/charts/chart_card'
 import {
-  formatPressureAxisLabel,
-  getPressureAxisRange,
+  calculateRunningTotals,
+  formatAirPressureAxisLabel,
+  getAirPressureAxisRange,
   getRainOrFeedAxisRange,
   getTemperatureAxisRange,
   getWindSpeedAxisRange,
   percentAxisRange,
-  runningTotal,
 } from '../../widgets/charts/chart_scale'
-import { HighLowChart } from '../../widgets/charts/high_low_chart'
+import { HighLowTemperatureChart } from '../../widgets/charts/high_low_temperature_chart'
 import { LineChart } from '../../widgets/charts/line_chart'
 import { PressureTrendIcons, WindDirectionArrows } from '../../widgets/charts/wind_and_pressure_icons'
 import { WindRose } from '../../widgets/charts/wind_rose'
@@ -91,7 +91,7 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
   return (
     <ChartCard title={texts.temperature} note={noteOf(series, texts.averageWeatherDisclosure)}>
       {type === 'week' ? (
-        <HighLowChart
+        <HighLowTemperatureChart
           {...chartProps}
           values={values}
           days={days.slice(1, 8)}
@@ -136,7 +136,7 @@ function Wind({ series, unit, places: fine }: DiagramProps) {
   const format = (value: number, place: number) => {
     const from = windDegrees[place]
     const text = formatter.formatShown(Number(value.toFixed(value < 1 ? 1 : 0)))
-    return from === undefined ? text : `${text} ${compassTexts[windDirectionFromDegrees(from)].short}`
+    return from === undefined ? text : `${text} ${compassDirectionTexts[windDirectionFromDegrees(from)].short}`
   }
   return (
     <ChartCard title={texts.wind} note={noteOf(series, texts.averageWeatherDisclosure)}>
@@ -185,7 +185,7 @@ function Pressure({ series, unit, places }: DiagramProps) {
   const formatter = useMemo(() => new PressureFormatter(unit, 2), [unit])
   const { lines, range } = useMemo(() => {
     const values = toDisplayUnits(formatter, pressure)
-    return { lines: [{ name: texts.airPressure, values }], range: getPressureAxisRange(values, unit) }
+    return { lines: [{ name: texts.airPressure, values }], range: getAirPressureAxisRange(values, unit) }
   }, [pressure, formatter, unit])
   return (
     <ChartCard title={texts.airPressure} note={noteOf(series, texts.averageWeatherDisclosure)}>
@@ -194,7 +194,7 @@ function Pressure({ series, unit, places }: DiagramProps) {
         places={places}
         series={lines}
         range={range}
-        axisText={formatPressureAxisLabel}
+        axisText={formatAirPressureAxisLabel}
         format={value => formatter.formatShown(value)}
         unit={formatter.unitLabel('title')}
         marks={
@@ -215,7 +215,7 @@ function Rain({ series, unit }: PeriodProps) {
   const places = useMemo(() => createXAxisPoints(type, rainPlaces, { isRws }), [type, rainPlaces, isRws])
   const { values, line, range } = useMemo(() => {
     const values = toDisplayUnits(formatter, rain)
-    const totals = runningTotal(values)
+    const totals = calculateRunningTotals(values)
     const line = { name: texts.total, values: totals }
     return { values, line: isSummed ? line : undefined, range: getRainOrFeedAxisRange(isSummed ? totals : values) }
   }, [rain, formatter, isSummed])

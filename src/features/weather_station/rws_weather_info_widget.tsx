@@ -1,6 +1,6 @@
-import { deviceTimeNow } from '../../domain/devices/device_clock'
+import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { isWeatherEmpty } from '../../models/camera/device_weather'
+import { hasNoWeatherMeasurements } from '../../models/camera/device_weather'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
@@ -10,14 +10,14 @@ import { RwsIcon } from '../../widgets/icons/assets/weather'
 import { Icon } from '../../widgets/icons/icon'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { RwsInfoWidget } from '../../widgets/weather/rws_info_widget'
-import { weatherIconOf } from '../../widgets/weather/weather_icons'
-import { stationTemperatureText } from '../../widgets/weather/weather_station_formats'
+import { getWeatherIcon } from '../../widgets/weather/weather_icons'
+import { formatWeatherStationTemperature } from '../../widgets/weather/weather_station_formats'
 import { weatherStationReadingTexts as texts } from '../../widgets/weather/weather_station_reading_texts'
 import styles from './rws_weather_info_widget.module.css'
 
 /** Formats a time in the station's time zone, which the charts below also use. */
 function timeOf(station: AppCameraModel, seconds: number): string {
-  const localTime = deviceTimeNow(station, convertTimestampToMs(seconds)).toPlainDateTime()
+  const localTime = getCurrentDeviceTime(station, convertTimestampToMs(seconds)).toPlainDateTime()
   return `${formatDateWithMonthName(localTime)}, ${formatShortTimeOfDay(localTime)}`
 }
 
@@ -25,13 +25,14 @@ function timeOf(station: AppCameraModel, seconds: number): string {
 export function RwsWeatherInfoWidget({ station }: { readonly station: AppCameraModel }) {
   const [unit] = useStoredPreference(measurementUnit)
   const { weatherData: weather, lat, lon } = station
-  if (!weather || isWeatherEmpty(weather)) return <PlaceholderWidget image={RwsIcon} title={texts.weatherEmptyState} />
+  if (!weather || hasNoWeatherMeasurements(weather))
+    return <PlaceholderWidget image={RwsIcon} title={texts.weatherEmptyState} />
   const { weatherIcon, summary, temperature, lastSyncTimestamp } = weather
   return (
     <section className={styles.info}>
       <div className={styles.now}>
-        <Icon of={weatherIconOf(weatherIcon) ?? RwsIcon} size={64} />
-        <span className={text.displayMedium}>{stationTemperatureText(temperature, unit)}</span>
+        <Icon of={getWeatherIcon(weatherIcon) ?? RwsIcon} size={64} />
+        <span className={text.displayMedium}>{formatWeatherStationTemperature(temperature, unit)}</span>
         <span className={text.bodyLarge}>{summary}</span>
       </div>
       <RwsInfoWidget weather={weather} />

@@ -1,7 +1,7 @@
 import { getRwsStatusHistory } from '../../cloud/api_calls/weather_station'
 import type { CloudProvider } from '../../cloud/cloud_provider'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { deviceTimeNow } from '../../domain/devices/device_clock'
+import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import { treatLocalTimeAsUtc } from '../../utils/camera_time'
@@ -37,7 +37,7 @@ export class WeatherStationBloc extends CalendarBloc<WeatherStationChartData> {
       return createWeatherStationChartData(await cloud.send(request, { signal }), type, start)
     }
     super(load, getDeviceSetupDate(station) ?? earliestDeviceSetupDate, trackerTypeForClock(), {
-      today: () => deviceTimeNow(station).toPlainDate(),
+      today: () => getCurrentDeviceTime(station).toPlainDate(),
     })
     if (!getDeviceSetupDate(station)) void this.#loadFirstDay(cameras.loadOnboardingDate(station))
   }

@@ -1,4 +1,8 @@
-import type { AverageWeatherMeasurement, StationHistory, StationReading } from '../../cloud/api_calls/weather_station'
+import type {
+  AverageWeatherMeasurementKind,
+  WeatherStationHistory,
+  WeatherStationReading,
+} from '../../cloud/api_calls/weather_station'
 import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import {
   type ChartTimeInterval,
@@ -42,18 +46,18 @@ export interface WeatherStationChartData {
 
 const hPaPerInHg = 33.8639
 
-type Read = (reading: StationReading) => number | undefined
+type Read = (reading: WeatherStationReading) => number | undefined
 
 const readValue: Read = ({ value }) => value
 const readPart =
-  (key: AverageWeatherMeasurement): Read =>
+  (key: AverageWeatherMeasurementKind): Read =>
   ({ parts }) =>
     parts.findLast(each => each.key === key)?.value
 
 /** Returns a value for each time slot: the last one that was measured in it. */
 function valuesIn(
   places: readonly ChartTimeInterval[],
-  readings: readonly StationReading[] = [],
+  readings: readonly WeatherStationReading[] = [],
   read: Read = readValue,
 ): WeatherValuesByTimeSlot {
   const values: (number | undefined)[] = places.map(() => undefined)
@@ -71,7 +75,7 @@ function valuesIn(
  */
 function rainIn(
   places: readonly ChartTimeInterval[],
-  readings: readonly StationReading[] = [],
+  readings: readonly WeatherStationReading[] = [],
 ): WeatherValuesByTimeSlot {
   const latestReadings = [...new Map(readings.map(reading => [reading.startDate, reading])).values()]
   const sums: (number | undefined)[] = places.map(() => undefined)
@@ -84,7 +88,7 @@ function rainIn(
 }
 
 export function createWeatherStationChartData(
-  history: StationHistory,
+  history: WeatherStationHistory,
   type: TrackerType,
   start: Temporal.PlainDate,
 ): WeatherStationChartData {
@@ -119,7 +123,9 @@ export function createWeatherStationChartData(
 /** Converts air pressure to inches of mercury. Some stations report hectopascals instead. */
 const toInHg = (value: number | undefined) => (value !== undefined && value > 100 ? value / hPaPerInHg : value)
 
-function countDirections(readings: readonly StationReading[] = []): Readonly<Partial<Record<WindDirection, number>>> {
+function countDirections(
+  readings: readonly WeatherStationReading[] = [],
+): Readonly<Partial<Record<WindDirection, number>>> {
   const counts: Partial<Record<WindDirection, number>> = {}
   for (const { value } of readings) {
     if (value === undefined) continue

@@ -15,12 +15,12 @@ import {
   timer,
 } from 'rxjs'
 import { reportError } from '../../kernel/error_reporting'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { builtInWorldMapStyle } from '../world/world_style'
 import type { MapStyleLoader } from './base_style'
 import { pauseBeforeRetry } from './cached_fetch'
 import type { MapLayerManager } from './map_layer_manager'
-import type { TileResult } from './map_request_handler'
+import type { MapTileRequestResult } from './map_request_handler'
 import type { MapServiceConfig } from './map_services'
 
 /**
@@ -42,13 +42,13 @@ const checkIntervalMs = 1000
  */
 export class BaseMapStyleManager {
   readonly #state = new BehaviorSubject<BaseMapState>('loading')
-  readonly state: ReadonlyValue<BaseMapState> = this.#state
+  readonly state: ObservableValue<BaseMapState> = this.#state
   readonly #shownMap = new BehaviorSubject<'nothing' | 'world' | 'wanted'>('nothing')
   /** What is shown now. `world`: the built-in world map. `wanted`: a requested style. */
-  readonly shownMap: ReadonlyValue<'nothing' | 'world' | 'wanted'> = this.#shownMap
+  readonly shownMap: ObservableValue<'nothing' | 'world' | 'wanted'> = this.#shownMap
   readonly #hasMissingTiles = new BehaviorSubject(false)
   /** Whether visible tiles of the style couldn't be loaded yet. */
-  readonly hasMissingTiles: ReadonlyValue<boolean> = this.#hasMissingTiles
+  readonly hasMissingTiles: ObservableValue<boolean> = this.#hasMissingTiles
   /** Resolves when the first style is loaded. */
   readonly ready: Promise<unknown>
   #sources: readonly string[] = []
@@ -59,7 +59,7 @@ export class BaseMapStyleManager {
     private readonly map: MapLibre,
     private readonly scene: MapLayerManager,
     private readonly services: MapServiceConfig,
-    answers: Observable<TileResult>,
+    answers: Observable<MapTileRequestResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
     // Checks whether the style itself still misses tiles. A late tile may also belong to an overlay, or may no longer

@@ -55,23 +55,27 @@ const withTerrain = (style: StyleSpecification): StyleSpecification => ({
 })
 
 /** Loads JSON from a map service. */
-export async function getJson(url: string, services: MapServiceConfig, signal: AbortSignal): Promise<unknown> {
+export async function loadMapServiceJson(
+  url: string,
+  services: MapServiceConfig,
+  signal: AbortSignal,
+): Promise<unknown> {
   return (await fetchWithCache(resolveMapServiceUrl(url, services), signal)).json()
 }
 
-export interface StyleDocument extends StyleSpecification {
+export interface MapStyleDocument extends StyleSpecification {
   readonly sources: Record<string, SourceSpecification>
   readonly layers: LayerSpecification[]
 }
 
-export async function getStyleDocument(
+export async function loadMapStyleDocument(
   url: string,
   services: MapServiceConfig,
   signal: AbortSignal,
-): Promise<StyleDocument> {
-  const document = (await getJson(url, services, signal)) as Partial<StyleDocument> | null
+): Promise<MapStyleDocument> {
+  const document = (await loadMapServiceJson(url, services, signal)) as Partial<MapStyleDocument> | null
   if (!document?.sources || !Array.isArray(document.layers)) throw new Error('Map service: invalid style document')
-  return document as StyleDocument
+  return document as MapStyleDocument
 }
 
 /**
@@ -81,7 +85,7 @@ export async function getStyleDocument(
 export const createMapStyleLoader =
   (url: string): MapStyleLoader =>
   async (services, signal) => {
-    const { sources, layers, glyphs, sprite } = await getStyleDocument(url, services, signal)
+    const { sources, layers, glyphs, sprite } = await loadMapStyleDocument(url, services, signal)
     return {
       version: 8,
       sources,

@@ -1,5 +1,5 @@
 import { firstValueFrom, fromEvent, race, timer } from 'rxjs'
-import { RecentResponses } from './recent_responses'
+import { MapServiceResponseCache } from './map_service_response_cache'
 
 /** The service has responded with an error. */
 export class MapServiceError extends Error {
@@ -32,10 +32,10 @@ const lastDataAt = new Map<string, number>()
 const lastFailureAt = new Map<string, number>()
 
 /** The latest responses of all hosts. The limit of 16 MB is enough for some hundred tiles. */
-const recent = new RecentResponses(16 * 1024 * 1024)
+const recent = new MapServiceResponseCache(16 * 1024 * 1024)
 
 /** Suffix for URLs whose data is soon outdated, such as weather. Outdated responses are never used for them. */
-export const liveDataUrlSuffix = '#live'
+export const shortLivedDataUrlSuffix = '#live'
 
 /**
  * Loads a URL. Resolves when the response is complete. If the host can't be reached, uses an outdated response from the
@@ -46,7 +46,7 @@ export async function fetchWithCache(url: string, signal: AbortSignal, headers: 
   const startedAt = Date.now()
   const get = (cache: RequestCache, responseLimitMs = idleLimitMs) =>
     fetchWithIdleLimit(url, { signal, headers, cache, responseLimitMs, startedAt })
-  if (url.endsWith(liveDataUrlSuffix)) return get('default')
+  if (url.endsWith(shortLivedDataUrlSuffix)) return get('default')
   const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? 0) < failureMemoryMs
   if (hasFailedRecently || !navigator.onLine) return recent.get(url) ?? get('force-cache')
   try {
@@ -103,7 +103,7 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
       },
     })
     const body = await new Response(response.body?.pipeThrough(activityRecorder)).blob()
-    if (!url.endsWith(liveDataUrlSuffix)) recent.add(url, body, response.headers)
+    if (!url.endsWith(shortLivedDataUrlSuffix)) recent.add(url, body, response.headers)
     return new Response(body, { headers: response.headers })
   } finally {
     clearInterval(idleCheck)

@@ -1,6 +1,6 @@
 import { getGlobalDispatcher } from 'maplibre-gl'
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { fetchWithCache, pauseBeforeRetry } from './cached_fetch'
 
 const responseLimitMs = 4000
@@ -13,7 +13,7 @@ const startupLimitMs = 2000
 export class MapWorkerRestarter {
   readonly #areMissing = new BehaviorSubject(false)
   /** Whether the workers couldn't be loaded yet. Devices and markers can't be drawn then. */
-  readonly areMissing: ReadonlyValue<boolean> = this.#areMissing
+  readonly areMissing: ObservableValue<boolean> = this.#areMissing
   readonly #closed = new AbortController()
 
   /** `started` resolves when the engine has sent the workers their first tasks. */

@@ -13,11 +13,11 @@ const face = (latin: string, latinExt: string) => [
   file(latinExt, 'U+0100-02BA', 'U+1E00-1E9F', 'U+1EF2-1EFF', 'U+20A0-20AB'),
 ]
 
-export const mediumFont = ['Montserrat Medium']
-export const boldFont = ['Montserrat SemiBold']
+export const mediumWeightMapFont = ['Montserrat Medium']
+export const boldMapFont = ['Montserrat SemiBold']
 
 /** The app's font for names and numbers on the map. Third-party styles also load their own fonts. */
-export const fontFaces = (): StyleSpecification['font-faces'] => ({
+export const getMapFontFaces = (): StyleSpecification['font-faces'] => ({
   'Montserrat Medium': face(latin500, latinExt500),
   'Montserrat SemiBold': face(latin600, latinExt600),
 })

@@ -5,9 +5,9 @@ import type {
   SourceSpecification,
   StyleSpecification,
 } from 'maplibre-gl'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { GeoJsonMapSource } from './feature_source'
-import { fontFaces } from './fonts'
+import { getMapFontFaces } from './fonts'
 
 /** Drawing order of the map's features, lowest first. */
 const levels = [
@@ -89,7 +89,7 @@ export class MapLayerManager {
     const sources = Object.entries(this.#current.sources).map(([id, source]) => [id, definitionOf(source)])
     return {
       ...base,
-      'font-faces': fontFaces(),
+      'font-faces': getMapFontFaces(),
       sources: { ...base.sources, ...Object.fromEntries(sources) },
       layers: [...base.layers, anchorLayer, ...this.#current.layers],
     }
@@ -121,7 +121,7 @@ export class MapLayerManager {
     const isStale = (id: string) => !isSameSource(previous.sources[id], next.sources[id])
     const unchangedIds = new Set(
       previous.layers
-        .filter(layer => !isStale(sourceOf(layer)) && next.layers.some(each => sameValue(each, layer)))
+        .filter(layer => !isStale(sourceOf(layer)) && next.layers.some(each => isDeepEqual(each, layer)))
         .map(({ id }) => id),
     )
     for (const { id } of previous.layers) if (!unchangedIds.has(id) && map.getLayer(id)) map.removeLayer(id)
@@ -131,7 +131,7 @@ export class MapLayerManager {
     }
 
     const orderOf = ({ layers }: Composition) => layers.filter(({ id }) => unchangedIds.has(id)).map(({ id }) => id)
-    const isReordered = !sameValue(orderOf(previous), orderOf(next))
+    const isReordered = !isDeepEqual(orderOf(previous), orderOf(next))
     let layerAbove: string | undefined
     for (const layer of next.layers.toReversed()) {
       if (!map.getLayer(layer.id)) map.addLayer(layer, layerAbove)
@@ -165,7 +165,7 @@ const sourceOf = (layer: LayerSpecification) =>
   'source' in layer && typeof layer.source === 'string' ? layer.source : ''
 
 const isSameSource = (a: Sources[string] | undefined, b: Sources[string] | undefined) =>
-  a instanceof GeoJsonMapSource || b instanceof GeoJsonMapSource ? a === b : sameValue(a, b)
+  a instanceof GeoJsonMapSource || b instanceof GeoJsonMapSource ? a === b : isDeepEqual(a, b)
 
 const definitionOf = (source: SourceSpecification | GeoJsonMapSource) =>
   source instanceof GeoJsonMapSource ? source.definition() : source

@@ -16,7 +16,7 @@ let mapCount = 0
  * - `refused`: the service has responded with an error.
  * - `missing`: the service has no such tile.
  */
-export interface TileResult {
+export interface MapTileRequestResult {
   readonly url: string
   readonly outcome: 'came' | 'late' | 'refused' | 'missing'
 }
@@ -43,9 +43,9 @@ export class MapNetworkRequestHandler {
    * that hosts respond with.
    */
   readonly #reportedProblems = new Set<string>()
-  readonly #tileResults = new Subject<TileResult>()
+  readonly #tileResults = new Subject<MapTileRequestResult>()
   /** Results of the requests for tiles. */
-  readonly tileResults: Observable<TileResult> = this.#tileResults
+  readonly tileResults: Observable<MapTileRequestResult> = this.#tileResults
 
   constructor(private readonly services: MapServiceConfig) {
     addProtocol(this.#retryingProtocol, (parameters, { signal }) =>

@@ -2,7 +2,7 @@ import type { LayerSpecification } from 'maplibre-gl'
 import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
-import { boldFont } from '../engine/fonts'
+import { boldMapFont } from '../engine/fonts'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import { registerDevicePinImages } from './camera_images'
@@ -10,14 +10,14 @@ import { registerDevicePinImages } from './camera_images'
 type DeviceType = 'camera' | 'rws' | 'feeder'
 
 /** A device that the map shows as a pin. */
-export interface MapDeviceModel extends LocationCoordinates {
+export interface MapDevicePin extends LocationCoordinates {
   readonly id: string
   readonly deviceType: DeviceType
   /** Direction of the lens in degrees clockwise from north. */
   readonly angle?: number | undefined
 }
 
-const pin = (camera: MapDeviceModel) =>
+const pin = (camera: MapDevicePin) =>
   createGeoJsonFeature(
     camera.id,
     { type: 'Point', coordinates: [camera.lon, camera.lat] },
@@ -33,7 +33,7 @@ export class CameraFactory extends MapFactory {
    * Called with the tapped device. If the user taps a pin that stands for several devices, called with the first of
    * them.
    */
-  onCameraTap: ((camera: MapDeviceModel) => void) | undefined
+  onCameraTap: ((camera: MapDevicePin) => void) | undefined
   readonly #isClustered = this.feature.properties?.areClustersEnabled !== false
   readonly #cameras = new GeoJsonMapSource(pin, this.#isClustered ? { cluster: true, clusterRadius: 44 } : {})
   readonly #selection = new GeoJsonMapSource(pin)
@@ -46,11 +46,11 @@ export class CameraFactory extends MapFactory {
     this.view.scene.draw('cameras', { level: 'cameras', sources, layers })
   }
 
-  get cameras(): readonly MapDeviceModel[] {
+  get cameras(): readonly MapDevicePin[] {
     return this.#cameras.items
   }
 
-  setCameras(cameras: readonly MapDeviceModel[]): void {
+  setCameras(cameras: readonly MapDevicePin[]): void {
     this.#cameras.show(cameras.filter(isOnEarth))
     this.select(this.#selectedId)
   }
@@ -62,7 +62,7 @@ export class CameraFactory extends MapFactory {
     this.#selection.show(camera ? [camera] : [])
   }
 
-  get selected(): MapDeviceModel | undefined {
+  get selected(): MapDevicePin | undefined {
     return this.#selectedId === undefined ? undefined : this.#cameras.find(this.#selectedId)
   }
 
@@ -123,7 +123,7 @@ const layers: readonly LayerSpecification[] = [
     filter: ['has', 'point_count'],
     layout: {
       'text-field': ['get', 'point_count_abbreviated'],
-      'text-font': boldFont,
+      'text-font': boldMapFont,
       'text-size': 14,
       'text-allow-overlap': true,
       'text-ignore-placement': true,

@@ -1,7 +1,7 @@
 import { reportError } from '../../kernel/error_reporting'
-import { getStyleDocument } from '../engine/base_style'
+import { loadMapStyleDocument } from '../engine/base_style'
 import { MapOverlayFactory } from './overlay_factory'
-import { vectorOverlay } from './vector_overlay'
+import { createVectorMapOverlay } from './vector_overlay'
 
 /** An overlay with a fixed URL, such as lidar or contour lines. The URL is that of a style or a template for tiles. */
 export class CommonOverlaysFactory extends MapOverlayFactory {
@@ -20,8 +20,8 @@ export class CommonOverlaysFactory extends MapOverlayFactory {
     const { signal } = this.#loading
     const { visible_layers, hidden_layers, order = 1 } = this.feature.properties ?? {}
     try {
-      const document = await getStyleDocument(url, this.view.services, signal)
-      const parts = vectorOverlay(name, document, { visible_layers, hidden_layers })
+      const document = await loadMapStyleDocument(url, this.view.services, signal)
+      const parts = createVectorMapOverlay(name, document, { visible_layers, hidden_layers })
       if (!signal.aborted) this.show(name, { level: 'vector overlay', order, ...parts })
     } catch (error) {
       if (!signal.aborted) reportError(`map overlay ${name}`, error)

@@ -4,7 +4,7 @@ import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source
 import { convertAreaToGeoJson, getGeoJsonPosition } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
-import { DrawingManager, type DrawingOptions, type DrawingState, getDrawingPointsWithPreview } from './drawing_manager'
+import { DrawingManager, type DrawingOptions, type DrawingState, getDrawnAndPreviewedPoints } from './drawing_manager'
 import {
   type CornerDot,
   createCornerDotFeature,
@@ -86,7 +86,7 @@ export class DrawingFactory extends MapFactory {
 
   #show(state: DrawingState, canBeArea: boolean): void {
     this.view.setDoubleTapZoom(state.isFinished)
-    const points = getDrawingPointsWithPreview(state)
+    const points = getDrawnAndPreviewedPoints(state)
     const isArea = canBeArea && points.length > 2
     const id = isArea ? 'polygon_drawing_polygon' : 'polygon_drawing_preview_line'
     this.#outline.show(points.length < 2 ? [] : [{ ...state.options, id, points, isArea }])

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../../models/location_coordinates'
-import { isSelfCrossing, lineLength, polygonArea } from '../geometry/measurer'
+import { isOutlineSelfCrossing, lineLength, polygonArea } from '../geometry/measurer'
 import { Throttler } from '../throttler'
 import type { AnnotationPoint, LineType } from './shape_models'
 
@@ -37,7 +37,7 @@ const isSamePoint = (a: LocationCoordinates, b: LocationCoordinates) => isSameAs
 /** Manages one drawing: its points, its measurements and undo. */
 export class DrawingManager<Model = unknown> {
   readonly #state: BehaviorSubject<DrawingState>
-  readonly state: ReadonlyValue<DrawingState>
+  readonly state: ObservableValue<DrawingState>
   readonly #undoThrottler = new Throttler(100)
   /** The state before each step, for undo. */
   readonly #history: (Pick<DrawingState, 'points' | 'isClosed'> & { readonly isFromCenter: boolean })[] = []
@@ -60,12 +60,12 @@ export class DrawingManager<Model = unknown> {
 
   /** Length and area of the drawing, including the preview of the next point. */
   get measures(): DrawingMeasures {
-    const points = getDrawingPointsWithPreview(this.#state.value)
+    const points = getDrawnAndPreviewedPoints(this.#state.value)
     const isArea = this.kind === 'polygon' && points.length > 2
     return {
       length: lineLength(isArea ? [...points, ...points.slice(0, 1)] : points),
       area: isArea ? polygonArea([points]) : 0,
-      isSelfCrossing: isArea && isSelfCrossing(points),
+      isSelfCrossing: isArea && isOutlineSelfCrossing(points),
     }
   }
 
@@ -161,5 +161,5 @@ export class DrawingManager<Model = unknown> {
   }
 }
 
-export const getDrawingPointsWithPreview = ({ points, preview }: DrawingState): readonly AnnotationPoint[] =>
+export const getDrawnAndPreviewedPoints = ({ points, preview }: DrawingState): readonly AnnotationPoint[] =>
   preview ? [...points, preview] : points

@@ -89,7 +89,7 @@ export function getHeatMapConeShapes(camera: Camera, share: number, growth: Grow
   })
 }
 
-export function createHeatMapConeFeature(cone: ConePart): Feature {
+export function createHeatMapConeGeoJson(cone: ConePart): Feature {
   const { id, part, radius, ratio, growth, angle, value, size } = cone
   const properties = { part, ratio, angle, value, size }
   if (part === 'direction')

@@ -1,14 +1,14 @@
 import { BehaviorSubject, type Subscription } from 'rxjs'
 import { reportError } from '../../kernel/error_reporting'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import type { HeatMapConeModel } from '../heat_map_utils'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 import {
-  createHeatMapConeFeature,
+  createHeatMapConeGeoJson,
   getHeatMapConeShapes,
   getHeatMapScaleForZoom,
   minHeatMapConeZoom,
@@ -41,7 +41,7 @@ interface Point extends LocationCoordinates {
 const drawPoint = ({ id, lon, lat, ratio, value }: Point) =>
   createGeoJsonFeature(id, { type: 'Point', coordinates: [lon, lat] }, { ratio, value })
 
-export const getHeatMapPhotoCount = ({ cones }: Pick<HeatMapModel, 'cones'>) =>
+export const countCameraPhotosOnHeatMap = ({ cones }: Pick<HeatMapModel, 'cones'>) =>
   cones.reduce((sum, { value }) => sum + value, 0)
 
 /** Shows how many photos each camera has taken, and in which directions. The colors compare the cameras on the screen. */
@@ -54,10 +54,10 @@ export class HeatMapFactory extends MapFactory {
     clusterProperties: { ratio: ['+', ['get', 'ratio']], value: ['+', ['get', 'value']] },
   })
   readonly #selection = new GeoJsonMapSource(drawPoint)
-  readonly #cones = new GeoJsonMapSource(createHeatMapConeFeature)
+  readonly #cones = new GeoJsonMapSource(createHeatMapConeGeoJson)
   readonly #rendered = new BehaviorSubject<readonly RenderedHeatMap[]>([])
   /** The cameras on the screen. */
-  readonly rendered: ReadonlyValue<readonly RenderedHeatMap[]> = this.#rendered
+  readonly rendered: ObservableValue<readonly RenderedHeatMap[]> = this.#rendered
   readonly #subscriptions: Subscription
   #items: ReadonlyMap<string, HeatMapModel> = new Map()
   #selectedId: string | undefined
@@ -93,7 +93,7 @@ export class HeatMapFactory extends MapFactory {
   #showPoints(): void {
     const ratios = new Map(this.#rendered.value.map(({ item, ratio }) => [item.id, ratio]))
     const points = [...this.#items.values()].map(item => {
-      const value = getHeatMapPhotoCount(item)
+      const value = countCameraPhotosOnHeatMap(item)
       return { id: item.id, lon: item.lon, lat: item.lat, value, ratio: ratios.get(item.id) ?? (value > 0 ? 0.1 : 0) }
     })
     this.#points.show(points)
@@ -121,12 +121,12 @@ export class HeatMapFactory extends MapFactory {
         }),
       )
       const visible = found.flat()
-      const total = visible.reduce((sum, { item }) => sum + getHeatMapPhotoCount(item), 0)
+      const total = visible.reduce((sum, { item }) => sum + countCameraPhotosOnHeatMap(item), 0)
       const rendered = visible.map(each => ({
         ...each,
-        ratio: total > 0 ? getHeatMapPhotoCount(each.item) / total : 0,
+        ratio: total > 0 ? countCameraPhotosOnHeatMap(each.item) / total : 0,
       }))
-      if (sameValue(rendered, this.#rendered.value)) return
+      if (isDeepEqual(rendered, this.#rendered.value)) return
       this.#rendered.next(rendered)
       this.#showPoints()
     } catch (error) {

@@ -1,6 +1,6 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { colors } from '../../theme/colors'
-import { boldFont } from '../engine/fonts'
+import { boldMapFont } from '../engine/fonts'
 import { createCanvasImageData, type MapIconRegistry } from '../engine/map_icon_registry'
 import { minHeatMapConeZoom } from './heat_map_cones'
 
@@ -90,7 +90,12 @@ export const heatMapLayers: readonly LayerSpecification[] = [
     type: 'symbol',
     ...closeUpCones,
     filter: isPart('number'),
-    layout: { 'text-field': ['to-string', ['get', 'value']], 'text-font': boldFont, 'text-size': 13, ...alwaysVisible },
+    layout: {
+      'text-field': ['to-string', ['get', 'value']],
+      'text-font': boldMapFont,
+      'text-size': 13,
+      ...alwaysVisible,
+    },
     paint: { 'text-color': colors.primary, 'text-halo-color': colors.shadow, 'text-halo-width': 1 },
   },
   {
@@ -125,7 +130,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
         ['to-string', ['get', 'value']],
         ['concat', ['to-string', ['/', ['round', ['/', ['get', 'value'], 100]], 10]], 'k'],
       ],
-      'text-font': boldFont,
+      'text-font': boldMapFont,
       'text-size': 12,
       ...alwaysVisible,
     },

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
 import type { LocationCoordinates } from '../../models/location_coordinates'
-import { createMapStyleLoader, getJson, type MapStyleLoader } from '../engine/base_style'
+import { createMapStyleLoader, loadMapServiceJson, type MapStyleLoader } from '../engine/base_style'
 import { type LandParcel, LandParcelList } from '../land_info'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
 /** A map style with land information. A service returns details of a tapped place. */
-export abstract class LandStyleFactory extends MapFactory {
+export abstract class LandInfoMapStyleFactory extends MapFactory {
   /** Called with a tapped place. Set only while the page can show its details. */
   onLandTap: ((point: LocationCoordinates) => void) | undefined
   #isChosen = false
@@ -34,7 +34,7 @@ export abstract class LandStyleFactory extends MapFactory {
     this.#request.abort()
     this.#request = new AbortController()
     const url = `${this.#requireUrl(this.feature.infoUrl)}&lat=${lat}&lon=${lon}`
-    return z.parse(LandParcelList, await getJson(url, this.view.services, this.#request.signal))
+    return z.parse(LandParcelList, await loadMapServiceJson(url, this.view.services, this.#request.signal))
   }
 
   #requireUrl(url: string | undefined): string {
@@ -54,7 +54,7 @@ export abstract class LandStyleFactory extends MapFactory {
 }
 
 /** Map style that shows where hunting is allowed, and for whom. */
-export class HuntingLandsStyleFactory extends LandStyleFactory {
+export class HuntingLandsStyleFactory extends LandInfoMapStyleFactory {
   /** Returns all pieces of land at this point; they may overlap. */
   getInfo(point: LocationCoordinates): Promise<readonly LandParcel[]> {
     return this.getLands(point)
@@ -62,7 +62,7 @@ export class HuntingLandsStyleFactory extends LandStyleFactory {
 }
 
 /** Map style that shows forests, parks and other public land. */
-export class PublicLandsStyleFactory extends LandStyleFactory {
+export class PublicLandsStyleFactory extends LandInfoMapStyleFactory {
   async getInfo(point: LocationCoordinates): Promise<LandParcel | undefined> {
     return (await this.getLands(point))[0]
   }

@@ -1,8 +1,8 @@
 import type { RasterSourceSpecification } from 'maplibre-gl'
 import { BehaviorSubject, filter, interval, type Subscription, switchMap, take, tap, timer } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 import type { LayerGroup } from '../engine/map_layer_manager'
-import type { TileResult } from '../engine/map_request_handler'
+import type { MapTileRequestResult } from '../engine/map_request_handler'
 import { MapFactory } from '../map_factory'
 import type { MapTileCoordinates } from '../map_view'
 
@@ -27,7 +27,7 @@ export abstract class MapOverlayFactory extends MapFactory {
   #loading: Subscription | undefined
   readonly #progress = new BehaviorSubject<OverlayProgress>('complete')
   /** Progress of the overlay that was requested last. */
-  readonly progress: ReadonlyValue<OverlayProgress> = this.#progress
+  readonly progress: ObservableValue<OverlayProgress> = this.#progress
   #isComplete = true
   /** Whether the service has tiles for this overlay. `missing`: none of those requested so far exists. */
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
@@ -105,7 +105,7 @@ export abstract class MapOverlayFactory extends MapFactory {
    * Updates `progress` after a tile request. If the new overlay fails, it still replaces the previous one, which would
    * show the weather of another hour.
    */
-  #updateProgress(outcome: TileResult['outcome']): void {
+  #updateProgress(outcome: MapTileRequestResult['outcome']): void {
     if (outcome === 'refused') this.#retryRefused()
     const isFailed =
       this.#retry !== undefined || outcome === 'late' || (this.#isComplete && this.#content === 'missing')

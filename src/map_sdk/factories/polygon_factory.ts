@@ -1,6 +1,6 @@
 import type { ExpressionSpecification, LayerSpecification } from 'maplibre-gl'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
-import { distanceToBorder } from '../geometry/distances'
+import { getDistanceToBorder } from '../geometry/distances'
 import { containsPoint, convertAreaToGeoJson, polygonArea } from '../geometry/measurer'
 import type { MapTap } from '../map_view'
 import { assignAreaStackingLevels } from './area_levels'
@@ -78,7 +78,7 @@ export class PolygonFactory extends ShapeFactory<PolygonModel> {
   override onTap({ point }: MapTap): boolean {
     const hits = this.#polygons.filter(area => this.isTappable(area) && containsPoint(area.points, point))
     const [highest] = hits.sort(
-      (a, b) => b.zIndex - a.zIndex || distanceToBorder(point, a.points) - distanceToBorder(point, b.points),
+      (a, b) => b.zIndex - a.zIndex || getDistanceToBorder(point, a.points) - getDistanceToBorder(point, b.points),
     )
     if (!highest || !this.onPolygonTap) return false
     this.onPolygonTap(highest)

@@ -1,5 +1,5 @@
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
-import { distanceToLine, getLineTapToleranceMeters } from '../geometry/distances'
+import { getDistanceToLine, getLineTapToleranceMeters } from '../geometry/distances'
 import { getGeoJsonPosition, lineLength } from '../geometry/measurer'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
@@ -63,7 +63,7 @@ export class PolylineFactory extends ShapeFactory<PolylineModel> {
     const toleranceM = getLineTapToleranceMeters(this.view.cameraState.value.zoom)
     const near = this.#lines.items
       .filter(line => this.isTappable(line))
-      .map(line => ({ line, distance: distanceToLine(point, line.points) }))
+      .map(line => ({ line, distance: getDistanceToLine(point, line.points) }))
       .filter(({ distance }) => distance <= toleranceM)
     const [nearest] = near.sort((a, b) => a.distance - b.distance)
     if (nearest) this.onLineTap(nearest.line)

@@ -3,14 +3,14 @@ import type { LayerSpecification } from 'maplibre-gl'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
 import { readWkt } from '../../utils/wkt'
-import { getStyleDocument, type MapStyleLoader, type StyleDocument } from '../engine/base_style'
+import { loadMapStyleDocument, type MapStyleDocument, type MapStyleLoader } from '../engine/base_style'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import { getRasterTileUrlTemplate } from '../engine/map_services'
-import { type PrivateLandsInfoModel, toPrivateLand } from '../land_info'
+import { createPrivateLandInfo, type PrivateLandsInfoModel } from '../land_info'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
-import { LandStyleFactory } from './land_style_factory'
-import { makeLayerVisibleWithAppFont } from './vector_overlay'
+import { LandInfoMapStyleFactory } from './land_style_factory'
+import { setLayerVisibilityAndFont } from './vector_overlay'
 
 interface Selection {
   readonly id: string
@@ -20,7 +20,7 @@ interface Selection {
 const selectableLayerId = 'private_selectable_area'
 
 /** Shows private parcels with their owners over satellite images. Highlights the tapped one. */
-export class PrivateLandsStyleFactory extends LandStyleFactory {
+export class PrivateLandsStyleFactory extends LandInfoMapStyleFactory {
   readonly #selection = new GeoJsonMapSource(({ id, geometry }: Selection) => createGeoJsonFeature(id, geometry, {}))
 
   constructor(...base: ConstructorParameters<typeof MapFactory>) {
@@ -39,14 +39,14 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
 
   override get style(): MapStyleLoader {
     return async (services, signal) => {
-      const document = await getStyleDocument(`${this.styleUrl}style.json`, services, signal)
+      const document = await loadMapStyleDocument(`${this.styleUrl}style.json`, services, signal)
       const satellite = getRasterTileUrlTemplate('mapbox://styles/mapbox/satellite-streets-v12', services)
       return {
         version: 8,
         sources: { ...document.sources, background: { type: 'raster', tiles: [satellite], tileSize: 256 } },
         layers: [
           { id: 'background', type: 'raster', source: 'background' },
-          ...document.layers.filter(({ id }) => id !== 'background').map(makeLayerVisibleWithAppFont),
+          ...document.layers.filter(({ id }) => id !== 'background').map(setLayerVisibilityAndFont),
           ...selectableLayers(document),
         ],
       }
@@ -60,7 +60,7 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
 
   async getInfo(point: LocationCoordinates): Promise<PrivateLandsInfoModel | undefined> {
     const [land] = await this.getLands(point)
-    const info = land && toPrivateLand(land, point)
+    const info = land && createPrivateLandInfo(land, point)
     // Highlights the complete outline from the service. The outline that is highlighted so far comes from the tapped
     // map tile, which may contain only a part of the parcel.
     if (info && this.#selection.items.length > 0) this.#select(readWkt(land.geometry))
@@ -86,7 +86,7 @@ export class PrivateLandsStyleFactory extends LandStyleFactory {
 }
 
 /** Returns invisible layers for taps on parcels. The provider has up to two layers with parcels, one for each country. */
-function selectableLayers({ layers }: StyleDocument): LayerSpecification[] {
+function selectableLayers({ layers }: MapStyleDocument): LayerSpecification[] {
   const areas = layers.filter(layer => layer.type === 'fill')
   const distinctAreas = new Map(areas.map(layer => [`${layer.source} ${layer['source-layer']}`, layer]))
   return [...distinctAreas.values()].slice(0, 2).map((layer, index) => ({

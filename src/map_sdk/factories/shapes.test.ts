@@ -3,7 +3,7 @@ import { isOnEarth } from '../../models/location_coordinates'
 import { assignAreaStackingLevels } from './area_levels'
 import { DrawingManager } from './drawing_manager'
 import { isDrawableLine, isDrawablePolygon } from './shape_models'
-import { vectorOverlay } from './vector_overlay'
+import { createVectorMapOverlay } from './vector_overlay'
 import { generateZIndex, nextZIndex, stripPrefix } from './z_index'
 
 const square = (lon: number, lat: number) => [
@@ -62,11 +62,11 @@ it('leaves out the base map’s layers and sources when it shows a style as an o
       { id: 'names', type: 'symbol' as const, source: 'composite' },
     ],
   }
-  const all = vectorOverlay('v', document, {})
+  const all = createVectorMapOverlay('v', document, {})
   expect(Object.keys(all.sources)).toEqual(['v_composite'])
   expect(all.layers.map(({ id }) => id)).toEqual(['v_roads', 'v_names'])
-  expect(vectorOverlay('v', document, { visible_layers: ['names'] }).layers).toHaveLength(1)
-  expect(vectorOverlay('v', document, { hidden_layers: ['composite.'] })).toEqual({ sources: {}, layers: [] })
+  expect(createVectorMapOverlay('v', document, { visible_layers: ['names'] }).layers).toHaveLength(1)
+  expect(createVectorMapOverlay('v', document, { hidden_layers: ['composite.'] })).toEqual({ sources: {}, layers: [] })
 })
 
 describe('DrawingManager', () => {

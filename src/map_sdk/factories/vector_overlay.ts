@@ -1,6 +1,6 @@
 import type { LayerSpecification, SourceSpecification } from 'maplibre-gl'
-import type { StyleDocument } from '../engine/base_style'
-import { mediumFont } from '../engine/fonts'
+import type { MapStyleDocument } from '../engine/base_style'
+import { mediumWeightMapFont } from '../engine/fonts'
 import type { MapFeatureDisplayOptions } from '../map_configuration'
 
 /**
@@ -20,7 +20,7 @@ type LayerChoice = Pick<MapFeatureDisplayOptions, 'visible_layers' | 'hidden_lay
  * Returns the parts of a style that can be shown over our base map. `choice` lists layer IDs, or a source ID followed by a
  * period for all its layers.
  */
-export function vectorOverlay(name: string, { sources, layers }: StyleDocument, choice: LayerChoice) {
+export function createVectorMapOverlay(name: string, { sources, layers }: MapStyleDocument, choice: LayerChoice) {
   const { visible_layers: visible = [], hidden_layers: hidden = [] } = choice
   const isNamed = (layer: LayerSpecification, names: readonly string[]) =>
     names.includes(layer.id) || names.includes(`${sourceOf(layer)}.`)
@@ -43,7 +43,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
     layers: chosen.map(
       layer =>
         ({
-          ...makeLayerVisibleWithAppFont(layer),
+          ...setLayerVisibilityAndFont(layer),
           id: `${name}_${layer.id}`,
           source: `${name}_${sourceOf(layer)}`,
         }) as LayerSpecification,
@@ -52,7 +52,7 @@ export function vectorOverlay(name: string, { sources, layers }: StyleDocument, 
 }
 
 /** Makes a layer visible, with the app's font for its text. */
-export function makeLayerVisibleWithAppFont(layer: LayerSpecification): LayerSpecification {
-  const text = layer.type === 'symbol' && { 'text-font': mediumFont }
+export function setLayerVisibilityAndFont(layer: LayerSpecification): LayerSpecification {
+  const text = layer.type === 'symbol' && { 'text-font': mediumWeightMapFont }
   return { ...layer, layout: { ...layer.layout, ...text, visibility: 'visible' } } as LayerSpecification
 }

@@ -16,7 +16,7 @@ function project({ lon, lat }: LocationCoordinates): ProjectedPoint {
 }
 
 /** Returns the distance in projected meters. Infinite for a line with fewer than two points. */
-export function distanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
+export function getDistanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
   const from = project(point)
   const corners = line.map(project)
   return corners
@@ -35,8 +35,8 @@ function distanceToSegment([px, py]: ProjectedPoint, [ax, ay]: ProjectedPoint, [
 }
 
 /** Returns the distance to the nearest edge of an area's outline or holes, in projected meters. */
-export function distanceToBorder(point: LocationCoordinates, rings: PolygonRings): number {
-  return Math.min(...rings.map(ring => distanceToLine(point, [...ring, ...ring.slice(0, 1)])))
+export function getDistanceToBorder(point: LocationCoordinates, rings: PolygonRings): number {
+  return Math.min(...rings.map(ring => getDistanceToLine(point, [...ring, ...ring.slice(0, 1)])))
 }
 
 /** How far from a line a tap still counts, in projected meters. */

@@ -1,7 +1,13 @@
 import { describe, expect, it } from 'vitest'
 import { readWkt, writePolygonWkt } from '../../utils/wkt'
-import { distanceToBorder, distanceToLine, getLineTapToleranceMeters, metersPerPixel } from './distances'
-import { containsPoint, convertAreaToGeoJson, holesInsideOuterRing, isSelfCrossing, polygonArea } from './measurer'
+import { getDistanceToBorder, getDistanceToLine, getLineTapToleranceMeters, metersPerPixel } from './distances'
+import {
+  containsPoint,
+  convertAreaToGeoJson,
+  holesInsideOuterRing,
+  isOutlineSelfCrossing,
+  polygonArea,
+} from './measurer'
 
 const ring = (...corners: [lon: number, lat: number][]) => corners.map(([lon, lat]) => ({ lon, lat }))
 const square = (from: number, to: number) => ring([from, from], [to, from], [to, to], [from, to])
@@ -61,7 +67,11 @@ describe('areas', () => {
   })
 
   it('detects outlines that cross themselves', () => {
-    expect([bowTie, square(0, 1), ring([0, 0], [1, 1], [1, 0])].map(isSelfCrossing)).toEqual([true, false, false])
+    expect([bowTie, square(0, 1), ring([0, 0], [1, 1], [1, 0])].map(isOutlineSelfCrossing)).toEqual([
+      true,
+      false,
+      false,
+    ])
   })
 
   it('contains points inside and on the outline, but not in holes', () => {
@@ -82,14 +92,14 @@ describe('distances', () => {
   it('accepts taps up to two meters from a line at zoom 20, and further away at lower zooms', () => {
     const tap = { lon: 0, lat: 0 }
     const lineAt = (lat: number) => ring([-0.001, lat], [0.001, lat])
-    expect(distanceToLine(tap, lineAt(0.0000135))).toBeLessThan(getLineTapToleranceMeters(20))
-    expect(distanceToLine(tap, lineAt(0.000027))).toBeGreaterThan(getLineTapToleranceMeters(20))
+    expect(getDistanceToLine(tap, lineAt(0.0000135))).toBeLessThan(getLineTapToleranceMeters(20))
+    expect(getDistanceToLine(tap, lineAt(0.000027))).toBeGreaterThan(getLineTapToleranceMeters(20))
     expect(getLineTapToleranceMeters(10)).toBeCloseTo(806.9, 1)
-    expect(distanceToLine(tap, [])).toBe(Number.POSITIVE_INFINITY)
+    expect(getDistanceToLine(tap, [])).toBe(Number.POSITIVE_INFINITY)
   })
 
   it('measures the distance to the nearest edge, including the one that closes the ring', () => {
-    expect(distanceToBorder({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
+    expect(getDistanceToBorder({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
   })
 
   it('halves the meters per pixel at 60° north', () => {

@@ -24,7 +24,7 @@ const toGeoJsonPolygon = (rings: PolygonRings): Polygon => ({ type: 'Polygon', c
 export function convertAreaToGeoJson(rings: PolygonRings): Polygon | MultiPolygon {
   const polygon = toGeoJsonPolygon(rings)
   const [outline, ...holes] = rings
-  if (!outline || holes.length > 0 || !isSelfCrossing(outline)) return polygon
+  if (!outline || holes.length > 0 || !isOutlineSelfCrossing(outline)) return polygon
   try {
     const parts = unkinkPolygon(toPolygon(polygon.coordinates)).features
     return { type: 'MultiPolygon', coordinates: parts.map(({ geometry }) => geometry.coordinates) }
@@ -65,7 +65,7 @@ export function lineLength(points: readonly LocationCoordinates[]): number {
 
 const inMeters = { units: 'meters' } as const
 
-export function isSelfCrossing(ring: readonly LocationCoordinates[]): boolean {
+export function isOutlineSelfCrossing(ring: readonly LocationCoordinates[]): boolean {
   const positions = closedRing(ring)
   // A triangle can't cross itself. It has four positions, since the first one is repeated at the end.
   if (positions.length < 5) return false

@@ -1,6 +1,6 @@
 import type { ExpressionSpecification, LayerSpecification, Map as MapLibre, StyleSpecification } from 'maplibre-gl'
 import { colors } from '../../theme/colors'
-import { boldFont, mediumFont } from '../engine/fonts'
+import { boldMapFont, mediumWeightMapFont } from '../engine/fonts'
 
 const water = '#17222c'
 const land = colors.surfaceContainerHigh
@@ -9,7 +9,7 @@ const line = '#5d5e66'
 const sea = 'sea'
 
 /** Colors the sea of the built-in world map as soon as its land is loaded. */
-export function colorSeaWhenLoaded(map: MapLibre): void {
+export function colorSeaAfterWorldMapLoads(map: MapLibre): void {
   map.on('sourcedata', ({ sourceId, isSourceLoaded }) => {
     if (sourceId === 'world' && isSourceLoaded && map.getLayer(sea))
       map.setPaintProperty(sea, 'background-color', water)
@@ -32,7 +32,7 @@ const nameLayer = (
   filter: isZoomReached,
   layout: {
     'text-field': ['get', 'name'],
-    'text-font': options.isBold ? boldFont : mediumFont,
+    'text-font': options.isBold ? boldMapFont : mediumWeightMapFont,
     'text-size': ['interpolate', ['linear'], ['zoom'], 3, size, 10, size * 1.4],
     'text-transform': options.isCapital ? 'uppercase' : 'none',
     'text-letter-spacing': options.isCapital ? 0.08 : 0,

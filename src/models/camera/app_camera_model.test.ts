@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { hasValidLocation } from '../location_coordinates'
 import { type AppCameraPermissions, hasPermission } from './access_rights'
 import { AppCameraModel, getCameraFieldsFromDeviceState, removeUnstoredCameraFields } from './app_camera_model'
@@ -20,7 +20,7 @@ it('is restored from storage without changes', () => {
     mediaType: 'panoramic360',
   })
   const stored = JSON.stringify(removeUnstoredCameraFields({ ...full, cachedImagePaths: ['blob:1'] }))
-  expect(sameValue(AppCameraModel.parse(JSON.parse(stored)), full)).toBe(true)
+  expect(isDeepEqual(AppCameraModel.parse(JSON.parse(stored)), full)).toBe(true)
 })
 
 it("parses the app's own values, not the server's", () => {
@@ -37,8 +37,8 @@ it('updates the fields that a device’s state contains, and keeps the others', 
   const told = (deviceState: unknown) => CameraStateModel.parse({ physicalDeviceIdentifiers: '503_1', deviceState })
   const uploaded = { ...asked, ...getCameraFieldsFromDeviceState(told({ onDemandState: 'PhotoUploaded' })) }
   expect(uploaded).toMatchObject({ onDemandState: 'photoUploaded', newPhotoCounter: 2 })
-  expect(sameValue({ ...asked, ...getCameraFieldsFromDeviceState(told(null)) }, asked)).toBe(true)
-  expect(sameValue(uploaded, asked)).toBe(false)
+  expect(isDeepEqual({ ...asked, ...getCameraFieldsFromDeviceState(told(null)) }, asked)).toBe(true)
+  expect(isDeepEqual(uploaded, asked)).toBe(false)
 })
 
 it('returns the analytics properties of a device', () => {

@@ -1,6 +1,12 @@
 import * as z from 'zod/mini'
 import { MediaType } from '../gallery/gallery_item_model'
-import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import {
+  createListSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
+  defineServerEnum,
+  wholeNumberSchema,
+} from '../json_schemas'
 import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
 import { AppCameraSubscriptionModel } from './camera_subscription'
@@ -19,7 +25,7 @@ const own = <Member extends string>({ members }: { readonly members: readonly Me
 
 const StatusKnowledge = { members: ['awaited', 'known', 'missing'] } as const
 
-const flag = schemaWithFallback(z.boolean(), false)
+const flag = createSchemaWithFallback(z.boolean(), false)
 const texts = z.readonly(z.array(z.string()))
 
 /**
@@ -39,85 +45,85 @@ export const AppCameraModel = z.object({
   isDualSim: flag,
   /** All-in-one device, whose SIM cards are built in. */
   isAio: flag,
-  simCards: optionalSchema(listSchema(SimCard, 'SIM card')),
+  simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
   carrier: own(Carrier).optional,
   /** The server's name for the type of device. */
-  modelName: optionalSchema(z.string()),
-  typeName: optionalSchema(z.string()),
-  manufacturer: optionalSchema(z.string()),
-  activeDeviceReplacement: optionalSchema(ActiveDeviceReplacementModel),
+  modelName: createOptionalSchema(z.string()),
+  typeName: createOptionalSchema(z.string()),
+  manufacturer: createOptionalSchema(z.string()),
+  activeDeviceReplacement: createOptionalSchema(ActiveDeviceReplacementModel),
   wasSubscribed: flag,
-  isDeviceNotificationEnabled: optionalSchema(z.boolean()),
+  isDeviceNotificationEnabled: createOptionalSchema(z.boolean()),
   /** A date and time in ISO format. */
-  onboardingDate: optionalSchema(z.string()),
-  estrousDate: optionalSchema(z.string()),
+  onboardingDate: createOptionalSchema(z.string()),
+  estrousDate: createOptionalSchema(z.string()),
 
-  lat: optionalSchema(z.number()),
-  lon: optionalSchema(z.number()),
+  lat: createOptionalSchema(z.number()),
+  lon: createOptionalSchema(z.number()),
   /** Direction of the camera in degrees. */
-  rotateAngle: optionalSchema(z.number()),
-  timezone: optionalSchema(z.string()),
+  rotateAngle: createOptionalSchema(z.number()),
+  timezone: createOptionalSchema(z.string()),
 
   /** The owner's email, or an empty string. */
   email: z.string(),
-  ownerName: optionalSchema(z.string()),
-  ownerEmail: optionalSchema(z.string()),
-  ownerUserId: optionalSchema(wholeNumberSchema),
+  ownerName: createOptionalSchema(z.string()),
+  ownerEmail: createOptionalSchema(z.string()),
+  ownerUserId: createOptionalSchema(wholeNumberSchema),
   /** Owned by another user, who shares it. */
   isForeign: flag,
   myAccessRights: own(AccessRightsType).optional,
-  sharedWith: schemaWithFallback(texts, []),
-  sharedWithCount: schemaWithFallback(wholeNumberSchema, 0),
+  sharedWith: createSchemaWithFallback(texts, []),
+  sharedWithCount: createSchemaWithFallback(wholeNumberSchema, 0),
 
   /** Whether the device's status is known: `awaited` until the first response, `missing` if the server has none. */
   statusIs: own(StatusKnowledge).or('awaited'),
   /** When this status was received, in milliseconds. Only set if a later request for the status failed. */
-  statusToldAt: optionalSchema(wholeNumberSchema),
-  firmware: optionalSchema(z.string()),
-  lastAvailableFirmware: optionalSchema(FirmwareModel),
+  statusToldAt: createOptionalSchema(wholeNumberSchema),
+  firmware: createOptionalSchema(z.string()),
+  lastAvailableFirmware: createOptionalSchema(FirmwareModel),
   signal: own(SignalStrength).or('unknown'),
   battery: own(BatteryLevel).or('unknown'),
-  batteryPercentage: optionalSchema(wholeNumberSchema),
+  batteryPercentage: createOptionalSchema(wholeNumberSchema),
   externalBatteryLevel: own(ExternalBatteryLevel).optional,
   /** Charge of the solar battery. */
-  solar: optionalSchema(wholeNumberSchema),
+  solar: createOptionalSchema(wholeNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: optionalSchema(wholeNumberSchema),
+  sdCardFreeSpace: createOptionalSchema(wholeNumberSchema),
   /** Number of photos on the memory card. */
-  images: optionalSchema(wholeNumberSchema),
-  videos: optionalSchema(wholeNumberSchema),
+  images: createOptionalSchema(wholeNumberSchema),
+  videos: createOptionalSchema(wholeNumberSchema),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncTimestamp: optionalSchema(wholeNumberSchema),
+  lastSyncTimestamp: createOptionalSchema(wholeNumberSchema),
   onDemandState: own(OnDemandState).optional,
   /** Why the latest request to the device failed, if known. */
   onDemandError: own(OnDemandStateError).optional,
-  newPhotoCounter: optionalSchema(wholeNumberSchema),
-  weatherData: optionalSchema(AppDeviceWeatherModel),
+  newPhotoCounter: createOptionalSchema(wholeNumberSchema),
+  weatherData: createOptionalSchema(AppDeviceWeatherModel),
   feederDeviceState: own(FeederDeviceState).optional,
-  isCalibrated: optionalSchema(z.boolean()),
+  isCalibrated: createOptionalSchema(z.boolean()),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: optionalSchema(wholeNumberSchema),
+  feedLevel: createOptionalSchema(wholeNumberSchema),
   feederBattery: own(BatteryLevel).optional,
 
   /** Whether the plan has been loaded. Only then can a missing plan mean that there is none. */
   isPlanKnown: flag,
   /** Whether the device has a plan that isn't paused. */
   hasSubscription: flag,
-  subscriptionName: optionalSchema(z.string()),
+  subscriptionName: createOptionalSchema(z.string()),
   canBeReactivated: flag,
   isLimitReached: flag,
-  subscription: optionalSchema(AppCameraSubscriptionModel),
+  subscription: createOptionalSchema(AppCameraSubscriptionModel),
 
   /** The latest photo, or the parts of the latest panorama. */
-  imagePaths: optionalSchema(texts),
+  imagePaths: createOptionalSchema(texts),
   /** Thumbnails of `imagePaths`. */
-  thumbnailPaths: optionalSchema(texts),
-  localImagePaths: optionalSchema(texts),
+  thumbnailPaths: createOptionalSchema(texts),
+  localImagePaths: createOptionalSchema(texts),
   mediaType: own(MediaType).optional,
-  isOnDemandImage: optionalSchema(z.boolean()),
-  isHq: optionalSchema(z.boolean()),
-  isVideoContent: optionalSchema(z.boolean()),
-  isVideo: optionalSchema(z.boolean()),
+  isOnDemandImage: createOptionalSchema(z.boolean()),
+  isHq: createOptionalSchema(z.boolean()),
+  isVideoContent: createOptionalSchema(z.boolean()),
+  isVideo: createOptionalSchema(z.boolean()),
   is4K: flag,
 })
 export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {

@@ -20,7 +20,7 @@ export const CameraGroupModel = z.pipe(
   ),
 )
 
-export const cameraGroupToJson = ({ id, name, devices }: CameraGroupModel) => ({
+export const serializeCameraGroup = ({ id, name, devices }: CameraGroupModel) => ({
   id,
   groupName: name,
   devicePhysicalIds: devices,

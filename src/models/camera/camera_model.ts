@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
 import { CameraTypeModel, Model } from './camera_type'
@@ -13,30 +13,30 @@ export const CameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
   physicalDeviceIdentifier: z.string(),
   /** The IMEI without the model code. */
-  originalDeviceIdentifier: optionalSchema(z.string()),
-  deviceType: optionalSchema(CameraTypeModel),
+  originalDeviceIdentifier: createOptionalSchema(z.string()),
+  deviceType: createOptionalSchema(CameraTypeModel),
   deviceModel: Model,
-  manufacturer: optionalSchema(z.string()),
+  manufacturer: createOptionalSchema(z.string()),
   carrier: Carrier.or('unknown'),
-  ownerUser: optionalSchema(UserModel),
-  latitude: optionalSchema(z.number()),
-  longitude: optionalSchema(z.number()),
-  rotateAngle: optionalSchema(z.number()),
-  timezone: optionalSchema(z.string()),
+  ownerUser: createOptionalSchema(UserModel),
+  latitude: createOptionalSchema(z.number()),
+  longitude: createOptionalSchema(z.number()),
+  rotateAngle: createOptionalSchema(z.number()),
+  timezone: createOptionalSchema(z.string()),
   /** Name that the user has given the device. May be empty. */
-  name: schemaWithFallback(z.string(), ''),
+  name: createSchemaWithFallback(z.string(), ''),
   lifecycleState: ActivationState.or('unknown'),
   simStatus: SimState.or('unknown'),
-  isDualSim: schemaWithFallback(z.boolean(), false),
-  isForeign: schemaWithFallback(z.boolean(), false),
-  sharedWith: schemaWithFallback(z.readonly(z.array(z.string())), []),
-  simCards: optionalSchema(listSchema(SimCard, 'SIM card')),
+  isDualSim: createSchemaWithFallback(z.boolean(), false),
+  isForeign: createSchemaWithFallback(z.boolean(), false),
+  sharedWith: createSchemaWithFallback(z.readonly(z.array(z.string())), []),
+  simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
   /** Unknown rights count as the most restricted ones. */
   accessRights: AccessRightsType.optionalOr('viewOnly'),
-  sharedWithCount: schemaWithFallback(wholeNumberSchema, 0),
-  estrousDate: optionalSchema(z.string()),
-  wasSubscribed: schemaWithFallback(z.boolean(), false),
-  isDeviceNotificationEnabled: schemaWithFallback(z.boolean(), false),
-  activeDeviceReplacement: optionalSchema(ActiveDeviceReplacementModel),
+  sharedWithCount: createSchemaWithFallback(wholeNumberSchema, 0),
+  estrousDate: createOptionalSchema(z.string()),
+  wasSubscribed: createSchemaWithFallback(z.boolean(), false),
+  isDeviceNotificationEnabled: createSchemaWithFallback(z.boolean(), false),
+  activeDeviceReplacement: createOptionalSchema(ActiveDeviceReplacementModel),
 })
 export type CameraModel = z.infer<typeof CameraModel>

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_plan_model'
 import { CardModel } from '../plans/card_model'
 import { timeSpanSchema } from './time_span'
@@ -31,8 +31,8 @@ export type TransmissionCounterType = (typeof TransmissionCounterType.members)[n
 /** Used and remaining items of one type, such as photos. Without `leftLimit`, they are unlimited. */
 const TransmissionInfoModel = z.object({
   counterName: TransmissionCounterType.or('unknown'),
-  used: optionalSchema(wholeNumberSchema),
-  leftLimit: optionalSchema(wholeNumberSchema),
+  used: createOptionalSchema(wholeNumberSchema),
+  leftLimit: createOptionalSchema(wholeNumberSchema),
 })
 
 /**
@@ -40,24 +40,24 @@ const TransmissionInfoModel = z.object({
  * midnight in UTC.
  */
 export const CameraPlanInfoModel = z.object({
-  id: optionalSchema(wholeNumberSchema),
+  id: createOptionalSchema(wholeNumberSchema),
   status: SubscriptionStatus.or('unknown'),
-  physicalDeviceIdentifier: optionalSchema(z.string()),
-  basicSubscriptionId: optionalSchema(wholeNumberSchema),
+  physicalDeviceIdentifier: createOptionalSchema(z.string()),
+  basicSubscriptionId: createOptionalSchema(wholeNumberSchema),
   /** Length of the billing period in months. */
-  duration: optionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(wholeNumberSchema),
   /** Start of the subscription or, while it is paused, the time when it resumes. An exact time, not just a day. */
-  subscriptionUnixDatetime: optionalSchema(wholeNumberSchema),
-  expirationDate: optionalSchema(wholeNumberSchema),
-  resumeOnDate: optionalSchema(wholeNumberSchema),
-  nextBillingDate: optionalSchema(wholeNumberSchema),
+  subscriptionUnixDatetime: createOptionalSchema(wholeNumberSchema),
+  expirationDate: createOptionalSchema(wholeNumberSchema),
+  resumeOnDate: createOptionalSchema(wholeNumberSchema),
+  nextBillingDate: createOptionalSchema(wholeNumberSchema),
   /** ID of the plan that the device switches to after the current billing period. */
-  prolongationBasicSubscriptionId: optionalSchema(wholeNumberSchema),
-  prolongationDuration: optionalSchema(wholeNumberSchema),
+  prolongationBasicSubscriptionId: createOptionalSchema(wholeNumberSchema),
+  prolongationDuration: createOptionalSchema(wholeNumberSchema),
   /** The payment card that is charged for the subscription. */
-  cardInfo: optionalSchema(CardModel),
-  daysTillLimitReset: optionalSchema(wholeNumberSchema),
-  daysRemaining: optionalSchema(wholeNumberSchema),
+  cardInfo: createOptionalSchema(CardModel),
+  daysTillLimitReset: createOptionalSchema(wholeNumberSchema),
+  daysRemaining: createOptionalSchema(wholeNumberSchema),
 })
 export type CameraPlanInfoModel = z.infer<typeof CameraPlanInfoModel>
 
@@ -81,20 +81,20 @@ export const DelayedPromoCodes = z.object({
     current: 'Current',
     upcomingDowngrade: 'UpcomingDowngrade',
   }).or('unknown'),
-  details: listSchema(DelayedPromoCodeDetail, 'delayed promo code'),
+  details: createListSchema(DelayedPromoCodeDetail, 'delayed promo code'),
 })
 export type DelayedPromoCodes = z.infer<typeof DelayedPromoCodes>
 
 const shownOnCards = {
   /** The device's subscription. */
-  cameraPlan: optionalSchema(CameraPlanInfoModel),
-  transmissionInfo: listSchema(TransmissionInfoModel, 'plan counter'),
+  cameraPlan: createOptionalSchema(CameraPlanInfoModel),
+  transmissionInfo: createListSchema(TransmissionInfoModel, 'plan counter'),
   /** IDs of additional features of the device. */
   featureExtensionSubscription: z.pipe(
-    optionalSchema(z.array(wholeNumberSchema)),
+    createOptionalSchema(z.array(wholeNumberSchema)),
     z.transform(ids => ids ?? []),
   ),
-  liveViewEnabled: optionalSchema(z.boolean()),
+  liveViewEnabled: createOptionalSchema(z.boolean()),
   /** Live view time in seconds, like the next two durations. */
   liveViewDuration: timeSpanSchema,
   liveViewDurationUsed: timeSpanSchema,
@@ -107,21 +107,21 @@ const shownOnCards = {
  */
 export const CameraPlanSummaryModel = z.object({
   ...shownOnCards,
-  basicPlan: optionalSchema(z.pick(BasicCameraPlanModel, { id: true, name: true, features: true })),
+  basicPlan: createOptionalSchema(z.pick(BasicCameraPlanModel, { id: true, name: true, features: true })),
 })
 export type CameraPlanSummaryModel = z.infer<typeof CameraPlanSummaryModel>
 
 /** The plan that a device is on. */
 export const CameraPlanModel = z.object({
   ...shownOnCards,
-  currencyCode: optionalSchema(z.string()),
+  currencyCode: createOptionalSchema(z.string()),
   /** Price that is charged for the device per month. */
-  finalPrice: optionalSchema(z.number()),
+  finalPrice: createOptionalSchema(z.number()),
   /** The plan's entry in the catalog, with its features and limits. */
-  basicPlan: optionalSchema(BasicCameraPlanModel),
+  basicPlan: createOptionalSchema(BasicCameraPlanModel),
   /** Additional videos that were bought. */
-  additionalTransmissions: optionalSchema(wholeNumberSchema),
-  delayedAppliedPromoCodes: listSchema(DelayedPromoCodes, 'delayed promo codes'),
+  additionalTransmissions: createOptionalSchema(wholeNumberSchema),
+  delayedAppliedPromoCodes: createListSchema(DelayedPromoCodes, 'delayed promo codes'),
 })
 export type CameraPlanModel = z.infer<typeof CameraPlanModel>
 
@@ -136,7 +136,7 @@ export function hasLiveViewFeature(plan: CameraPlanModel | undefined): boolean {
   return feature !== undefined && plan?.featureExtensionSubscription.includes(feature.featureId) === true
 }
 
-export const liveViewSecondsLeftOf = (plan: CameraPlanModel): number =>
+export const getPlanLiveViewSecondsLeft = (plan: CameraPlanModel): number =>
   Math.max(0, (plan.liveViewDuration ?? 0) - (plan.liveViewDurationUsed ?? 0))
 
 /** Price of a billing period without VAT. */

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { liveViewFeature } from '../plans/basic_plan_model'
 import { type CameraPlanInfoModel, type CameraPlanSummaryModel, SubscriptionStatus } from './camera_plan_model'
 
@@ -7,19 +7,19 @@ const lowLiveViewSeconds = 600
 
 /** A device's live view allowance and the state of its plan. Durations are in seconds. */
 export const AppCameraSubscriptionModel = z.object({
-  liveViewDuration: optionalSchema(wholeNumberSchema),
-  liveViewDurationUsed: optionalSchema(wholeNumberSchema),
-  freeLiveViewRemainingTime: optionalSchema(wholeNumberSchema),
-  liveViewEnabled: schemaWithFallback(z.boolean(), false),
-  liveViewFirmwareMinVersion: optionalSchema(z.string()),
+  liveViewDuration: createOptionalSchema(wholeNumberSchema),
+  liveViewDurationUsed: createOptionalSchema(wholeNumberSchema),
+  freeLiveViewRemainingTime: createOptionalSchema(wholeNumberSchema),
+  liveViewEnabled: createSchemaWithFallback(z.boolean(), false),
+  liveViewFirmwareMinVersion: createOptionalSchema(z.string()),
   /** Whether live view is available for the plan, even if it wasn't bought. */
-  liveViewSupported: schemaWithFallback(z.boolean(), false),
-  liveViewSubscriptionEnabled: schemaWithFallback(z.boolean(), false),
+  liveViewSupported: createSchemaWithFallback(z.boolean(), false),
+  liveViewSubscriptionEnabled: createSchemaWithFallback(z.boolean(), false),
   subscriptionStatus: SubscriptionStatus.optional,
   /** Length of the billing period in months. */
-  duration: optionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(wholeNumberSchema),
   /** When the subscription pauses, for a while or until the owner resumes it. Only the day matters, not the time. */
-  endDate: optionalSchema(wholeNumberSchema),
+  endDate: createOptionalSchema(wholeNumberSchema),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 
@@ -27,7 +27,7 @@ export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionMod
  * Creates this record from a device's plan. `category` is the type of device, which determines the firmware that live
  * view needs.
  */
-export function subscriptionFromPlan(
+export function createCameraSubscriptionFromPlan(
   plan: CameraPlanSummaryModel,
   category: string | undefined,
 ): AppCameraSubscriptionModel {
@@ -53,8 +53,8 @@ function endOf(plan: CameraPlanInfoModel | undefined): number | undefined {
   return willPause ? plan.expirationDate : undefined
 }
 
-export const liveViewSecondsLeft = (subscription: AppCameraSubscriptionModel): number =>
+export const getLiveViewSecondsLeft = (subscription: AppCameraSubscriptionModel): number =>
   Math.max(0, (subscription.liveViewDuration ?? 0) - (subscription.liveViewDurationUsed ?? 0))
 
 export const isLiveViewTimeLow = (subscription: AppCameraSubscriptionModel | undefined): boolean =>
-  subscription?.liveViewSubscriptionEnabled === true && liveViewSecondsLeft(subscription) <= lowLiveViewSeconds
+  subscription?.liveViewSubscriptionEnabled === true && getLiveViewSecondsLeft(subscription) <= lowLiveViewSeconds

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { reportWarning } from '../../kernel/error_reporting'
-import { optionalSchema } from '../json_schemas'
+import { createOptionalSchema } from '../json_schemas'
 
 /** The server's codes for device models. See `device_kind.ts` for what each model can do. */
 export const deviceModelCodes = [
@@ -40,6 +40,6 @@ export const CameraTypeModel = z.object({
   /** Whether the SIM cards are built in. If so, the connection state describes the SIM cards, not the device. */
   isAllInOneSim: z.boolean(),
   /** The model code as a string. */
-  model: optionalSchema(z.string()),
+  model: createOptionalSchema(z.string()),
 })
 export type CameraTypeModel = z.infer<typeof CameraTypeModel>

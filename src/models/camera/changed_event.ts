@@ -34,7 +34,11 @@ export const ChangedEvent = defineServerEnum({
 export type ChangedEvent = (typeof ChangedEvent.members)[number]
 
 /** Events that mean that a camera can't store photos any more. */
-export const storageProblemEvents: readonly ChangedEvent[] = ['sdCardNotMounted', 'sdCardNotWritable', 'sdCurrupt']
+export const cameraStorageProblemEvents: readonly ChangedEvent[] = [
+  'sdCardNotMounted',
+  'sdCardNotWritable',
+  'sdCurrupt',
+]
 
 /**
  * How long an event is shown: `persistent` while the device is in that state, `oneTime` until the user has seen it, and

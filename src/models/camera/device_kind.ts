@@ -1,4 +1,4 @@
-import { compareBuilds } from '../../utils/versions'
+import { compareFirmwareBuildNumbers } from '../../utils/versions'
 import type { Model } from './camera_type'
 import { getDeviceModelProperties } from './device_models'
 
@@ -38,7 +38,9 @@ export const supportsAnimalDetection = (model: Model): boolean =>
 /** Whether the firmware recognizes animals. Only older models need a certain version for it. */
 export function hasAnimalDetectionFirmware(model: Model, firmware: string | undefined): boolean {
   const { detectionFrom } = getDeviceModelProperties(model)
-  return detectionFrom === undefined || (firmware !== undefined && compareBuilds(firmware, detectionFrom) >= 0)
+  return (
+    detectionFrom === undefined || (firmware !== undefined && compareFirmwareBuildNumbers(firmware, detectionFrom) >= 0)
+  )
 }
 
 export const deviceBrandName = (model: Model): string => getDeviceModelProperties(model).brand ?? 'Quarrow Cam'

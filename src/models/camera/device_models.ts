@@ -15,7 +15,7 @@ interface DeviceModelRow {
   /** False if the device doesn't take photos, or feed, on request. */
   readonly hasOnDemand?: false
   /** Group of models with the same settings. */
-  readonly settings?: DeviceModelGroup
+  readonly settings?: DeviceSettingsVariant
   readonly hasVideoLength?: false
   /** First firmware with animal recognition and detection zones. */
   readonly detectionFrom?: string
@@ -23,7 +23,7 @@ interface DeviceModelRow {
   readonly burst?: 'neverCut' | 'cutAt38Mp'
 }
 
-export type DeviceModelGroup =
+export type DeviceSettingsVariant =
   | 'camera'
   | 'first'
   | 'withFirmwareChoice'

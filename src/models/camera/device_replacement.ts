@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 
 const ActiveDeviceReplacementStatus = defineServerEnum({
   onboardingInProgress: 'OnboardingInProgress',
@@ -19,9 +19,9 @@ const ActiveDeviceReplacementStatus = defineServerEnum({
 export const ActiveDeviceReplacementModel = z.object({
   oldDevicePhysicalId: z.string(),
   status: ActiveDeviceReplacementStatus.optional,
-  isSettingsTransferred: optionalSchema(z.boolean()),
-  isLocationTransferred: optionalSchema(z.boolean()),
-  deviceReplacementId: optionalSchema(wholeNumberSchema),
+  isSettingsTransferred: createOptionalSchema(z.boolean()),
+  isLocationTransferred: createOptionalSchema(z.boolean()),
+  deviceReplacementId: createOptionalSchema(wholeNumberSchema),
 })
 export type ActiveDeviceReplacementModel = z.infer<typeof ActiveDeviceReplacementModel>
 
@@ -36,24 +36,24 @@ export const isPlanTransferPending = ({ status }: Pick<ActiveDeviceReplacementMo
   status === 'onboardingInProgress' || status === 'onboardingCompleted'
 
 /** Whether the old device's plan has been moved to the new device. The old device then needs no plan. */
-export const hasPlanMoved = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
+export const isPlanMovedToNewDevice = ({ status }: Pick<ActiveDeviceReplacementModel, 'status'>): boolean =>
   status !== undefined &&
   ['subscriptionTransferred', 'mediaTransferInProgress', 'completed', 'mediaTransferFailed'].includes(status)
 
 /** The server's record of a replacement. */
 export const DeviceReplacementRecord = z.object({
-  deviceReplacementId: optionalSchema(wholeNumberSchema),
-  oldPhysicalDeviceIdentifier: optionalSchema(z.string()),
-  newPhysicalDeviceIdentifier: optionalSchema(z.string()),
+  deviceReplacementId: createOptionalSchema(wholeNumberSchema),
+  oldPhysicalDeviceIdentifier: createOptionalSchema(z.string()),
+  newPhysicalDeviceIdentifier: createOptionalSchema(z.string()),
   status: ActiveDeviceReplacementStatus.optional,
   /** Number of photos and videos to move. */
-  imageCount: optionalSchema(wholeNumberSchema),
-  isSettingsTransferred: optionalSchema(z.boolean()),
-  isLocationTransferred: optionalSchema(z.boolean()),
+  imageCount: createOptionalSchema(wholeNumberSchema),
+  isSettingsTransferred: createOptionalSchema(z.boolean()),
+  isLocationTransferred: createOptionalSchema(z.boolean()),
   /** ISO string. Undefined if the old device had no photos or videos. */
-  mediaTransferStartedAt: optionalSchema(z.string()),
+  mediaTransferStartedAt: createOptionalSchema(z.string()),
   /** A date and time in ISO format. */
-  updatedAt: optionalSchema(z.string()),
+  updatedAt: createOptionalSchema(z.string()),
 })
 export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
 
@@ -62,8 +62,8 @@ export type DeviceReplacementRecord = z.infer<typeof DeviceReplacementRecord>
  * want it, and false if it failed.
  */
 export const DeviceReplacementStepResults = z.object({
-  isSettingsTransferred: optionalSchema(z.boolean()),
-  isLocationTransferred: optionalSchema(z.boolean()),
+  isSettingsTransferred: createOptionalSchema(z.boolean()),
+  isLocationTransferred: createOptionalSchema(z.boolean()),
 })
 export type DeviceReplacementStepResults = z.infer<typeof DeviceReplacementStepResults>
 

@@ -1,6 +1,12 @@
 import * as z from 'zod/mini'
-import { sameValue } from '../../utils/same_value'
-import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import { isDeepEqual } from '../../utils/is_deep_equal'
+import {
+  createListSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
+  defineServerEnum,
+  wholeNumberSchema,
+} from '../json_schemas'
 
 // Settings as the server sends them: keys and values. Their meaning is defined in `domain/devices/settings/`.
 
@@ -18,8 +24,8 @@ const ValueModel = z.object({ key: z.string(), value: z.optional(z.unknown()) })
 
 const ValuesModel = z.object({
   status: SettingsStatus.or('other'),
-  timestamp: schemaWithFallback(wholeNumberSchema, 0),
-  values: listSchema(ValueModel, 'setting'),
+  timestamp: createSchemaWithFallback(wholeNumberSchema, 0),
+  values: createListSchema(ValueModel, 'setting'),
 })
 type ValuesModel = z.infer<typeof ValuesModel>
 
@@ -27,14 +33,14 @@ type ValuesModel = z.infer<typeof ValuesModel>
  * Response with the settings of one device, in groups: first the settings that the device has applied, then the pending
  * ones.
  */
-export const ListValuesModel = z.object({ deviceSettings: listSchema(ValuesModel, 'group of settings') })
+export const ListValuesModel = z.object({ deviceSettings: createListSchema(ValuesModel, 'group of settings') })
 
 /** Response with the settings of several devices. */
 export const DeviceSettingsResponseModel = z.object({
-  deviceSettings: listSchema(
+  deviceSettings: createListSchema(
     z.object({
-      physicalDeviceIdentifier: optionalSchema(z.string()),
-      deviceSettings: listSchema(ValuesModel, 'group of settings'),
+      physicalDeviceIdentifier: createOptionalSchema(z.string()),
+      deviceSettings: createListSchema(ValuesModel, 'group of settings'),
     }),
     'settings of a device',
   ),
@@ -64,7 +70,7 @@ export function mergeSettingValues(groups: readonly ValuesModel[]): DeviceSettin
   for (const group of groups) {
     for (const { key, value } of group.values) {
       // Without applied settings to compare with, it's unknown which of the pending ones have changed.
-      if (group.status === 'pending' && values.has(key) && !sameValue(values.get(key), value)) onTheWay.add(key)
+      if (group.status === 'pending' && values.has(key) && !isDeepEqual(values.get(key), value)) onTheWay.add(key)
       values.set(key, value)
     }
   }

@@ -1,5 +1,11 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import {
+  createListSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
+  defineServerEnum,
+  wholeNumberSchema,
+} from '../json_schemas'
 import type { DeviceType } from './device_kind'
 import { CameraDeviceStateModel } from './on_demand'
 
@@ -61,15 +67,15 @@ const kind = <Kind extends DeviceType>(value: Kind) =>
   )
 
 const common = {
-  physicalDeviceIdentifier: optionalSchema(z.string()),
+  physicalDeviceIdentifier: createOptionalSchema(z.string()),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncDateUnixTime: optionalSchema(wholeNumberSchema),
-  firmwareVersion: optionalSchema(z.string()),
+  lastSyncDateUnixTime: createOptionalSchema(wholeNumberSchema),
+  firmwareVersion: createOptionalSchema(z.string()),
   signalStrength: SignalStrength.or('unknown'),
   batteryLevelBar: BatteryLevel.or('unknown'),
 }
 const externalBattery = {
-  externalBatteryLevel: optionalSchema(wholeNumberSchema),
+  externalBatteryLevel: createOptionalSchema(wholeNumberSchema),
   externalBatteryLevelBar: ExternalBatteryLevel.optional,
 }
 
@@ -77,31 +83,31 @@ const externalBattery = {
 export const CameraStatusModel = z.object({
   kind: kind('camera'),
   ...common,
-  batteryLevel: optionalSchema(wholeNumberSchema),
+  batteryLevel: createOptionalSchema(wholeNumberSchema),
   ...externalBattery,
-  sdCardCountOfImages: optionalSchema(wholeNumberSchema),
+  sdCardCountOfImages: createOptionalSchema(wholeNumberSchema),
   /** Free space of the memory card in percent. */
-  sdCardFreeSpace: optionalSchema(wholeNumberSchema),
-  sdCardCountOfVideos: optionalSchema(wholeNumberSchema),
-  deviceState: optionalSchema(CameraDeviceStateModel),
+  sdCardFreeSpace: createOptionalSchema(wholeNumberSchema),
+  sdCardCountOfVideos: createOptionalSchema(wholeNumberSchema),
+  deviceState: createOptionalSchema(CameraDeviceStateModel),
 })
 export type CameraStatusModel = z.infer<typeof CameraStatusModel>
 
 export const weatherReadingSchemas = {
-  summary: optionalSchema(z.string()),
-  temperature: optionalSchema(z.number()),
-  temperatureHigh: optionalSchema(z.number()),
-  temperatureLow: optionalSchema(z.number()),
-  humidity: optionalSchema(z.number()),
-  light: optionalSchema(wholeNumberSchema),
-  uvi: optionalSchema(z.number()),
-  avgWindSpeed: optionalSchema(z.number()),
-  gustWindSpeed: optionalSchema(z.number()),
+  summary: createOptionalSchema(z.string()),
+  temperature: createOptionalSchema(z.number()),
+  temperatureHigh: createOptionalSchema(z.number()),
+  temperatureLow: createOptionalSchema(z.number()),
+  humidity: createOptionalSchema(z.number()),
+  light: createOptionalSchema(wholeNumberSchema),
+  uvi: createOptionalSchema(z.number()),
+  avgWindSpeed: createOptionalSchema(z.number()),
+  gustWindSpeed: createOptionalSchema(z.number()),
   /** Direction that the wind comes from, in degrees. */
-  windDirection: optionalSchema(z.number()),
-  rainFall: optionalSchema(z.number()),
-  cloudCoverage: optionalSchema(z.number()),
-  moonPhase: optionalSchema(z.string()),
+  windDirection: createOptionalSchema(z.number()),
+  rainFall: createOptionalSchema(z.number()),
+  cloudCoverage: createOptionalSchema(z.number()),
+  moonPhase: createOptionalSchema(z.string()),
 }
 
 /** Latest measurements of a weather station. */
@@ -110,18 +116,18 @@ export const RwsStatusModel = z.object({
   ...common,
   ...externalBattery,
   ...weatherReadingSchemas,
-  icon: optionalSchema(z.string()),
+  icon: createOptionalSchema(z.string()),
   /** Air pressure in hPa. */
-  pressure: optionalSchema(wholeNumberSchema),
-  pressureTendency: optionalSchema(z.string()),
-  createdDate: optionalSchema(z.string()),
+  pressure: createOptionalSchema(wholeNumberSchema),
+  pressureTendency: createOptionalSchema(z.string()),
+  createdDate: createOptionalSchema(z.string()),
 })
 export type RwsStatusModel = z.infer<typeof RwsStatusModel>
 
 export const FeederStatusModel = z.object({
   kind: kind('feeder'),
   ...common,
-  batteryLevel: optionalSchema(wholeNumberSchema),
+  batteryLevel: createOptionalSchema(wholeNumberSchema),
   deviceId: wholeNumberSchema,
   meterBatteryLevel: wholeNumberSchema,
   /** Battery of the sensor that measures the feed. */
@@ -130,19 +136,19 @@ export const FeederStatusModel = z.object({
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).map(wire => FeederErrors.fromWire(wire) ?? 'unknown')),
   ),
-  rawErrors: optionalSchema(wholeNumberSchema),
+  rawErrors: createOptionalSchema(wholeNumberSchema),
   /** How full the feeder's hopper is, in percent. */
-  feedLevel: optionalSchema(wholeNumberSchema),
-  isCalibrated: schemaWithFallback(z.boolean(), false),
-  isConnected: schemaWithFallback(z.boolean(), true),
+  feedLevel: createOptionalSchema(wholeNumberSchema),
+  isCalibrated: createSchemaWithFallback(z.boolean(), false),
+  isConnected: createSchemaWithFallback(z.boolean(), true),
 })
 export type FeederStatusModel = z.infer<typeof FeederStatusModel>
 
 export type DeviceStatusModel = CameraStatusModel | RwsStatusModel | FeederStatusModel
 
 export const DeviceStatusesModel = z.object({
-  cameraStatuses: listSchema(CameraStatusModel, 'camera status'),
-  pwsStatuses: listSchema(RwsStatusModel, 'weather station status'),
+  cameraStatuses: createListSchema(CameraStatusModel, 'camera status'),
+  pwsStatuses: createListSchema(RwsStatusModel, 'weather station status'),
 })
 export type DeviceStatusesModel = z.infer<typeof DeviceStatusesModel>
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 
 /** An action of the user on a device. */
 const ActionType = defineServerEnum({
@@ -30,7 +30,7 @@ export interface DeviceSyncModel {
 /** Null for each property that wasn't changed, since the server expects all keys. */
 const nothing = { longitude: null, latitude: null, angle: null, name: null, timezone: null }
 
-export const deviceSyncToJson = (sync: DeviceSyncModel) => ({
+export const serializeDeviceSync = (sync: DeviceSyncModel) => ({
   physicalDeviceIdentifier: sync.physicalDeviceIdentifier,
   actionHappenedUnixTime: Math.floor(sync.actionHappenedMs),
   actionType: ActionType.toWire(sync.actionType),
@@ -39,9 +39,9 @@ export const deviceSyncToJson = (sync: DeviceSyncModel) => ({
 
 /** An action that the server rejected. */
 export const DeviceSyncErrorModel = z.object({
-  physicalDeviceIdentifier: optionalSchema(z.string()),
-  actionHappenedUnixTime: schemaWithFallback(wholeNumberSchema, 0),
+  physicalDeviceIdentifier: createOptionalSchema(z.string()),
+  actionHappenedUnixTime: createSchemaWithFallback(wholeNumberSchema, 0),
   actionType: ActionType.optional,
-  error: z.object({ code: optionalSchema(z.string()), message: optionalSchema(z.string()) }),
+  error: z.object({ code: createOptionalSchema(z.string()), message: createOptionalSchema(z.string()) }),
 })
 export type DeviceSyncErrorModel = z.infer<typeof DeviceSyncErrorModel>

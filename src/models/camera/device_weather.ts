@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, wholeNumberSchema } from '../json_schemas'
 import { type RwsStatusModel, weatherReadingSchemas } from './device_status'
 
 const hPaPerInHg = 33.8639
@@ -7,16 +7,16 @@ const hPaPerInHg = 33.8639
 /** Latest measurements of a weather station. */
 export const AppDeviceWeatherModel = z.object({
   ...weatherReadingSchemas,
-  weatherIcon: optionalSchema(z.string()),
+  weatherIcon: createOptionalSchema(z.string()),
   /** Air pressure in inches of mercury. */
-  pressure: optionalSchema(z.number()),
+  pressure: createOptionalSchema(z.number()),
   /** In seconds or milliseconds. Convert it with `convertTimestampToMs`. */
-  lastSyncTimestamp: optionalSchema(wholeNumberSchema),
-  createDate: optionalSchema(z.string()),
+  lastSyncTimestamp: createOptionalSchema(wholeNumberSchema),
+  createDate: createOptionalSchema(z.string()),
 })
 export type AppDeviceWeatherModel = z.infer<typeof AppDeviceWeatherModel>
 
-export function weatherFromStatus(status: RwsStatusModel): AppDeviceWeatherModel {
+export function getWeatherFromStationStatus(status: RwsStatusModel): AppDeviceWeatherModel {
   const { icon, pressure, createdDate, lastSyncDateUnixTime } = status
   return AppDeviceWeatherModel.parse({
     ...status,
@@ -28,7 +28,7 @@ export function weatherFromStatus(status: RwsStatusModel): AppDeviceWeatherModel
 }
 
 /** Whether there are no current measurements. Icon, summary and the day's range don't count: they may be a forecast. */
-export function isWeatherEmpty(weather: AppDeviceWeatherModel): boolean {
+export function hasNoWeatherMeasurements(weather: AppDeviceWeatherModel): boolean {
   const { weatherIcon, summary, temperatureLow, temperatureHigh, lastSyncTimestamp, ...readings } = weather
   return Object.values(readings).every(reading => reading === undefined)
 }

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import type { OnDemandState } from './on_demand'
 
 export const FeederDeviceState = defineServerEnum({
@@ -23,7 +23,7 @@ const FeedNowStatus = defineServerEnum({ none: 'None', success: 'Success', faile
 
 /** Current activity of a feeder. */
 export const FeederStateModel = z.object({
-  deviceId: optionalSchema(wholeNumberSchema),
+  deviceId: createOptionalSchema(wholeNumberSchema),
   state: FeederDeviceState.optionalOr('disconnected'),
   lastFeedStatus: FeedNowStatus.optionalOr('none'),
   onDemandState: z.pipe(

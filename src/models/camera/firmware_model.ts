@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
-import { optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, wholeNumberSchema } from '../json_schemas'
 
 /** The latest firmware available for a device. */
 export const FirmwareModel = z.object({
-  firmwareDeviceType: optionalSchema(z.string()),
-  version: optionalSchema(z.string()),
-  changelogContent: optionalSchema(z.string()),
-  firmwareFilename: optionalSchema(z.string()),
-  firmwareSize: optionalSchema(wholeNumberSchema),
+  firmwareDeviceType: createOptionalSchema(z.string()),
+  version: createOptionalSchema(z.string()),
+  changelogContent: createOptionalSchema(z.string()),
+  firmwareFilename: createOptionalSchema(z.string()),
+  firmwareSize: createOptionalSchema(wholeNumberSchema),
 })
 export type FirmwareModel = z.infer<typeof FirmwareModel>

@@ -3,7 +3,7 @@ import { CameraModel } from './camera_model'
 import { CameraPlanModel } from './camera_plan_model'
 import { isLiveViewTimeLow } from './camera_subscription'
 import { CameraStatusModel, FeederStatusModel, RwsStatusModel } from './device_status'
-import { isWeatherEmpty } from './device_weather'
+import { hasNoWeatherMeasurements } from './device_weather'
 import { FeederStateModel } from './feeder_state'
 import { effectiveSimState, fromCameraModel } from './from_camera_model'
 import { parseTimeSpan } from './time_span'
@@ -76,8 +76,8 @@ it('reads the status of each kind of device', () => {
   const station = RwsStatusModel.parse({ ...shared, icon: 'sun', pressure: 1013 })
   const { weatherData } = fromCameraModel(device(), { status: station })
   expect(weatherData?.pressure).toBeCloseTo(29.91, 2)
-  expect(weatherData && isWeatherEmpty(weatherData)).toBe(false)
-  expect(isWeatherEmpty({ ...weatherData, pressure: undefined } as never)).toBe(true)
+  expect(weatherData && hasNoWeatherMeasurements(weatherData)).toBe(false)
+  expect(hasNoWeatherMeasurements({ ...weatherData, pressure: undefined } as never)).toBe(true)
 })
 
 it('ignores an unknown battery level', () => {

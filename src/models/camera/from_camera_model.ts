@@ -2,10 +2,10 @@ import type { MediaType } from '../gallery/gallery_item_model'
 import type { AppCameraModel } from './app_camera_model'
 import type { CameraModel } from './camera_model'
 import { type CameraPlanSummaryModel, type TransmissionCounterType, transmissionFor } from './camera_plan_model'
-import { subscriptionFromPlan } from './camera_subscription'
+import { createCameraSubscriptionFromPlan } from './camera_subscription'
 import { deviceTypeOf } from './device_kind'
 import type { DeviceStatusModel } from './device_status'
-import { weatherFromStatus } from './device_weather'
+import { getWeatherFromStationStatus } from './device_weather'
 import { type FeederStateModel, onDemandRequestStateByFeederState } from './feeder_state'
 import type { FirmwareModel } from './firmware_model'
 import type { SimState } from './sim_card'
@@ -117,7 +117,7 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
         ...common,
         externalBatteryLevel: status.externalBatteryLevelBar,
         solar: status.externalBatteryLevel,
-        weatherData: weatherFromStatus(status),
+        weatherData: getWeatherFromStationStatus(status),
       } satisfies Partial<AppCameraModel>
     case 'feeder':
       return {
@@ -150,7 +150,7 @@ export function getCameraFieldsFromPlan(
     canBeReactivated: status === 'expiringActive',
     // Only cameras have a limit of photos and videos.
     isLimitReached: isCamera && (isUsedUp(plan, 'image') || isUsedUp(plan, 'video')),
-    subscription: plan && subscriptionFromPlan(plan, deviceType?.category),
+    subscription: plan && createCameraSubscriptionFromPlan(plan, deviceType?.category),
   } satisfies Partial<AppCameraModel>
 }
 

@@ -1,8 +1,8 @@
-import { compareBuilds } from '../../utils/versions'
+import { compareFirmwareBuildNumbers } from '../../utils/versions'
 import { hasPermission } from './access_rights'
 import type { AppCameraModel } from './app_camera_model'
 import { hasBatteryForLiveView } from './battery'
-import { liveViewSecondsLeft } from './camera_subscription'
+import { getLiveViewSecondsLeft } from './camera_subscription'
 import { supportsLiveView } from './device_kind'
 import type { OnDemandState } from './on_demand'
 
@@ -61,7 +61,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   if (!isInPlan && hasPermission(camera, 'changeSubscription')) return 'upgradePlan'
   if (!hasLiveViewFirmware(camera)) return isFirmwarePending ? 'pendingFirmware' : 'needFirmware'
   if (!hasBatteryForLiveView(camera)) return 'lowBattery'
-  if (subscription && liveViewSecondsLeft(subscription) === 0) return 'outOfMinutes'
+  if (subscription && getLiveViewSecondsLeft(subscription) === 0) return 'outOfMinutes'
   if (isCameraNotReady) return 'cameraNotReady'
   if (camera.isForeign || base !== 'active') return base
   if (lowMinutesPopupType === 'tenMinutes') return 'left10minutes'
@@ -78,7 +78,7 @@ export function isLiveViewAvailable(camera: AppCameraModel): boolean {
   if (!supportsLiveView(model) || !subscription) return false
   if (!isForeign) return subscription.liveViewSupported
   const isPaid = subscription.subscriptionStatus !== 'activeNotPaid'
-  const hasMinutes = subscription.liveViewEnabled && liveViewSecondsLeft(subscription) > 0
+  const hasMinutes = subscription.liveViewEnabled && getLiveViewSecondsLeft(subscription) > 0
   return hasPermission(camera, 'requestLiveView') && hasMinutes && isPaid && hasLiveViewFirmware(camera)
 }
 
@@ -86,5 +86,5 @@ export function isLiveViewAvailable(camera: AppCameraModel): boolean {
 export function hasLiveViewFirmware({ firmware, subscription }: AppCameraModel): boolean {
   if (firmware === undefined) return false
   const needed = subscription?.liveViewFirmwareMinVersion
-  return needed === undefined || compareBuilds(firmware, needed) >= 0
+  return needed === undefined || compareFirmwareBuildNumbers(firmware, needed) >= 0
 }

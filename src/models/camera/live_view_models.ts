@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { optionalSchema } from '../json_schemas'
+import { createOptionalSchema } from '../json_schemas'
 import { OnDemandState, OnDemandStateError } from './on_demand'
 
 /** Parses the number of a zone after a prefix, such as 3 in "Zone3". */
@@ -26,19 +26,19 @@ export const LiveViewStateModel = z.object({
     z.optional(z.unknown()),
     z.transform(error => (error === undefined ? 'none' : (OnDemandStateError.fromWire(error) ?? 'unknownError'))),
   ),
-  rotationState: optionalSchema(RotationStateModel),
+  rotationState: createOptionalSchema(RotationStateModel),
 })
 export type LiveViewStateModel = z.infer<typeof LiveViewStateModel>
 
 /** Credentials for a camera's signaling channel. Never store or log them. */
 export const LiveViewCredentialsModel = z.object({
-  region: optionalSchema(z.string()),
-  accessKey: optionalSchema(z.string()),
-  secretKey: optionalSchema(z.string()),
-  channel: optionalSchema(z.string()),
+  region: createOptionalSchema(z.string()),
+  accessKey: createOptionalSchema(z.string()),
+  secretKey: createOptionalSchema(z.string()),
+  channel: createOptionalSchema(z.string()),
   /** A date and time in ISO format. */
-  expiresAt: optionalSchema(z.string()),
-  sessionToken: optionalSchema(z.string()),
+  expiresAt: createOptionalSchema(z.string()),
+  sessionToken: createOptionalSchema(z.string()),
 })
 export type LiveViewCredentialsModel = z.infer<typeof LiveViewCredentialsModel>
 

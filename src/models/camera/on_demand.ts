@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 
 /** Types of photos and videos that can be requested from a camera. */
 export const OnDemandType = defineServerEnum({
@@ -73,7 +73,7 @@ export const CameraDeviceStateModel = z.object({
    */
   onDemandState: OnDemandState.optionalOr('off'),
   onDemandError: OnDemandStateError.or('none'),
-  newPhotoCounter: optionalSchema(wholeNumberSchema),
+  newPhotoCounter: createOptionalSchema(wholeNumberSchema),
 })
 export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
 
@@ -81,6 +81,6 @@ export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
 export const CameraStateModel = z.object({
   /** A single identifier, despite its name. */
   physicalDeviceIdentifiers: z.string(),
-  deviceState: optionalSchema(CameraDeviceStateModel),
+  deviceState: createOptionalSchema(CameraDeviceStateModel),
 })
 export type CameraStateModel = z.infer<typeof CameraStateModel>

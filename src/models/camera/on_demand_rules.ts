@@ -21,14 +21,14 @@ const open: readonly (OnDemandState | undefined)[] = [
 ]
 
 /** Whether a requested photo or video hasn't arrived yet. */
-export const isMediaRequestPending = (state: OnDemandState | undefined): boolean => waiting.includes(state)
+export const isPhotoOrVideoRequestPending = (state: OnDemandState | undefined): boolean => waiting.includes(state)
 
 /** Whether somebody is watching a live view. Until it ends, the camera takes no other requests. */
 export const isStreaming = (state: OnDemandState | undefined): boolean => streaming.includes(state)
 
 export const isTimeout = (state: OnDemandState | undefined): boolean => timeouts.includes(state)
 
-export const isReadyForOnDemandRequest = (state: OnDemandState | undefined): boolean => open.includes(state)
+export const isReadyForPhotoOrVideoRequest = (state: OnDemandState | undefined): boolean => open.includes(state)
 
 /** Whether this user can request photos from this camera at all, whatever its current state. */
 export const canRequestPhotos = (camera: AppCameraModel): boolean =>
@@ -45,12 +45,12 @@ export const shouldPollDeviceState = (camera: AppCameraModel): boolean =>
   camera.onDemandState !== 'off' &&
   deviceTypeOf(camera.model) !== 'feeder'
 
-export interface PanoramaCameraZones {
+export interface PanoramaCameraPhotoZones {
   readonly zones: readonly number[]
   /** The type of request for a panorama of all zones. Undefined if the camera can't take one. */
   readonly panorama: OnDemandType | undefined
 }
 
 /** Zones from which a photo can be requested. Undefined unless it's a 360° camera. */
-export const getPanoramaCameraZones = ({ model }: AppCameraModel): PanoramaCameraZones | undefined =>
+export const getPanoramaCameraPhotoZones = ({ model }: AppCameraModel): PanoramaCameraPhotoZones | undefined =>
   is360Camera(model) ? { zones: [1, 2, 3, 4, 5, 6], panorama: 'photo360' } : undefined

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { listSchema, optionalSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema } from '../json_schemas'
 import { AccessRightsType } from './access_rights'
 
 /** A user with whom a device is shared. */
@@ -13,8 +13,8 @@ const SharedDeviceStateModel = z.object({
 /** All users with whom a device is shared. */
 export const SharingStateModel = z.object({
   /** The device's physical identifier, or its cloud ID as a string. */
-  physicalDeviceId: optionalSchema(z.string()),
+  physicalDeviceId: createOptionalSchema(z.string()),
   deviceName: z.string(),
-  userSharedDevices: listSchema(SharedDeviceStateModel, 'share of a device'),
+  userSharedDevices: createListSchema(SharedDeviceStateModel, 'share of a device'),
 })
 export type SharingStateModel = z.infer<typeof SharingStateModel>

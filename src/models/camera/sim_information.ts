@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { listSchema, optionalSchema, schemaWithFallback } from '../json_schemas'
+import { createListSchema, createOptionalSchema, createSchemaWithFallback } from '../json_schemas'
 import { CameraTypeModel } from './camera_type'
 import { SimCard } from './sim_card'
 
@@ -7,7 +7,7 @@ import { SimCard } from './sim_card'
 export const SimInformationModel = z.object({
   type: CameraTypeModel,
   /** Whether the user has to choose one of two SIM cards. */
-  isDualSim: schemaWithFallback(z.boolean(), false),
-  simCards: optionalSchema(listSchema(SimCard, 'SIM card')),
+  isDualSim: createSchemaWithFallback(z.boolean(), false),
+  simCards: createOptionalSchema(createListSchema(SimCard, 'SIM card')),
 })
 export type SimInformationModel = z.infer<typeof SimInformationModel>

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, wholeNumberSchema } from '../json_schemas'
 
 /** The owner of a device. */
 export const UserModel = z.object({
-  email: optionalSchema(z.string()),
-  name: optionalSchema(z.string()),
-  userId: optionalSchema(wholeNumberSchema),
+  email: createOptionalSchema(z.string()),
+  name: createOptionalSchema(z.string()),
+  userId: createOptionalSchema(wholeNumberSchema),
 })
 export type UserModel = z.infer<typeof UserModel>

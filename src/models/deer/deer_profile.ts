@@ -1,14 +1,14 @@
 import * as z from 'zod/mini'
-import { optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import { createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
 import { formatSightingTimeAsIso, SightingTime } from './sighting_time'
 
 const profile = {
   deerProfileId: wholeNumberSchema,
   name: z.string(),
-  dateLastSeen: optionalSchema(SightingTime),
-  harvested: schemaWithFallback(z.boolean(), false),
-  isArchived: schemaWithFallback(z.boolean(), false),
-  avatarUrl: optionalSchema(z.string()),
+  dateLastSeen: createOptionalSchema(SightingTime),
+  harvested: createSchemaWithFallback(z.boolean(), false),
+  isArchived: createSchemaWithFallback(z.boolean(), false),
+  avatarUrl: createOptionalSchema(z.string()),
 }
 
 /** A deer profile as the list contains it, without details. */
@@ -18,13 +18,13 @@ export type DeerProfile = Readonly<z.infer<typeof DeerProfile>>
 /** A deer profile with all details. */
 export const DeerDetailedProfile = z.object({
   ...profile,
-  dateFirstSeen: optionalSchema(SightingTime),
-  estimatedAge: optionalSchema(z.number()),
-  estimatedScore: optionalSchema(z.number()),
-  huntingProperty: schemaWithFallback(z.string(), ''),
-  summary: schemaWithFallback(z.string(), ''),
-  lastDetectedLocation: optionalSchema(
-    z.object({ latitude: optionalSchema(z.number()), longitude: optionalSchema(z.number()) }),
+  dateFirstSeen: createOptionalSchema(SightingTime),
+  estimatedAge: createOptionalSchema(z.number()),
+  estimatedScore: createOptionalSchema(z.number()),
+  huntingProperty: createSchemaWithFallback(z.string(), ''),
+  summary: createSchemaWithFallback(z.string(), ''),
+  lastDetectedLocation: createOptionalSchema(
+    z.object({ latitude: createOptionalSchema(z.number()), longitude: createOptionalSchema(z.number()) }),
   ),
 })
 export type DeerDetailedProfile = Readonly<z.infer<typeof DeerDetailedProfile>>
@@ -46,7 +46,7 @@ export interface DeerProfileModificationData {
 /**
  * Returns the editable part of a profile. Without a profile, returns the data for a new deer that was first seen now.
  */
-export function editableProfileOf(
+export function getEditableDeerProfile(
   profile: DeerDetailedProfile | undefined,
   now: SightingTime,
 ): DeerProfileModificationData {

@@ -36,4 +36,4 @@ export const createSightingTimeFromDate = (day: Temporal.PlainDate): SightingTim
   isUtc: false,
 })
 
-export const getCurrentSightingTime = (): SightingTime => ({ wall: Temporal.Now.plainDateTimeISO(), isUtc: false })
+export const getNowAsSightingTime = (): SightingTime => ({ wall: Temporal.Now.plainDateTimeISO(), isUtc: false })

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
 import {
+  createOptionalSchema,
+  createSchemaWithFallback,
   defineServerEnum,
-  optionalSchema,
   requiredEnumSchema,
-  schemaWithFallback,
   wholeNumberSchema,
 } from '../json_schemas'
 
@@ -41,9 +41,9 @@ export const FeederCalibrationStateModel = z.object({
   state: requiredEnumSchema(FeederCalibrationState),
   type: FeederCalibrationType.optional,
   /** Time of the last report, which distinguishes a new measurement from an old one with the same result. */
-  updatedOn: optionalSchema(z.string()),
+  updatedOn: createOptionalSchema(z.string()),
   /** In pounds; 0 until the user has entered it. */
-  hopperSize: schemaWithFallback(wholeNumberSchema, 0),
+  hopperSize: createSchemaWithFallback(wholeNumberSchema, 0),
 })
 export type FeederCalibrationStateModel = Readonly<z.infer<typeof FeederCalibrationStateModel>>
 

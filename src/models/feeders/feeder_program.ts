@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
 import {
+  createOptionalSchema,
+  createSchemaWithFallback,
   defineServerEnum,
-  optionalSchema,
   requiredEnumSchema,
-  schemaWithFallback,
   wholeNumberSchema,
 } from '../json_schemas'
 
@@ -26,18 +26,18 @@ export const FeedingDay = defineServerEnum({
 export type FeedingDay = (typeof FeedingDay.members)[number]
 
 /** Day of the week, from 1 for Monday to 7 for Sunday. */
-export const dayOfWeekOf = (day: FeedingDay): number => FeedingDay.members.indexOf(day) || 7
+export const getDayOfWeekNumber = (day: FeedingDay): number => FeedingDay.members.indexOf(day) || 7
 
 /** A feeding time of a program, in the local time of each feeder. */
 export const FeederProgramTimeSlot = z.object({
   /** Assigned by the server. Undefined for a new feeding time. */
-  id: optionalSchema(z.string()),
-  hours: optionalSchema(wholeNumberSchema),
-  minutes: optionalSchema(wholeNumberSchema),
+  id: createOptionalSchema(z.string()),
+  hours: createOptionalSchema(wholeNumberSchema),
+  minutes: createOptionalSchema(wholeNumberSchema),
   /** Sunrise or sunset, instead of a time of day. */
-  sunPosition: optionalSchema(requiredEnumSchema(SunPosition)),
+  sunPosition: createOptionalSchema(requiredEnumSchema(SunPosition)),
   /** How long the feeder dispenses, in seconds. */
-  duration: schemaWithFallback(wholeNumberSchema, 0),
+  duration: createSchemaWithFallback(wholeNumberSchema, 0),
   speed: requiredEnumSchema(FeedingSpeed),
   days: z.readonly(z.array(requiredEnumSchema(FeedingDay))),
   isEnabled: z.boolean(),
@@ -45,7 +45,7 @@ export const FeederProgramTimeSlot = z.object({
 export type FeederProgramTimeSlot = Readonly<z.infer<typeof FeederProgramTimeSlot>>
 
 /** Sends all keys, with null for missing values: omitted ones would keep their old value on the server. */
-export const timeSlotToJson = (slot: FeederProgramTimeSlot) => ({
+export const serializeFeederTimeSlot = (slot: FeederProgramTimeSlot) => ({
   id: slot.id ?? null,
   hours: slot.hours ?? null,
   minutes: slot.minutes ?? null,
@@ -61,7 +61,7 @@ const FeederModelColored = z.object({
   /** The feeder's cloud ID. */
   feederId: wholeNumberSchema,
   /** The feeder's owner, if it's another user than the program's. */
-  foreignUserId: optionalSchema(wholeNumberSchema),
+  foreignUserId: createOptionalSchema(wholeNumberSchema),
   /** "0x" and eight hexadecimal digits, beginning with the opacity. */
   color: z.string(),
   /** Whether the feeder follows the program. */
@@ -81,7 +81,7 @@ export type FeederProgramModel = Readonly<z.infer<typeof FeederProgramModel>>
 export const FeederProgramStatus = z.object({
   feederId: wholeNumberSchema,
   /** Undefined if the program was deleted. */
-  programId: optionalSchema(wholeNumberSchema),
+  programId: createOptionalSchema(wholeNumberSchema),
   color: z.string(),
   /** ISO string in the feeder's local time. */
   day: z.string(),

@@ -1,7 +1,7 @@
 import type { GalleryItemModel, ScoreRecognitionStatus, TagBoxModel } from './gallery_item_model'
 
 /** Label and colors of a tag, for its chip and for the box around the animal. */
-export interface TagStyle {
+export interface TagLabelAndColors {
   readonly label: string
   readonly color: string
   readonly textColor: string
@@ -11,7 +11,7 @@ const onDark = '#eeeeee'
 const onLight = '#1b1b1f'
 
 /** Tags assigned by the server's animal recognition, by name. */
-const looks = new Map<string, Partial<TagStyle> & { color: string }>([
+const looks = new Map<string, Partial<TagLabelAndColors> & { color: string }>([
   ['Cattle', { color: '#8e2e2c' }],
   ['Animal', { color: '#6c4b6a' }],
   ['Armadillo', { color: '#2b4141' }],
@@ -56,7 +56,7 @@ const looks = new Map<string, Partial<TagStyle> & { color: string }>([
 ])
 
 /** Returns the label and colors of a tag. The user's own tags and boxes without a tag have default colors. */
-export function tagStyle(name = ''): TagStyle {
+export function getTagLabelAndColors(name = ''): TagLabelAndColors {
   return { label: name, color: '#424659', textColor: onDark, ...looks.get(name) }
 }
 

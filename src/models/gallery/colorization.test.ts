@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type ColorizationType, colorizedUrl, getNextColorizationType } from './colorization'
+import { type ColorizationType, getColorizedPhotoUrl, getNextPhotoColorization } from './colorization'
 import { GalleryItemModel } from './gallery_item_model'
 
 const photo = (more: object) => GalleryItemModel.parse({ imageGuid: 'a', deviceId: 1, imageUrls: ['a.jpg'], ...more })
@@ -13,7 +13,7 @@ it.each([
 ])('cycles through the available versions: %s', (_, more, expected) => {
   let shown: ColorizationType = 'none'
   const turn = expected.map(() => {
-    shown = getNextColorizationType(photo(more), shown)
+    shown = getNextPhotoColorization(photo(more), shown)
     return shown
   })
   expect(turn).toEqual(expected)
@@ -21,6 +21,6 @@ it.each([
 
 it('returns the colorized image of each part of a panorama', () => {
   const panorama = photo({ type: 'Panoramic180', colorizedImageUrls: ['1.jpg', '', '3.jpg'] })
-  expect([0, 1, 2].map(part => colorizedUrl(panorama, 'colorized', part))).toEqual(['1.jpg', '', '3.jpg'])
-  expect(colorizedUrl(photo({ colorizedImageUrls }), 'colorized', 2)).toBe('colors.jpg')
+  expect([0, 1, 2].map(part => getColorizedPhotoUrl(panorama, 'colorized', part))).toEqual(['1.jpg', '', '3.jpg'])
+  expect(getColorizedPhotoUrl(photo({ colorizedImageUrls }), 'colorized', 2)).toBe('colors.jpg')
 })

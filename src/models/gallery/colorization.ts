@@ -12,14 +12,14 @@ const urlsOf = (item: GalleryItemModel, version: ColorizationType): readonly str
     : item[version === 'colorized' ? 'colorizedImageUrls' : 'enhancedColorizedImageUrls']) ?? []
 
 /** URL of a version of the photo, or of one part of a panorama. Empty if there is none. */
-export const colorizedUrl = (item: GalleryItemModel, version: ColorizationType, part = 0): string =>
+export const getColorizedPhotoUrl = (item: GalleryItemModel, version: ColorizationType, part = 0): string =>
   urlsOf(item, version)[isPanoramic(item) ? part : 0] ?? ''
 
 export const hasColorizedPhoto = (item: GalleryItemModel, version: 'enhanced' | 'colorized'): boolean =>
   urlsOf(item, version).some(url => url !== '')
 
 /** Returns the next available version: original, enhanced, colorized. */
-export function getNextColorizationType(item: GalleryItemModel, shown: ColorizationType): ColorizationType {
+export function getNextPhotoColorization(item: GalleryItemModel, shown: ColorizationType): ColorizationType {
   const versions = (['none', 'enhanced', 'colorized'] as const).filter(
     version => version === 'none' || hasColorizedPhoto(item, version),
   )

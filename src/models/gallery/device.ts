@@ -18,7 +18,7 @@ export type Device = z.infer<typeof Device>
  * Converts the app's record of a camera, to add the camera to gallery items. In the server's lists, items only contain
  * the camera's ID.
  */
-export function createGalleryItemDevice(camera: AppCameraModel): Device {
+export function convertCameraToGalleryDevice(camera: AppCameraModel): Device {
   return {
     name: camera.name,
     physicalDeviceIdentifier: camera.id,

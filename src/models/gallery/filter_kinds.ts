@@ -1,5 +1,5 @@
-import { BoundedDateRange, phoneToday, type TrackerType } from '../../utils/periods'
-import { type FilterModel, initialFilter } from './filter_model'
+import { BoundedDateRange, getCurrentPhoneDate, type TrackerType } from '../../utils/periods'
+import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 
 /**
  * Filters that a filter page can offer, in their order on the page. `type` isn't shown there: it's set together with
@@ -53,24 +53,26 @@ export const trackerFilterKinds: readonly Filters[] = [
 
 /** Removes criteria that don't apply to heat maps, such as the type of media. */
 export function forHeatMap(filter: FilterModel): FilterModel {
-  const { locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects } = initialFilter
+  const { locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects } = unrestrictedGalleryFilter
   return { ...filter, locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects }
 }
 
 /** Removes the filter for photos without animals: charts only count animals. */
 export const withoutAiDetection = (filter: FilterModel): FilterModel => ({
   ...filter,
-  detectedObjects: initialFilter.detectedObjects,
+  detectedObjects: unrestrictedGalleryFilter.detectedObjects,
 })
 
 /** Dates for today in the phone's time zone, up to the last second. */
-export function getFilterDatesForToday(today = phoneToday()): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
+export function getFilterDatesForToday(
+  today = getCurrentPhoneDate(),
+): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
   const { startsAt } = new BoundedDateRange(today, today)
   return { startDate: startsAt, endDate: startsAt.add({ seconds: 86_399 }), type: 'day' }
 }
 
-export const initialForToday = (today = phoneToday()): FilterModel => ({
-  ...initialFilter,
+export const initialForToday = (today = getCurrentPhoneDate()): FilterModel => ({
+  ...unrestrictedGalleryFilter,
   ...getFilterDatesForToday(today),
 })
 
@@ -88,12 +90,13 @@ export function heatMapCalendarPeriod(
 
 /** Whether any of these fields differs from the unrestricted filter. */
 const isRestricted = (filter: FilterModel, ...fields: readonly (keyof FilterModel)[]): boolean =>
-  fields.some(field => filter[field] !== initialFilter[field])
+  fields.some(field => filter[field] !== unrestrictedGalleryFilter[field])
 
-export const hasTemperatureFilter = (filter: FilterModel): boolean =>
+export const isTemperatureFilterActive = (filter: FilterModel): boolean =>
   isRestricted(filter, 'temperatureFrom', 'temperatureTo')
-export const hasWindSpeedFilter = (filter: FilterModel): boolean => isRestricted(filter, 'windRangeFrom', 'windRangeTo')
-export const hasAirPressureFilter = (filter: FilterModel): boolean =>
+export const isWindSpeedFilterActive = (filter: FilterModel): boolean =>
+  isRestricted(filter, 'windRangeFrom', 'windRangeTo')
+export const isAirPressureFilterActive = (filter: FilterModel): boolean =>
   isRestricted(filter, 'pressureRangeFrom', 'pressureRangeTo')
 
 type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
@@ -103,16 +106,16 @@ type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
  */
 export function hasExcludedFilterValues(filter: FilterModel, set: Sets): boolean {
   const chosen = new Set<string>(filter[set])
-  return chosen.size > 0 && initialFilter[set].some(member => !chosen.has(member))
+  return chosen.size > 0 && unrestrictedGalleryFilter[set].some(member => !chosen.has(member))
 }
 
 /** Number of active filters, shown on the heat map's filter button. Dates and shared cameras don't count. */
 export function activeCriteriaCount(filter: FilterModel): number {
   const restrictions = [
     isRestricted(filter, 'startTime', 'endTime'),
-    hasTemperatureFilter(filter),
-    hasWindSpeedFilter(filter),
-    hasAirPressureFilter(filter),
+    isTemperatureFilterActive(filter),
+    isWindSpeedFilterActive(filter),
+    isAirPressureFilterActive(filter),
     hasExcludedFilterValues(filter, 'moonPhase'),
     hasExcludedFilterValues(filter, 'windDirections'),
     hasExcludedFilterValues(filter, 'pressureTendencies'),

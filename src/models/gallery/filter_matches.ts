@@ -1,6 +1,6 @@
 import { parseCameraLocal } from '../../utils/camera_time'
 import { hasExcludedFilterValues } from './filter_kinds'
-import { type FilterModel, initialFilter } from './filter_model'
+import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 import type { GalleryItemModel } from './gallery_item_model'
 import { windDirectionFromDegrees } from './wind_direction'
 
@@ -47,7 +47,7 @@ type Bound =
   'temperatureFrom' | 'temperatureTo' | 'windRangeFrom' | 'windRangeTo' | 'pressureRangeFrom' | 'pressureRangeTo'
 
 function isWithin(filter: FilterModel, from: Bound, to: Bound, value: number | undefined): boolean {
-  if (filter[from] === initialFilter[from] && filter[to] === initialFilter[to]) return true
+  if (filter[from] === unrestrictedGalleryFilter[from] && filter[to] === unrestrictedGalleryFilter[to]) return true
   return value !== undefined && value >= filter[from] && value <= filter[to]
 }
 

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
-import { type FilterModel, initialFilter, isSameFilter } from './filter_model'
-import { toFilterRequest } from './filter_request_model'
+import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from './filter_model'
+import { createGalleryFilterRequest } from './filter_request_model'
 
 const camera = (id: string) => ({ id, name: id, isForeign: false })
 const group = (id: number, ...devices: string[]) => ({ id, name: `Group ${id}`, devices })
-const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...initialFilter, ...changes })
+const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...unrestrictedGalleryFilter, ...changes })
 
 it('sends all keys without restrictions by default', () => {
-  const request = toFilterRequest(initialFilter, { takeCount: 50, imageOrder: 'createdTime' })
+  const request = createGalleryFilterRequest(unrestrictedGalleryFilter, { takeCount: 50, imageOrder: 'createdTime' })
   expect(Object.keys(request)).toHaveLength(35)
   const told = Object.entries(request).filter(([, value]) => value !== null)
   expect(Object.fromEntries(told)).toEqual({
@@ -50,7 +50,7 @@ it.each<[string, Partial<FilterModel>, object]>([
     { physicalDeviceIdentifier: ['A', 'B', 'C'], cameraGroup: ['Group 4'] },
   ],
 ])('sends %s', (_, changes, expected) => {
-  expect(toFilterRequest(filtered(changes))).toMatchObject(expected)
+  expect(createGalleryFilterRequest(filtered(changes))).toMatchObject(expected)
 })
 
 it.each<[string, Partial<FilterModel>, Partial<FilterModel>, boolean]>([
@@ -65,11 +65,15 @@ it.each<[string, Partial<FilterModel>, Partial<FilterModel>, boolean]>([
   ['another time', { endTime: Temporal.PlainTime.from('06:05') }, { endTime: Temporal.PlainTime.from('06:06') }, false],
   ['a switch', { onlyHq: true }, { onlyVideo: true }, false],
 ])('compares filters that differ in %s', (_, a, b, isSame) => {
-  expect(isSameFilter(filtered(a), filtered(b))).toBe(isSame)
+  expect(isSameGalleryFilter(filtered(a), filtered(b))).toBe(isSame)
 })
 
 it('can ignore cameras in the comparison, but not groups', () => {
   const withoutCameras = { considerCamera: false }
-  expect(isSameFilter(filtered({ cameras: [camera('A')] }), initialFilter, withoutCameras)).toBe(true)
-  expect(isSameFilter(filtered({ groups: [group(4, 'A')] }), initialFilter, withoutCameras)).toBe(false)
+  expect(isSameGalleryFilter(filtered({ cameras: [camera('A')] }), unrestrictedGalleryFilter, withoutCameras)).toBe(
+    true,
+  )
+  expect(isSameGalleryFilter(filtered({ groups: [group(4, 'A')] }), unrestrictedGalleryFilter, withoutCameras)).toBe(
+    false,
+  )
 })

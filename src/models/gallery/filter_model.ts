@@ -58,7 +58,7 @@ export interface FilterModel {
 }
 
 /** Filter without restrictions. Its lists contain all options, in the order that requests use. */
-export const initialFilter: FilterModel = {
+export const unrestrictedGalleryFilter: FilterModel = {
   temperatureFrom: -20,
   temperatureTo: 110,
   windRangeFrom: 0,
@@ -89,7 +89,7 @@ export const initialFilter: FilterModel = {
 }
 
 /** Whether two filters match the same items. Pass `considerCamera: false` to ignore their cameras. */
-export function isSameFilter(a: FilterModel, b: FilterModel, { considerCamera = true } = {}): boolean {
+export function isSameGalleryFilter(a: FilterModel, b: FilterModel, { considerCamera = true } = {}): boolean {
   return criteriaText(a, considerCamera) === criteriaText(b, considerCamera)
 }
 

@@ -1,5 +1,5 @@
 import { defineServerEnum } from '../json_schemas'
-import { type FilterModel, getGalleryFilterDeviceIds, initialFilter } from './filter_model'
+import { type FilterModel, getGalleryFilterDeviceIds, unrestrictedGalleryFilter } from './filter_model'
 import { PressureTendency } from './gallery_item_model'
 import { type WindDirectionRangeModel, windDirectionRanges, windDirectionValues } from './wind_direction'
 
@@ -62,7 +62,7 @@ export interface GalleryPagination {
 /** ID of the "ungrouped" cameras, which aren't a group on the server. */
 const ungroupedId = -1
 
-export function toFilterRequest(filter: FilterModel, page: GalleryPagination = {}): FilterRequestModel {
+export function createGalleryFilterRequest(filter: FilterModel, page: GalleryPagination = {}): FilterRequestModel {
   return {
     skipCount: page.skipCount ?? null,
     takeCount: page.takeCount ?? null,
@@ -79,9 +79,11 @@ export function toFilterRequest(filter: FilterModel, page: GalleryPagination = {
     windDirectionRange: restriction(windDirectionValues, filter.windDirections, windDirectionRanges),
     pressureRangeFrom: movedBound(filter, 'pressureRangeFrom'),
     pressureRangeTo: movedBound(filter, 'pressureRangeTo'),
-    moonPhase: restriction(initialFilter.moonPhase, filter.moonPhase, phases => phases),
-    pressureTendencies: restriction(initialFilter.pressureTendencies, filter.pressureTendencies, tendencies =>
-      tendencies.map(PressureTendency.toWire),
+    moonPhase: restriction(unrestrictedGalleryFilter.moonPhase, filter.moonPhase, phases => phases),
+    pressureTendencies: restriction(
+      unrestrictedGalleryFilter.pressureTendencies,
+      filter.pressureTendencies,
+      tendencies => tendencies.map(PressureTendency.toWire),
     ),
     tags: filter.tags,
     physicalDeviceIdentifier: getGalleryFilterDeviceIds(filter),
@@ -123,7 +125,7 @@ type Bound = {
  * with values beyond the scale wouldn't match.
  */
 function movedBound(filter: FilterModel, bound: Bound): number | null {
-  return filter[bound] === initialFilter[bound] ? null : filter[bound]
+  return filter[bound] === unrestrictedGalleryFilter[bound] ? null : filter[bound]
 }
 
 function restriction<T, Wire>(

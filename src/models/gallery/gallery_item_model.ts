@@ -1,5 +1,11 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import {
+  createListSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
+  defineServerEnum,
+  wholeNumberSchema,
+} from '../json_schemas'
 import { Device } from './device'
 
 export const MediaType = defineServerEnum({
@@ -83,12 +89,12 @@ const urls = z.readonly(
 )
 
 /** An invalid time, as from a camera with a wrong clock, counts as missing instead of making the item invalid. */
-const captureTime = z.catch(optionalSchema(z.iso.datetime({ offset: true, local: true })), () => undefined)
+const captureTime = z.catch(createOptionalSchema(z.iso.datetime({ offset: true, local: true })), () => undefined)
 
 export const ImageTagModel = z.object({
   name: z.string(),
-  imageGuid: optionalSchema(z.string()),
-  tagId: optionalSchema(wholeNumberSchema),
+  imageGuid: createOptionalSchema(z.string()),
+  tagId: createOptionalSchema(wholeNumberSchema),
 })
 export type ImageTagModel = z.infer<typeof ImageTagModel>
 
@@ -96,10 +102,10 @@ export type ImageTagModel = z.infer<typeof ImageTagModel>
 export const TagBoxModel = z.object({
   /** Left, top, right and bottom, in pixels of the analyzed photo. */
   coordinates: z.array(z.number()),
-  tag: optionalSchema(ImageTagModel),
+  tag: createOptionalSchema(ImageTagModel),
   /** Zone of the panorama that contains the animal. */
-  imageZone: optionalSchema(wholeNumberSchema),
-  recognitionProducer: optionalSchema(wholeNumberSchema),
+  imageZone: createOptionalSchema(wholeNumberSchema),
+  recognitionProducer: createOptionalSchema(wholeNumberSchema),
   scoreRecognitionStatus: ScoreRecognitionStatus.or('notApplicable'),
 })
 export type TagBoxModel = z.infer<typeof TagBoxModel>
@@ -111,60 +117,60 @@ export const GalleryItemModel = z.object({
   /** Unknown types count as photos. */
   type: MediaType.optionalOr('cameraPhoto'),
   imageSource: ItemSource.or('unknown'),
-  device: optionalSchema(Device),
+  device: createOptionalSchema(Device),
   /** The camera, if it was removed from the account. */
-  detachedDevice: optionalSchema(Device),
-  deviceName: optionalSchema(z.string()),
+  detachedDevice: createOptionalSchema(Device),
+  deviceName: createOptionalSchema(z.string()),
 
   /** URLs of the photo, or of each part of a panorama. For a video, the first one is the video file. */
   imageUrls: urls,
-  thumbnailUrls: optionalSchema(urls),
-  hqImageUrls: optionalSchema(urls),
-  colorizedImageUrls: optionalSchema(urls),
-  enhancedColorizedImageUrls: optionalSchema(urls),
-  imageUrl: optionalSchema(z.string()),
-  thumbnailUrl: optionalSchema(z.string()),
-  hqImageUrl: optionalSchema(z.string()),
-  colorizedImageUrl: optionalSchema(z.string()),
-  enhancedColorizedImageUrl: optionalSchema(z.string()),
-  filename: optionalSchema(z.string()),
-  fileExtension: optionalSchema(z.string()),
+  thumbnailUrls: createOptionalSchema(urls),
+  hqImageUrls: createOptionalSchema(urls),
+  colorizedImageUrls: createOptionalSchema(urls),
+  enhancedColorizedImageUrls: createOptionalSchema(urls),
+  imageUrl: createOptionalSchema(z.string()),
+  thumbnailUrl: createOptionalSchema(z.string()),
+  hqImageUrl: createOptionalSchema(z.string()),
+  colorizedImageUrl: createOptionalSchema(z.string()),
+  enhancedColorizedImageUrl: createOptionalSchema(z.string()),
+  filename: createOptionalSchema(z.string()),
+  fileExtension: createOptionalSchema(z.string()),
 
   createdDateTime: captureTime,
-  uploadedTime: optionalSchema(z.string()),
-  lastUpdatedTime: optionalSchema(z.string()),
+  uploadedTime: createOptionalSchema(z.string()),
+  lastUpdatedTime: createOptionalSchema(z.string()),
 
-  isFavorite: optionalSchema(z.boolean()),
-  isOnDemand: optionalSchema(z.boolean()),
-  isGrayscale: schemaWithFallback(z.boolean(), false),
+  isFavorite: createOptionalSchema(z.boolean()),
+  isOnDemand: createOptionalSchema(z.boolean()),
+  isGrayscale: createSchemaWithFallback(z.boolean(), false),
   /** Whether the high-quality version is a 4K photo. */
-  is4KSupported: schemaWithFallback(z.boolean(), false),
+  is4KSupported: createSchemaWithFallback(z.boolean(), false),
   hqPhotoStatus: HqPhotoState.or('disabled'),
-  description: optionalSchema(z.string()),
+  description: createOptionalSchema(z.string()),
 
-  latitude: optionalSchema(z.number()),
-  longitude: optionalSchema(z.number()),
+  latitude: createOptionalSchema(z.number()),
+  longitude: createOptionalSchema(z.number()),
   moonPhase: MoonPhase.optional,
   /** Air temperature in °F. */
-  temperature: optionalSchema(z.number()),
+  temperature: createOptionalSchema(z.number()),
   /** Wind speed in mph. */
-  wind: optionalSchema(z.number()),
+  wind: createOptionalSchema(z.number()),
   /** Direction that the wind comes from, in degrees. */
-  windDirection: optionalSchema(z.number()),
+  windDirection: createOptionalSchema(z.number()),
   /** Air pressure in inches of mercury. */
-  pressure: optionalSchema(z.number()),
+  pressure: createOptionalSchema(z.number()),
   pressureTendency: PressureTendency.or('unknown'),
 
   /** Zone from 1 to 6 whose motion sensor triggered the panorama. */
-  pirZone: optionalSchema(wholeNumberSchema),
+  pirZone: createOptionalSchema(wholeNumberSchema),
   imageDirections: z.pipe(
     z.nullish(z.array(z.unknown())),
     z.transform(wires => (wires ?? []).flatMap(wire => ImageDirection.fromWire(wire) ?? [])),
   ),
-  imageTags: listSchema(ImageTagModel, 'tag'),
+  imageTags: createListSchema(ImageTagModel, 'tag'),
   /** Undefined until the item's details are loaded. */
   animalRecognitionResults: z.pipe(
-    z.nullish(listSchema(TagBoxModel, 'tag box')),
+    z.nullish(createListSchema(TagBoxModel, 'tag box')),
     z.transform(boxes => boxes ?? undefined),
   ),
 })

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import * as z from 'zod/mini'
 import { GalleryItemModel } from './gallery_item_model'
-import { downloadExtension, isVideo, maxZoomScale, mediaUrl, previewUrls, videoUrl } from './media_url'
+import { downloadExtension, getVideoUrl, isVideo, maxZoomScale, mediaUrl, previewUrls } from './media_url'
 
 const item = (type: string, more: object = {}) =>
   z.parse(GalleryItemModel, { imageGuid: 'a', deviceId: 1, type, imageUrls: ['0', '', '2'], ...more })
@@ -11,8 +11,8 @@ it('plays animated thumbnails only if a video is available', () => {
   expect(isVideo(item('AnimatedThumbnails', completed))).toBe(true)
   expect(isVideo(item('AnimatedThumbnails', { ...completed, hqImageUrls: [] }))).toBe(false)
   expect(isVideo(item('AnimatedThumbnails', { ...completed, hqPhotoStatus: 'Pending' }))).toBe(false)
-  expect(videoUrl(item('CameraVideo'))).toBe('0')
-  expect(videoUrl(item('CameraVideo', { imageUrls: [] }))).toBeUndefined()
+  expect(getVideoUrl(item('CameraVideo'))).toBe('0')
+  expect(getVideoUrl(item('CameraVideo', { imageUrls: [] }))).toBeUndefined()
 })
 
 it.each([

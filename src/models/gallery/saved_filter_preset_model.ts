@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import { reportWarning } from '../../kernel/error_reporting'
-import { CameraGroupModel, cameraGroupToJson } from '../camera/camera_group_model'
-import { listSchema, parseObjectWithSchema, schemaWithFallback } from '../json_schemas'
-import { type FilterModel, initialFilter } from './filter_model'
+import { CameraGroupModel, serializeCameraGroup } from '../camera/camera_group_model'
+import { createListSchema, createSchemaWithFallback, parseObjectWithSchema } from '../json_schemas'
+import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 import { MoonPhase, PressureTendency } from './gallery_item_model'
 import { windDirectionValues } from './wind_direction'
 
@@ -54,8 +54,9 @@ function choiceOf<T extends string>(name: string, members: readonly T[], byDefau
 const toChoiceJson = <T extends string>(all: readonly T[], chosen: readonly T[]) =>
   Object.fromEntries(all.map(member => [member, chosen.includes(member)]))
 
-const bound = (name: keyof FilterModel) => schemaWithFallback(z.number(), initialFilter[name] as number)
-const flag = schemaWithFallback(z.boolean(), false)
+const bound = (name: keyof FilterModel) =>
+  createSchemaWithFallback(z.number(), unrestrictedGalleryFilter[name] as number)
+const flag = createSchemaWithFallback(z.boolean(), false)
 
 const FilterCamera = z.object({ id: z.string(), name: z.string(), isForeign: flag })
 
@@ -71,18 +72,22 @@ const StoredFilter = z.object({
   windRangeTo: bound('windRangeTo'),
   pressureRangeFrom: bound('pressureRangeFrom'),
   pressureRangeTo: bound('pressureRangeTo'),
-  moonPhase: choiceOf('MoonPhase', MoonPhase.members, initialFilter.moonPhase),
-  windDirections: choiceOf('WindDirection', windDirectionValues, initialFilter.windDirections),
-  pressureTendencies: choiceOf('PressureTendency', PressureTendency.members, initialFilter.pressureTendencies),
-  tags: schemaWithFallback(z.array(z.string()), []),
-  cameras: listSchema(FilterCamera, 'camera of a saved filter'),
-  groups: listSchema(CameraGroupModel, 'group of a saved filter'),
+  moonPhase: choiceOf('MoonPhase', MoonPhase.members, unrestrictedGalleryFilter.moonPhase),
+  windDirections: choiceOf('WindDirection', windDirectionValues, unrestrictedGalleryFilter.windDirections),
+  pressureTendencies: choiceOf(
+    'PressureTendency',
+    PressureTendency.members,
+    unrestrictedGalleryFilter.pressureTendencies,
+  ),
+  tags: createSchemaWithFallback(z.array(z.string()), []),
+  cameras: createListSchema(FilterCamera, 'camera of a saved filter'),
+  groups: createListSchema(CameraGroupModel, 'group of a saved filter'),
   onlyFavorites: flag,
   onlyHq: flag,
   onlyOnDemand: flag,
   onlyVideo: flag,
   only4kHqPhotos: flag,
-  detectedObjects: schemaWithFallback(z.enum(['all', 'nothing']), 'all'),
+  detectedObjects: createSchemaWithFallback(z.enum(['all', 'nothing']), 'all'),
 })
 
 const StoredPresetModel = z.object({
@@ -112,12 +117,12 @@ export const filterPresetToJson = ({ id, name, filter, createdAt }: SavedFilterP
     windRangeTo: filter.windRangeTo,
     pressureRangeFrom: filter.pressureRangeFrom,
     pressureRangeTo: filter.pressureRangeTo,
-    moonPhase: toChoiceJson(initialFilter.moonPhase, filter.moonPhase),
-    windDirections: toChoiceJson(initialFilter.windDirections, filter.windDirections),
-    pressureTendencies: toChoiceJson(initialFilter.pressureTendencies, filter.pressureTendencies),
+    moonPhase: toChoiceJson(unrestrictedGalleryFilter.moonPhase, filter.moonPhase),
+    windDirections: toChoiceJson(unrestrictedGalleryFilter.windDirections, filter.windDirections),
+    pressureTendencies: toChoiceJson(unrestrictedGalleryFilter.pressureTendencies, filter.pressureTendencies),
     tags: filter.tags,
     cameras: filter.cameras.map(({ id, name, isForeign }) => ({ id, name, isForeign })),
-    groups: filter.groups.map(cameraGroupToJson),
+    groups: filter.groups.map(serializeCameraGroup),
     onlyFavorites: filter.onlyFavorites,
     onlyHq: filter.onlyHq,
     onlyOnDemand: filter.onlyOnDemand,
@@ -133,7 +138,7 @@ const timeText = (time: Temporal.PlainTime | undefined) => time && `${time.hour}
 const mostLetters = 25
 
 /** Why a name can't be used for a saved filter. Upper and lower case count as the same. */
-export function presetNameProblem(
+export function getFilterPresetNameError(
   name: string,
   others: readonly SavedFilterPresetModel[],
 ): 'empty' | 'tooLong' | 'taken' | undefined {

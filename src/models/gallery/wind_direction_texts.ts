@@ -7,7 +7,7 @@ interface CompassText {
 }
 
 /** Names and abbreviations of compass directions. */
-export const compassTexts = defineTexts({
+export const compassDirectionTexts = defineTexts({
   north: { long: 'North', short: 'N' },
   northNorthEast: { long: 'North-northeast', short: 'NNE' },
   northeast: { long: 'Northeast', short: 'NE' },

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { reportError } from '../../kernel/error_reporting'
 import { decapitalize } from '../../utils/text'
-import { optionalSchema } from '../json_schemas'
+import { createOptionalSchema } from '../json_schemas'
 
 /** Filter for the user's objects on the map. */
 export interface MapObjectsFilter {
@@ -13,15 +13,15 @@ export interface MapObjectsFilter {
 }
 
 export const rootMapObjectCategoryId = 'All'
-export const mapObjectsFilterShowingAll: MapObjectsFilter = { categories: [rootMapObjectCategoryId] }
+export const allMapObjectsFilter: MapObjectsFilter = { categories: [rootMapObjectCategoryId] }
 
-export const isEmptyFilter = ({ categories, from, to }: MapObjectsFilter): boolean =>
+export const isMapObjectsFilterEmpty = ({ categories, from, to }: MapObjectsFilter): boolean =>
   categories.length === 0 && !from && !to
 
 export type MapObjectCategoryModel = z.infer<typeof MapObjectCategoryModel>
 export const MapObjectCategoryModel = z.object({
   category: z.string(),
-  parentCategory: optionalSchema(z.string()),
+  parentCategory: createOptionalSchema(z.string()),
   displayName: z.string(),
 })
 
@@ -39,7 +39,7 @@ interface Growing extends CategoryNode {
 }
 
 /** Builds the tree of categories. Throws if there is no root. */
-export function toCategoryTree(categories: readonly MapObjectCategoryModel[]): CategoryNode {
+export function buildMapObjectCategoryTree(categories: readonly MapObjectCategoryModel[]): CategoryNode {
   const nodes = new Map<string, Growing>(
     categories.map(({ category: id, displayName: name }) => [id, { id, name, children: [] }]),
   )
@@ -64,8 +64,8 @@ export function toCategoryTree(categories: readonly MapObjectCategoryModel[]): C
   return root
 }
 
-export const leafCategoriesOf = (node: CategoryNode): readonly CategoryNode[] =>
-  node.children.flatMap(child => (child.children.length === 0 ? [child] : leafCategoriesOf(child)))
+export const getLeafMapObjectCategories = (node: CategoryNode): readonly CategoryNode[] =>
+  node.children.flatMap(child => (child.children.length === 0 ? [child] : getLeafMapObjectCategories(child)))
 
 export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): boolean =>
   selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
@@ -90,21 +90,21 @@ export const restrictSelection = (root: CategoryNode, selection: readonly string
     leaf => isSelectedIn(leaf, selection) && isMapShapeCategory(leaf.id) === (offered === 'tools'),
   )
 
-export interface CategoryGroup {
+export interface MapObjectCategoryGroup {
   readonly node: CategoryNode
   readonly leaves: readonly CategoryNode[]
 }
 
 /** Groups of categories for the filter page. Lines and areas are separate groups. */
-export function getMapObjectCategoryGroups(root: CategoryNode): readonly CategoryGroup[] {
+export function getMapObjectCategoryGroups(root: CategoryNode): readonly MapObjectCategoryGroup[] {
   const heads = root.children.flatMap(node =>
     node.id === 'MapTools' && node.children.length > 0 ? node.children : [node],
   )
-  return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : leafCategoriesOf(node) }))
+  return heads.map(node => ({ node, leaves: node.children.length === 0 ? [node] : getLeafMapObjectCategories(node) }))
 }
 
 /** Name of the category's icon. */
-export function categoryIconName({ id, parent }: CategoryNode): string {
+export function getMapObjectCategoryIconName({ id, parent }: CategoryNode): string {
   if (id === 'MapTools_Line_Trail') return 'path'
   const last = decapitalize(id.split('_').at(-1) ?? '') || 'other'
   const isOfTools = isMapShapeCategory(id)

@@ -1,19 +1,19 @@
 import { describe, expect, it } from 'vitest'
 import * as z from 'zod/mini'
-import { listSchema } from '../json_schemas'
-import { cssColor } from './argb_color'
+import { createListSchema } from '../json_schemas'
+import { convertArgbToCssColor } from './argb_color'
 import {
+  buildMapObjectCategoryTree,
   type CategoryNode,
+  getLeafMapObjectCategories,
   getMapObjectCategoryGroups,
   isSelectedIn,
-  leafCategoriesOf,
   mergeFullySelectedSubcategories,
   restrictSelection,
-  toCategoryTree,
 } from './map_object_categories'
-import { getMapShapeColors, getMapShapeKind, getMapShapeSubtype, MapShape, mapShapeToJson } from './map_shape'
-import { MarkerModel, markerToJson } from './marker_model'
-import { formatMarkerKind, parseMarkerKind } from './marker_types'
+import { getMapShapeColors, getMapShapeKind, getMapShapeSubtype, MapShape, serializeMapShape } from './map_shape'
+import { MarkerModel, serializeMarker } from './marker_model'
+import { getServerNameOfMarkerKind, parseMarkerKind } from './marker_types'
 
 const marker = {
   markerId: 'm1',
@@ -36,7 +36,7 @@ const tool = {
 
 describe('markers', () => {
   it('are omitted if they are invalid', () => {
-    const read = z.parse(listSchema(MarkerModel, 'marker'), [
+    const read = z.parse(createListSchema(MarkerModel, 'marker'), [
       { ...marker, color: 'red' },
       { ...marker, name: null },
       marker,
@@ -51,7 +51,7 @@ describe('markers', () => {
       expect(infoOf(`2023-11-05T17:45:00${offset}`, []).advancedInfo?.observedDate).toBe('2023-11-05T17:45:00')
     }
     const photo = { imageId: 'b2', awsKey: 'key', imagePreSignedURL: 'https://a' }
-    expect(markerToJson(infoOf('2023-11-05T17:45:00', ['a1', photo])).advancedInfo).toEqual({
+    expect(serializeMarker(infoOf('2023-11-05T17:45:00', ['a1', photo])).advancedInfo).toEqual({
       estimatedAge: null,
       observedDate: '2023-11-05T17:45:00',
       quantity: null,
@@ -70,22 +70,22 @@ describe('markers', () => {
     ['weather', 'rainStation', 'Weather_RainStation'],
     ['custom', 'custom1', 'Custom_Custom1'],
   ] as const)('have a category of %s and %s in the format %s', (type, subtype, written) => {
-    expect(formatMarkerKind(type, subtype)).toBe(written)
+    expect(getServerNameOfMarkerKind(type, subtype)).toBe(written)
     expect(parseMarkerKind(written)).toEqual({ type, subtype })
   })
 
   it('have colors in CSS format', () => {
-    expect([cssColor('ffff621b'), cssColor('ffff621b', 0.5), cssColor('80ff621b', 0)]).toEqual([
-      '#ff621bff',
-      '#ff621b80',
-      '#ff621b00',
-    ])
+    expect([
+      convertArgbToCssColor('ffff621b'),
+      convertArgbToCssColor('ffff621b', 0.5),
+      convertArgbToCssColor('80ff621b', 0),
+    ]).toEqual(['#ff621bff', '#ff621b80', '#ff621b00'])
   })
 })
 
 describe('lines and areas', () => {
   const shapeOf = (category: string, shape: string) =>
-    mapShapeToJson(z.parse(MapShape, { ...tool, category, shape })).shape
+    serializeMapShape(z.parse(MapShape, { ...tool, category, shape })).shape
 
   it('keep their shape, with decimals in each number', () => {
     const line = 'LINESTRING (-93.25 45.5, -93.0 45.0)'
@@ -107,7 +107,7 @@ describe('lines and areas', () => {
 
 describe('categories', () => {
   const entry = (category: string, parentCategory?: string) => ({ category, parentCategory, displayName: category })
-  const tree = toCategoryTree([
+  const tree = buildMapObjectCategoryTree([
     entry('All'),
     entry('A'),
     entry('A_1', 'A'),
@@ -139,13 +139,13 @@ describe('categories', () => {
       ['MapTools_Line', 2],
       ['MapTools_Area', 1],
     ])
-    expect(groups.flatMap(({ leaves }) => leaves)).toEqual(leafCategoriesOf(tree))
-    expect(leafCategoriesOf(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
+    expect(groups.flatMap(({ leaves }) => leaves)).toEqual(getLeafMapObjectCategories(tree))
+    expect(getLeafMapObjectCategories(tree).filter(leaf => isSelectedIn(leaf, ['MapTools']))).toHaveLength(3)
   })
 
   it('get a placeholder for a missing parent, and require a root', () => {
-    const odd = toCategoryTree([entry('All'), entry('C_1', 'C'), entry('C_2', 'C')])
+    const odd = buildMapObjectCategoryTree([entry('All'), entry('C_1', 'C'), entry('C_2', 'C')])
     expect(mergeFullySelectedSubcategories(odd, ({ id }) => id !== 'C_1')).toEqual(['C_2'])
-    expect(() => toCategoryTree([entry('A')])).toThrow('All')
+    expect(() => buildMapObjectCategoryTree([entry('A')])).toThrow('All')
   })
 })

@@ -1,13 +1,13 @@
 import type { Geometry, Position } from 'geojson'
 import * as z from 'zod/mini'
 import { reportError } from '../../kernel/error_reporting'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 import { capitalize } from '../../utils/text'
 import { readWkt, writeLineWkt, writePolygonWkt } from '../../utils/wkt'
-import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { ArgbColor } from './argb_color'
-import { MapObjectDetails, mapObjectDetailsToJson } from './marker_model'
+import { MapObjectDetails, serializeMapObjectDetails } from './marker_model'
 
 /** Points of a shape. A line has one list; an area has its outline and optional holes. */
 export type MapShapePoints = readonly (readonly LocationCoordinates[])[]
@@ -43,8 +43,8 @@ const writeShape = (isArea: boolean, [first = [], ...holes]: MapShapePoints): st
 export type SoilDataModel = z.infer<typeof SoilDataModel>
 export const SoilDataModel = z.object({
   orderNumber: wholeNumberSchema,
-  soilOrder: optionalSchema(z.string()),
-  label: optionalSchema(z.string()),
+  soilOrder: createOptionalSchema(z.string()),
+  label: createOptionalSchema(z.string()),
   /** Size of the soil area in acres. */
   area: z.number(),
   percentArea: z.number(),
@@ -64,8 +64,8 @@ export const SoilDataModel = z.object({
 
 export type ShapeSoilData = z.infer<typeof ShapeSoilData>
 export const ShapeSoilData = z.object({
-  lastUpdated: optionalSchema(z.string()),
-  soils: listSchema(SoilDataModel, 'soil'),
+  lastUpdated: createOptionalSchema(z.string()),
+  soils: createListSchema(SoilDataModel, 'soil'),
 })
 
 const soilsToJson = (data: ShapeSoilData | undefined) =>
@@ -82,8 +82,8 @@ const soilsToJson = (data: ShapeSoilData | undefined) =>
     : null
 
 /** Origin of a line or area: a recorded path, a soil area, or drawn by hand. */
-export const MapShapeOrigin = defineServerEnum({ trackPath: 'TrackPath', soil: 'Soil', other: 'Other' })
-export type MapShapeOrigin = (typeof MapShapeOrigin.members)[number]
+export const MapShapeCreationMethod = defineServerEnum({ trackPath: 'TrackPath', soil: 'Soil', other: 'Other' })
+export type MapShapeCreationMethod = (typeof MapShapeCreationMethod.members)[number]
 
 /** A line or area on the map. In lists, size and soils are missing. */
 export type MapShape = z.infer<typeof MapShape>
@@ -91,18 +91,18 @@ export const MapShape = z.object({
   markerId: z.string(),
   name: z.string(),
   color: ArgbColor,
-  fillColor: optionalSchema(ArgbColor),
-  fillOpacity: optionalSchema(z.number()),
+  fillColor: createOptionalSchema(ArgbColor),
+  fillOpacity: createOptionalSchema(z.number()),
   category: z.string(),
   shape: Shape,
-  size: optionalSchema(z.number()),
-  advancedInfo: optionalSchema(MapObjectDetails),
-  mapToolCategory: MapShapeOrigin.or('other'),
-  soilsList: optionalSchema(ShapeSoilData),
+  size: createOptionalSchema(z.number()),
+  advancedInfo: createOptionalSchema(MapObjectDetails),
+  mapToolCategory: MapShapeCreationMethod.or('other'),
+  soilsList: createOptionalSchema(ShapeSoilData),
 })
 
 /** Request body for a line or area, without its ID. */
-export const mapShapeToJson = (tool: MapShape) => ({
+export const serializeMapShape = (tool: MapShape) => ({
   name: tool.name,
   color: tool.color,
   fillColor: tool.fillColor ?? null,
@@ -110,15 +110,15 @@ export const mapShapeToJson = (tool: MapShape) => ({
   category: tool.category,
   shape: writeShape(getMapShapeKind(tool) === 'area', tool.shape),
   size: tool.size ?? null,
-  advancedInfo: mapObjectDetailsToJson(tool.advancedInfo),
-  mapToolCategory: MapShapeOrigin.toWire(tool.mapToolCategory),
+  advancedInfo: serializeMapObjectDetails(tool.advancedInfo),
+  mapToolCategory: MapShapeCreationMethod.toWire(tool.mapToolCategory),
   soilsList: soilsToJson(tool.soilsList),
 })
 
 /** Whether two records have the same content, even if their IDs differ. */
 export const isSameMapShapeContent = (one: MapShape, other: MapShape): boolean => {
-  const told = ({ size, soilsList, ...json }: ReturnType<typeof mapShapeToJson>) => json
-  return sameValue(told(mapShapeToJson(one)), told(mapShapeToJson(other)))
+  const told = ({ size, soilsList, ...json }: ReturnType<typeof serializeMapShape>) => json
+  return isDeepEqual(told(serializeMapShape(one)), told(serializeMapShape(other)))
 }
 
 /** Subtypes of lines and areas, with their default colors. */
@@ -155,7 +155,7 @@ export function getMapShapeSubtype(tool: Pick<MapShape, 'category'>): MapShapeSu
   )
 }
 
-export const formatMapShapeCategory = (kind: MapShapeKind, subtype: MapShapeSubtype): string =>
+export const serializeMapShapeCategory = (kind: MapShapeKind, subtype: MapShapeSubtype): string =>
   ['MapTools', capitalize(kind), capitalize(subtype)].join('_')
 
 interface ToolColors {
@@ -176,7 +176,7 @@ export function getMapShapeColors(tool: MapShape): ToolColors {
 }
 
 /** Average of the points of the outline. */
-export function centerOfShape([ring = []]: MapShapePoints): LocationCoordinates {
+export function getMapShapeCenter([ring = []]: MapShapePoints): LocationCoordinates {
   const count = Math.max(1, ring.length)
   const sum = ring.reduce((so, { lat, lon }) => ({ lat: so.lat + lat, lon: so.lon + lon }), { lat: 0, lon: 0 })
   return { lat: sum.lat / count, lon: sum.lon / count }

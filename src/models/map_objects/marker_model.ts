@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
-import { sameValue } from '../../utils/same_value'
-import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { isDeepEqual } from '../../utils/is_deep_equal'
+import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbColor } from './argb_color'
 
-const text = optionalSchema(z.string())
+const text = createOptionalSchema(z.string())
 
 export const MarkerWeapon = defineServerEnum({
   none: 'None',
@@ -44,7 +44,7 @@ const AnyImage = z.union([
 ])
 
 /** Local time. The server adds a UTC offset, which has no meaning. */
-const wallTime = optionalSchema(
+const wallTime = createOptionalSchema(
   z.pipe(
     z.string(),
     z.transform(written => /^[\d-]+T[\d:.]+/.exec(written)?.[0] ?? written),
@@ -53,13 +53,13 @@ const wallTime = optionalSchema(
 
 export type MapObjectDetails = z.infer<typeof MapObjectDetails>
 export const MapObjectDetails = z.object({
-  estimatedAge: optionalSchema(wholeNumberSchema),
+  estimatedAge: createOptionalSchema(wholeNumberSchema),
   observedDate: wallTime,
-  quantity: optionalSchema(wholeNumberSchema),
+  quantity: createOptionalSchema(wholeNumberSchema),
   story: text,
-  weight: optionalSchema(wholeNumberSchema),
+  weight: createOptionalSchema(wholeNumberSchema),
   weaponUsed: MarkerWeapon.optional,
-  imageInfo: listSchema(AnyImage, 'marker photo'),
+  imageInfo: createListSchema(AnyImage, 'marker photo'),
 })
 
 /** Date range of a rain station. */
@@ -76,9 +76,9 @@ export const MarkerModel = z.object({
   category: z.string(),
   latitude: z.number(),
   longitude: z.number(),
-  weatherInfo: optionalSchema(MarkerWeatherInfoModel),
-  rainStationInfo: optionalSchema(RainStationInfo),
-  advancedInfo: optionalSchema(MapObjectDetails),
+  weatherInfo: createOptionalSchema(MarkerWeatherInfoModel),
+  rainStationInfo: createOptionalSchema(RainStationInfo),
+  advancedInfo: createOptionalSchema(MapObjectDetails),
 })
 
 export const getMarkerCoordinates = ({ latitude, longitude }: MarkerModel): LocationCoordinates => ({
@@ -89,7 +89,7 @@ export const getMarkerCoordinates = ({ latitude, longitude }: MarkerModel): Loca
 const orNull = (record: Readonly<Record<string, unknown>> | undefined, keys: readonly string[]) =>
   record ? Object.fromEntries(keys.map(key => [key, record[key] ?? null])) : null
 
-export const mapObjectDetailsToJson = (info: MapObjectDetails | undefined) =>
+export const serializeMapObjectDetails = (info: MapObjectDetails | undefined) =>
   info
     ? {
         ...orNull(info, ['estimatedAge', 'observedDate', 'quantity', 'story', 'weight']),
@@ -99,15 +99,15 @@ export const mapObjectDetailsToJson = (info: MapObjectDetails | undefined) =>
     : null
 
 /** Request body for a marker, without its ID. */
-export const markerToJson = (marker: MarkerModel) => ({
+export const serializeMarker = (marker: MarkerModel) => ({
   ...orNull(marker, ['name', 'color', 'fillColor', 'fillOpacity', 'category', 'latitude', 'longitude']),
   weatherInfo: orNull(marker.weatherInfo, Object.keys(MarkerWeatherInfoModel.shape)),
   rainStationInfo: orNull(marker.rainStationInfo, ['startDate', 'endDate']),
-  advancedInfo: mapObjectDetailsToJson(marker.advancedInfo),
+  advancedInfo: serializeMapObjectDetails(marker.advancedInfo),
 })
 
 /** Whether two records have the same content, even if their IDs differ. */
 export const isSameMarkerContent = (one: MarkerModel, other: MarkerModel): boolean => {
-  const told = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof markerToJson>) => json
-  return sameValue(told(markerToJson(one)), told(markerToJson(other)))
+  const told = ({ weatherInfo, rainStationInfo, ...json }: ReturnType<typeof serializeMarker>) => json
+  return isDeepEqual(told(serializeMarker(one)), told(serializeMarker(other)))
 }

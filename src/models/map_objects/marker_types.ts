@@ -133,7 +133,7 @@ export const getUnusedMarkerSubtypes = (
     .slice(0, count)
 
 /** The server's name of a category, such as "Harvests_BigGame_Buck". */
-export function formatMarkerKind(type: MarkerType, subtype: string): string {
+export function getServerNameOfMarkerKind(type: MarkerType, subtype: string): string {
   if (type === 'all') return ''
   const groupOf = () => Object.entries(groups[type]).find(([, keys]) => keys.includes(subtype))?.[0] ?? 'other'
   const known = keysOf(type).includes(subtype)

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { timeSpanSchema } from '../camera/time_span'
-import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 
 // Catalog of available plans. Prices are per month, also for yearly billing. Durations are in months.
 
@@ -19,12 +19,12 @@ const FirmwareCompatibilities = z.object({ deviceType: z.string(), minFirmwareVe
 export const PlanFeatureModel = z.object({
   featureId: wholeNumberSchema,
   name: z.string(),
-  displayName: optionalSchema(z.string()),
+  displayName: createOptionalSchema(z.string()),
   price: z.number(),
-  vatPriceInfo: optionalSchema(VatPriceInfoModel),
+  vatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   /** Seconds of live view. */
   duration: timeSpanSchema,
-  firmwareCompatibilities: optionalSchema(z.array(FirmwareCompatibilities)),
+  firmwareCompatibilities: createOptionalSchema(z.array(FirmwareCompatibilities)),
 })
 export type PlanFeatureModel = z.infer<typeof PlanFeatureModel>
 
@@ -35,39 +35,39 @@ const PlanTransition = defineServerEnum({ downgrade: 'Downgrade', update: 'Updat
 
 export const PlanTransitionModel = z.object({
   subscriptionId: wholeNumberSchema,
-  duration: optionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(wholeNumberSchema),
   transition: PlanTransition.or('unknown'),
 })
 export type PlanTransitionModel = z.infer<typeof PlanTransitionModel>
 
 /** Price of a plan for one billing period and some types of devices. */
 export const PlanPriceModel = z.object({
-  duration: optionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(wholeNumberSchema),
   price: z.number(),
-  vatPriceInfo: optionalSchema(VatPriceInfoModel),
+  vatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   /** Prices of single items beyond the plan's limits. */
-  hdPhotoPrice: optionalSchema(z.number()),
-  hdVideoPrice: optionalSchema(z.number()),
-  photoOnDemandPrice: optionalSchema(z.number()),
-  videoOnDemandPrice: optionalSchema(z.number()),
-  hdPhotoVatPriceInfo: optionalSchema(VatPriceInfoModel),
-  hdVideoVatPriceInfo: optionalSchema(VatPriceInfoModel),
-  photoOnDemandVatPriceInfo: optionalSchema(VatPriceInfoModel),
-  videoOnDemandVatPriceInfo: optionalSchema(VatPriceInfoModel),
+  hdPhotoPrice: createOptionalSchema(z.number()),
+  hdVideoPrice: createOptionalSchema(z.number()),
+  photoOnDemandPrice: createOptionalSchema(z.number()),
+  videoOnDemandPrice: createOptionalSchema(z.number()),
+  hdPhotoVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
+  hdVideoVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
+  photoOnDemandVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
+  videoOnDemandVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
   /** Categories of devices that the price applies to. */
   deviceSubscriptionType: z.array(z.string()),
   /** Plans that the user can switch to. */
-  transitions: optionalSchema(listSchema(PlanTransitionModel, 'plan transition')),
-  tiers: optionalSchema(listSchema(PlanTierModel, 'price tier')),
+  transitions: createOptionalSchema(createListSchema(PlanTransitionModel, 'plan transition')),
+  tiers: createOptionalSchema(createListSchema(PlanTierModel, 'price tier')),
   /** Whether this is the price of an additional device in a bundle. */
-  isAdditionalCameraPrice: optionalSchema(z.boolean()),
+  isAdditionalCameraPrice: createOptionalSchema(z.boolean()),
   /** Whether to preselect this plan. */
-  isDefault: optionalSchema(z.boolean()),
+  isDefault: createOptionalSchema(z.boolean()),
 })
 export type PlanPriceModel = z.infer<typeof PlanPriceModel>
 
 const BundlePriceModel = z.object({
-  duration: optionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(wholeNumberSchema),
   /** Number of devices included in the price. */
   basicCountOfCameraSubscriptionInBundle: wholeNumberSchema,
   price: z.number(),
@@ -75,11 +75,11 @@ const BundlePriceModel = z.object({
 
 /** A bundle: one plan for several devices. */
 const BundleInfoModel = z.object({
-  isBundleAvailable: optionalSchema(z.boolean()),
+  isBundleAvailable: createOptionalSchema(z.boolean()),
   /** Number of the user's devices that are in the bundle already. */
-  numberDevicesInBundle: optionalSchema(wholeNumberSchema),
-  numberDevicesInGeneralBundle: optionalSchema(wholeNumberSchema),
-  bundlePrice: optionalSchema(BundlePriceModel),
+  numberDevicesInBundle: createOptionalSchema(wholeNumberSchema),
+  numberDevicesInGeneralBundle: createOptionalSchema(wholeNumberSchema),
+  bundlePrice: createOptionalSchema(BundlePriceModel),
 })
 
 /** A plan of the catalog. A missing limit means unlimited, −1 that the plan doesn't include it. */
@@ -88,18 +88,18 @@ export const BasicCameraPlanModel = z.object({
   /** Internal name, which identifies some plans. */
   name: z.string(),
   displayName: z.string(),
-  currencyCode: optionalSchema(z.string()),
-  basicImageLimit: optionalSchema(wholeNumberSchema),
-  basicVideoLimit: optionalSchema(wholeNumberSchema),
-  basicHDPhotoLimit: optionalSchema(wholeNumberSchema),
-  basicHDVideoLimit: optionalSchema(wholeNumberSchema),
-  basicPhotoOnDemandLimit: optionalSchema(wholeNumberSchema),
-  basicVideoOnDemandLimit: optionalSchema(wholeNumberSchema),
-  features: listSchema(PlanFeatureModel, 'plan feature'),
-  prices: listSchema(PlanPriceModel, 'plan price'),
+  currencyCode: createOptionalSchema(z.string()),
+  basicImageLimit: createOptionalSchema(wholeNumberSchema),
+  basicVideoLimit: createOptionalSchema(wholeNumberSchema),
+  basicHDPhotoLimit: createOptionalSchema(wholeNumberSchema),
+  basicHDVideoLimit: createOptionalSchema(wholeNumberSchema),
+  basicPhotoOnDemandLimit: createOptionalSchema(wholeNumberSchema),
+  basicVideoOnDemandLimit: createOptionalSchema(wholeNumberSchema),
+  features: createListSchema(PlanFeatureModel, 'plan feature'),
+  prices: createListSchema(PlanPriceModel, 'plan price'),
   /** The plan that replaces this one. Only set for plans that aren't offered anymore. */
-  prolongationId: optionalSchema(wholeNumberSchema),
-  bundleInfo: optionalSchema(BundleInfoModel),
+  prolongationId: createOptionalSchema(wholeNumberSchema),
+  bundleInfo: createOptionalSchema(BundleInfoModel),
 })
 export type BasicCameraPlanModel = z.infer<typeof BasicCameraPlanModel>
 

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import { createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
 
 /** A payment card. The app never gets the full number. */
 export const CardModel = z.object({
@@ -11,8 +11,8 @@ export const CardModel = z.object({
   expYear: wholeNumberSchema,
   expMonth: wholeNumberSchema,
   /** Whether the card expires before the next charge. */
-  isNearlyExpired: schemaWithFallback(z.boolean(), false),
-  isDefault: schemaWithFallback(z.boolean(), false),
+  isNearlyExpired: createSchemaWithFallback(z.boolean(), false),
+  isDefault: createSchemaWithFallback(z.boolean(), false),
 })
 export type CardModel = z.infer<typeof CardModel>
 

@@ -1,5 +1,11 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, listSchema, optionalSchema, schemaWithFallback, wholeNumberSchema } from '../json_schemas'
+import {
+  createListSchema,
+  createOptionalSchema,
+  createSchemaWithFallback,
+  defineServerEnum,
+  wholeNumberSchema,
+} from '../json_schemas'
 import { VatPriceInfoModel } from './basic_plan_model'
 import { CardModel } from './card_model'
 
@@ -25,78 +31,78 @@ const SubscriptionType = defineServerEnum({
 
 export const DevicePaymentDetailsModel = z.object({
   amount: z.number(),
-  physicalDeviceId: optionalSchema(z.string()),
+  physicalDeviceId: createOptionalSchema(z.string()),
 })
 export type DevicePaymentDetailsModel = z.infer<typeof DevicePaymentDetailsModel>
 
 /** A payment for a purchase, or a quote for one. */
 export const SubscriptionPaymentDetailModel = z.object({
-  physicalDeviceIdentifier: optionalSchema(z.string()),
+  physicalDeviceIdentifier: createOptionalSchema(z.string()),
   amount: z.number(),
-  discountAmount: schemaWithFallback(z.number(), 0),
-  amountVatPriceInfo: optionalSchema(VatPriceInfoModel),
-  discountVatPriceInfo: optionalSchema(VatPriceInfoModel),
-  promoCodeDiscount: optionalSchema(z.number()),
-  date: optionalSchema(wholeNumberSchema),
-  nextTransactionDate: optionalSchema(wholeNumberSchema),
+  discountAmount: createSchemaWithFallback(z.number(), 0),
+  amountVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
+  discountVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
+  promoCodeDiscount: createOptionalSchema(z.number()),
+  date: createOptionalSchema(wholeNumberSchema),
+  nextTransactionDate: createOptionalSchema(wholeNumberSchema),
   billingTrigger: BillingTrigger.or('unknown'),
   subscriptionType: SubscriptionType.or('unknown'),
-  basicSubscriptionId: optionalSchema(wholeNumberSchema),
-  promoCodes: optionalSchema(z.array(z.string())),
-  regularAmount: optionalSchema(z.number()),
-  devicePaymentDetails: optionalSchema(listSchema(DevicePaymentDetailsModel, 'device payment')),
+  basicSubscriptionId: createOptionalSchema(wholeNumberSchema),
+  promoCodes: createOptionalSchema(z.array(z.string())),
+  regularAmount: createOptionalSchema(z.number()),
+  devicePaymentDetails: createOptionalSchema(createListSchema(DevicePaymentDetailsModel, 'device payment')),
 })
 export type SubscriptionPaymentDetailModel = z.infer<typeof SubscriptionPaymentDetailModel>
 
 /** Quote for a purchase: the amount due now and at the next charge. */
 export const SubscriptionPaymentSummaryModel = z.object({
-  immediatelyPaymentAmount: optionalSchema(z.number()),
-  immediatelyPaymentVatAmount: optionalSchema(z.number()),
-  discountAmount: optionalSchema(z.number()),
-  partialFeeDiscount: optionalSchema(z.number()),
-  promoCodeDiscount: optionalSchema(z.number()),
-  details: listSchema(SubscriptionPaymentDetailModel, 'payment detail'),
-  nextTransactionVatPriceInfo: optionalSchema(VatPriceInfoModel),
-  nextTransaction: optionalSchema(z.number()),
-  nextTransactionDate: optionalSchema(wholeNumberSchema),
+  immediatelyPaymentAmount: createOptionalSchema(z.number()),
+  immediatelyPaymentVatAmount: createOptionalSchema(z.number()),
+  discountAmount: createOptionalSchema(z.number()),
+  partialFeeDiscount: createOptionalSchema(z.number()),
+  promoCodeDiscount: createOptionalSchema(z.number()),
+  details: createListSchema(SubscriptionPaymentDetailModel, 'payment detail'),
+  nextTransactionVatPriceInfo: createOptionalSchema(VatPriceInfoModel),
+  nextTransaction: createOptionalSchema(z.number()),
+  nextTransactionDate: createOptionalSchema(wholeNumberSchema),
 })
 export type SubscriptionPaymentSummaryModel = z.infer<typeof SubscriptionPaymentSummaryModel>
 
 /** Response to the purchase of a plan. The purchase was accepted, even if fields are missing. */
 export const SubscriptionPaymentResultModel = z.object({
-  currentSubscription: optionalSchema(SubscriptionPaymentDetailModel),
+  currentSubscription: createOptionalSchema(SubscriptionPaymentDetailModel),
 })
 
 export const BundlePaymentResultModel = z.object({
-  currentSubscriptionBundle: optionalSchema(
+  currentSubscriptionBundle: createOptionalSchema(
     z.object({
-      regularAmount: optionalSchema(z.number()),
-      date: optionalSchema(wholeNumberSchema),
-      generalSizeOfBundle: optionalSchema(wholeNumberSchema),
+      regularAmount: createOptionalSchema(z.number()),
+      date: createOptionalSchema(wholeNumberSchema),
+      generalSizeOfBundle: createOptionalSchema(wholeNumberSchema),
     }),
   ),
 })
 
 /** The next charge of the user's card. Dates are ISO strings. */
 export const BillingDateModel = z.object({
-  paymentCardId: optionalSchema(z.string()),
-  nextBillingDate: optionalSchema(z.string()),
-  nextPaymentDate: optionalSchema(z.string()),
+  paymentCardId: createOptionalSchema(z.string()),
+  nextBillingDate: createOptionalSchema(z.string()),
+  nextPaymentDate: createOptionalSchema(z.string()),
 })
 export type BillingDateModel = z.infer<typeof BillingDateModel>
 
 const PaymentStatusDetailsModel = z.object({
-  physicalDeviceIdentifier: optionalSchema(z.string()),
-  basicSubscriptionId: optionalSchema(wholeNumberSchema),
-  duration: optionalSchema(wholeNumberSchema),
-  paymentCardId: optionalSchema(z.string()),
+  physicalDeviceIdentifier: createOptionalSchema(z.string()),
+  basicSubscriptionId: createOptionalSchema(wholeNumberSchema),
+  duration: createOptionalSchema(wholeNumberSchema),
+  paymentCardId: createOptionalSchema(z.string()),
 })
 
 /** Whether all charges were successful, and what is owed otherwise. */
 export const PaymentStatusModel = z.object({
-  isCorrect: optionalSchema(z.boolean()),
-  amountOfArrears: optionalSchema(z.number()),
-  details: listSchema(PaymentStatusDetailsModel, 'unpaid plan'),
+  isCorrect: createOptionalSchema(z.boolean()),
+  amountOfArrears: createOptionalSchema(z.number()),
+  details: createListSchema(PaymentStatusDetailsModel, 'unpaid plan'),
 })
 export type PaymentStatusModel = z.infer<typeof PaymentStatusModel>
 
@@ -114,32 +120,32 @@ const PaymentState = defineServerEnum({ paid: 'Paid', processing: 'Processing', 
 /** An item of a bill. */
 export const BillingDataDetailModel = z.object({
   billingType: BillingType.or('unknown'),
-  balance: optionalSchema(z.number()),
+  balance: createOptionalSchema(z.number()),
   paymentState: PaymentState.or('unknown'),
-  physicalDeviceIdentifier: optionalSchema(z.string()),
-  deviceName: optionalSchema(z.string()),
-  planName: optionalSchema(z.string()),
-  note: optionalSchema(z.string()),
-  imei: optionalSchema(z.string()),
-  vatPriceInfo: optionalSchema(VatPriceInfoModel),
+  physicalDeviceIdentifier: createOptionalSchema(z.string()),
+  deviceName: createOptionalSchema(z.string()),
+  planName: createOptionalSchema(z.string()),
+  note: createOptionalSchema(z.string()),
+  imei: createOptionalSchema(z.string()),
+  vatPriceInfo: createOptionalSchema(VatPriceInfoModel),
 })
 export type BillingDataDetailModel = z.infer<typeof BillingDataDetailModel>
 
 export const BillingDataModel = z.object({
   /** A date and time in ISO format. */
-  billingDate: optionalSchema(z.string()),
-  balance: optionalSchema(z.number()),
-  paymentCardId: optionalSchema(z.string()),
-  paymentCard: optionalSchema(CardModel),
-  vatBalanceInfo: optionalSchema(VatPriceInfoModel),
-  billingDataDetails: listSchema(BillingDataDetailModel, 'line of a bill'),
+  billingDate: createOptionalSchema(z.string()),
+  balance: createOptionalSchema(z.number()),
+  paymentCardId: createOptionalSchema(z.string()),
+  paymentCard: createOptionalSchema(CardModel),
+  vatBalanceInfo: createOptionalSchema(VatPriceInfoModel),
+  billingDataDetails: createListSchema(BillingDataDetailModel, 'line of a bill'),
 })
 export type BillingDataModel = z.infer<typeof BillingDataModel>
 
 export const BillingHistoryModel = z.object({
-  userId: optionalSchema(wholeNumberSchema),
-  currentBalance: optionalSchema(z.number()),
-  billAmount: optionalSchema(z.number()),
-  billingData: listSchema(BillingDataModel, 'bill'),
+  userId: createOptionalSchema(wholeNumberSchema),
+  currentBalance: createOptionalSchema(z.number()),
+  billAmount: createOptionalSchema(z.number()),
+  billingData: createListSchema(BillingDataModel, 'bill'),
 })
 export type BillingHistoryModel = z.infer<typeof BillingHistoryModel>

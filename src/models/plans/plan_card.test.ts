@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { BasicCameraPlanModel } from './basic_plan_model'
-import { buildPlanCardList, buildPlanCardModel, comparePlanCards, displayPrice, vatAmountOf } from './plan_card'
+import { buildPlanCardList, buildPlanCardModel, comparePlanCards, displayPrice, getPlanVatAmount } from './plan_card'
 
 const price = (duration: number, amount: number, more = {}) => ({
   duration,
@@ -31,7 +31,7 @@ it('includes VAT in a yearly price if the server reports any', () => {
   const vatPriceInfo = { netAmount: 8, vatRate: 20, vatAmount: 1.6, grossAmount: 9.6 }
   const annual = card(plan([price(12, 8, { vatPriceInfo })]), 12)
   expect(displayPrice(annual)).toBeCloseTo(115.2)
-  expect(vatAmountOf(annual)).toBeCloseTo(19.2)
+  expect(getPlanVatAmount(annual)).toBeCloseTo(19.2)
   expect(displayPrice(card(plan([price(12, 8)]), 12))).toBe(96)
 })
 

@@ -9,7 +9,7 @@ import {
 
 export type PlanDuration = 'monthly' | 'annual'
 
-export const monthsOfDuration = { monthly: 1, annual: 12 } as const satisfies Record<PlanDuration, number>
+export const monthsByPlanDuration = { monthly: 1, annual: 12 } as const satisfies Record<PlanDuration, number>
 
 export const getPlanDuration = (months: number | undefined): PlanDuration | undefined =>
   months === 1 ? 'monthly' : months === 12 ? 'annual' : undefined
@@ -62,7 +62,7 @@ export function buildPlanCardModel(
   const entry = duration === 'annual' ? pricesFor(plan, 12, category)[0] : additional && isFull ? additional : regular
   if (!duration || !entry) return undefined
   const yearAsMonths = 12 * (monthly[0]?.price ?? 0)
-  const price = monthsOfDuration[duration] * entry.price
+  const price = monthsByPlanDuration[duration] * entry.price
   return {
     id: plan.id,
     duration,
@@ -111,26 +111,26 @@ export const isSamePlanCard = (one: CardKey | undefined, other: CardKey | undefi
 
 /** Price of a billing period including VAT. */
 export const displayPrice = ({ entry, duration, currentPrice, price }: PlanCardModel): number =>
-  withVat(currentPrice ?? price, monthsOfDuration[duration], entry)
+  calculatePriceWithVat(currentPrice ?? price, monthsByPlanDuration[duration], entry)
 
 /**
  * Price of some months including VAT. The server's exact gross amount only applies to the catalog price. For other prices,
  * such as a new bundle's, VAT is computed.
  */
-export function withVat(price: number, months: number, entry: PlanPriceModel): number {
+export function calculatePriceWithVat(price: number, months: number, entry: PlanPriceModel): number {
   const gross = entry.vatPriceInfo?.grossAmount
-  return gross !== undefined && price === entry.price * months ? gross * months : price * vatFactor(entry)
+  return gross !== undefined && price === entry.price * months ? gross * months : price * getVatMultiplier(entry)
 }
 
 /** VAT contained in an amount. */
-export const includedVat = (amount: number, vatRate: number | undefined): number | undefined =>
+export const calculateIncludedVat = (amount: number, vatRate: number | undefined): number | undefined =>
   vatRate ? (amount * vatRate) / (100 + vatRate) : undefined
 
-export const vatAmountOf = (card: PlanCardModel): number | undefined =>
-  includedVat(displayPrice(card), card.entry.vatPriceInfo?.vatRate)
+export const getPlanVatAmount = (card: PlanCardModel): number | undefined =>
+  calculateIncludedVat(displayPrice(card), card.entry.vatPriceInfo?.vatRate)
 
 /** Factor from a net price to a gross price. */
-export const vatFactor = ({ vatPriceInfo }: Pick<PlanPriceModel, 'vatPriceInfo'>): number =>
+export const getVatMultiplier = ({ vatPriceInfo }: Pick<PlanPriceModel, 'vatPriceInfo'>): number =>
   1 + (vatPriceInfo?.vatRate ?? 0) / 100
 
 export const getPlanFeaturePrice = ({ price, vatPriceInfo }: PlanFeatureModel): number =>

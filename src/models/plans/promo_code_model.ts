@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { defineServerEnum, listSchema, optionalSchema, wholeNumberSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
 
 const PromoCodeStatus = defineServerEnum({
   active: 'Active',
@@ -33,34 +33,34 @@ const BenefitModel = z.object({
 
 export const PromoCodeModel = z.object({
   promoCodeId: wholeNumberSchema,
-  code: optionalSchema(z.string()),
+  code: createOptionalSchema(z.string()),
   /** First day of the code's validity, in ISO format like `expirationDate`. */
   startDate: z.string(),
   expirationDate: z.string(),
   status: PromoCodeStatus.or('unknown'),
   benefit: BenefitModel,
   /** The only plan that the code is valid for. */
-  basicSubscription: optionalSchema(
-    z.object({ id: wholeNumberSchema, basicSubscriptionName: optionalSchema(z.string()) }),
+  basicSubscription: createOptionalSchema(
+    z.object({ id: wholeNumberSchema, basicSubscriptionName: createOptionalSchema(z.string()) }),
   ),
   /** The only billing period that the code is valid for, in months. */
-  durationRestriction: optionalSchema(wholeNumberSchema),
+  durationRestriction: createOptionalSchema(wholeNumberSchema),
   /** Discount without VAT. */
-  lossValue: optionalSchema(z.number()),
+  lossValue: createOptionalSchema(z.number()),
 })
 export type PromoCodeModel = z.infer<typeof PromoCodeModel>
 
 /** A promotion that a device takes part in, with its promo codes. */
 export const EventParticipationModel = z.object({
-  id: optionalSchema(wholeNumberSchema),
-  basicCameraSubscriptionId: optionalSchema(wholeNumberSchema),
+  id: createOptionalSchema(wholeNumberSchema),
+  basicCameraSubscriptionId: createOptionalSchema(wholeNumberSchema),
   /** Duration in months. */
-  duration: optionalSchema(wholeNumberSchema),
-  promoCodes: listSchema(PromoCodeModel, 'promo code'),
+  duration: createOptionalSchema(wholeNumberSchema),
+  promoCodes: createListSchema(PromoCodeModel, 'promo code'),
 })
 export type EventParticipationModel = z.infer<typeof EventParticipationModel>
 
 /** Whether a promo code is valid for a plan and billing period. */
-export const fitsPlan = (code: PromoCodeModel, planId: number, months: number): boolean =>
+export const isPromoCodeValidForPlan = (code: PromoCodeModel, planId: number, months: number): boolean =>
   (code.basicSubscription === undefined || code.basicSubscription.id === planId) &&
   (code.durationRestriction === undefined || code.durationRestriction === months)

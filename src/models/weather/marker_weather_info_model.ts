@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { toIso8601 } from '../../utils/camera_time'
-import { optionalSchema } from '../json_schemas'
+import { formatIso8601 } from '../../utils/camera_time'
+import { createOptionalSchema } from '../json_schemas'
 import type { WeatherCurrentModel } from './weather_models'
 
-const number = optionalSchema(z.number())
-const text = optionalSchema(z.string())
+const number = createOptionalSchema(z.number())
+const text = createOptionalSchema(z.string())
 
 /** Weather at the time and place of a map marker. It's stored with the marker, in the units of the weather service. */
 export type MarkerWeatherInfoModel = z.infer<typeof MarkerWeatherInfoModel>
@@ -26,11 +26,11 @@ export const MarkerWeatherInfoModel = z.object({
   moonrise: text,
 })
 
-export function markerWeatherFrom(current: WeatherCurrentModel): MarkerWeatherInfoModel {
+export function createMarkerWeatherInfo(current: WeatherCurrentModel): MarkerWeatherInfoModel {
   const { sunmoon } = current
   const written = (key: 'sunset' | 'sunrise' | 'moonset' | 'moonrise') => {
     const moment = sunmoon?.[key]
-    return moment && toIso8601(moment)
+    return moment && formatIso8601(moment)
   }
   return {
     temperature: current.tempF,

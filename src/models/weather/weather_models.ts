@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
 import { fromIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
-import { listSchema, optionalSchema } from '../json_schemas'
+import { createListSchema, createOptionalSchema } from '../json_schemas'
 
 // Responses of the weather service. Units are °F, miles, mph, inches and percent. They are converted to the user's
 // units for display.
 
-const number = optionalSchema(z.number())
-const text = optionalSchema(z.string())
+const number = createOptionalSchema(z.number())
+const text = createOptionalSchema(z.string())
 
 /** A time with the UTC offset of its place. */
 const moment = z.pipe(
@@ -41,15 +41,15 @@ export const SunMoonModel = z.object({
   moonAge: number,
   /** Illuminated part of the moon in percent. */
   moonIllumination: number,
-  moonOverhead: optionalSchema(moment),
+  moonOverhead: createOptionalSchema(moment),
   /** Name of the moon phase, such as "Waxing Crescent". */
   moonPhase: text,
-  moonUnderfoot: optionalSchema(moment),
-  moonrise: optionalSchema(moment),
-  moonset: optionalSchema(moment),
-  peakActivity: optionalSchema(PeakActivityModel),
-  sunrise: optionalSchema(moment),
-  sunset: optionalSchema(moment),
+  moonUnderfoot: createOptionalSchema(moment),
+  moonrise: createOptionalSchema(moment),
+  moonset: createOptionalSchema(moment),
+  peakActivity: createOptionalSchema(PeakActivityModel),
+  sunrise: createOptionalSchema(moment),
+  sunset: createOptionalSchema(moment),
 })
 
 /** Weather at a place at one time. */
@@ -59,7 +59,7 @@ export const WeatherCurrentModel = z.object({
   cloudCov: number,
   feelsLikeF: number,
   icon: text,
-  location: optionalSchema(LocationModel),
+  location: createOptionalSchema(LocationModel),
   humidity: number,
   precipitationIN: number,
   pressureIN: number,
@@ -72,7 +72,7 @@ export const WeatherCurrentModel = z.object({
   windDirDeg: number,
   windGustMI: number,
   windSpeedMI: number,
-  sunmoon: optionalSchema(SunMoonModel),
+  sunmoon: createOptionalSchema(SunMoonModel),
 })
 
 /** One hour of a forecast. */
@@ -102,7 +102,9 @@ const WeatherPeriodHourlyModel = z.object({
   snowIn: number,
 })
 
-export const WeatherHourlyModel = z.object({ periods: listSchema(WeatherPeriodHourlyModel, 'hour of a forecast') })
+export const WeatherHourlyModel = z.object({
+  periods: createListSchema(WeatherPeriodHourlyModel, 'hour of a forecast'),
+})
 
 /** One day of a forecast. */
 export type WeatherPeriodModel = z.infer<typeof WeatherPeriodModel>
@@ -114,11 +116,11 @@ const WeatherPeriodModel = z.object({
   pop: number,
   precipIN: number,
   summary: text,
-  sunmoon: optionalSchema(SunMoonModel),
+  sunmoon: createOptionalSchema(SunMoonModel),
   windDir: text,
   windDirDeg: number,
   windGustMI: number,
   windSpeedMI: number,
 })
 
-export const WeatherDailyModel = z.object({ periods: listSchema(WeatherPeriodModel, 'day of a forecast') })
+export const WeatherDailyModel = z.object({ periods: createListSchema(WeatherPeriodModel, 'day of a forecast') })

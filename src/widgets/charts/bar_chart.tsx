@@ -2,7 +2,13 @@ import { type CSSProperties, type ReactNode, useId, useMemo } from 'react'
 import styles from './bar_chart.module.css'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
-import { barPositions, createChartLineSvgPaths, mixColors, splitAtGaps, verticalPositionOf } from './chart_geometry'
+import {
+  barPositions,
+  createChartLineSvgPaths,
+  getVerticalPositionOfValue,
+  mixColors,
+  splitChartLineAtGaps,
+} from './chart_geometry'
 import { ChartLines } from './chart_lines'
 import {
   type AxisLabelFormatter,
@@ -45,7 +51,10 @@ export function BarChart(props: BarChartProps) {
   const lines = useMemo(
     () =>
       line && [
-        { color: colors.line, ...createChartLineSvgPaths(splitAtGaps(line.values, positions, lineRange), 'straight') },
+        {
+          color: colors.line,
+          ...createChartLineSvgPaths(splitChartLineAtGaps(line.values, positions, lineRange), 'straight'),
+        },
       ],
     [line, positions, lineRange, colors.line],
   )
@@ -53,7 +62,7 @@ export function BarChart(props: BarChartProps) {
     name,
     color,
     text: value === undefined ? undefined : format(value),
-    y: value === undefined ? undefined : verticalPositionOf(value, within),
+    y: value === undefined ? undefined : getVerticalPositionOfValue(value, within),
   })
   return (
     <ChartFrame

@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
-import { ageMs } from '../../kernel/clock'
+import { getMillisecondsSince } from '../../kernel/clock'
 import { PaginatedDataLoader } from '../../kernel/paginated_data_loader'
-import type { Loadable, ReadonlyValue } from '../../kernel/state'
+import type { Loadable, ObservableValue } from '../../kernel/state'
 import { trackerTypeForClock } from '../../utils/period_labels'
-import { PeriodPagination } from '../../utils/period_pagination'
-import { type BoundedDateRange, isAfter, phoneToday, type TrackerType } from '../../utils/periods'
+import { CalendarPeriodPagination } from '../../utils/period_pagination'
+import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter, type TrackerType } from '../../utils/periods'
 
 const maxAgeMs = 30 * 60_000
 
@@ -26,7 +26,7 @@ interface CalendarOptions {
 export class CalendarBloc<T> {
   /** Today in the time zone of the shown days. */
   readonly today: () => Temporal.PlainDate
-  readonly #pages: BehaviorSubject<PeriodPagination>
+  readonly #pages: BehaviorSubject<CalendarPeriodPagination>
   readonly #loader: PaginatedDataLoader<BoundedDateRange, T>
   #currentPage = 0
   #last: Temporal.PlainDate | undefined
@@ -36,19 +36,19 @@ export class CalendarBloc<T> {
     load: (range: BoundedDateRange, type: TrackerType, signal: AbortSignal) => Promise<T>,
     first: Temporal.PlainDate,
     type: TrackerType = trackerTypeForClock(),
-    { last, today = phoneToday }: CalendarOptions = {},
+    { last, today = getCurrentPhoneDate }: CalendarOptions = {},
   ) {
     this.#last = last
     this.today = today
-    this.#pages = new BehaviorSubject(PeriodPagination.latest(type, first, this.#end))
+    this.#pages = new BehaviorSubject(CalendarPeriodPagination.latest(type, first, this.#end))
     this.#loader = new PaginatedDataLoader((range, signal) => load(range, this.#pages.value.type, signal))
   }
 
-  get pages(): ReadonlyValue<PeriodPagination> {
+  get pages(): ObservableValue<CalendarPeriodPagination> {
     return this.#pages
   }
   /** The loaded data, by the key of the page's range. */
-  get results(): ReadonlyValue<ReadonlyMap<string, Loadable<T>>> {
+  get results(): ObservableValue<ReadonlyMap<string, Loadable<T>>> {
     return this.#loader.pages
   }
 
@@ -70,10 +70,10 @@ export class CalendarBloc<T> {
    */
   refresh(page: number): number {
     const pages = this.#pages.value
-    if (!this.#last && isAfter(this.today(), pages.bounds.last)) {
+    if (!this.#last && isDateAfter(this.today(), pages.bounds.last)) {
       if (page > 0) return this.selectDate(pages.range(page).start)
       this.changeBounds(pages.bounds.first)
-    } else if (ageMs(this.#loadedAt) > maxAgeMs) {
+    } else if (getMillisecondsSince(this.#loadedAt) > maxAgeMs) {
       this.#loadedAt = Date.now()
       void this.#loader.reload(pages.range(page))
       void this.load(page)
@@ -92,19 +92,19 @@ export class CalendarBloc<T> {
   /** Changes the bounds of the calendar, for example to those of a filter. Afterwards, the pager has to show page 0. */
   changeBounds(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
-    this.#goTo(PeriodPagination.latest(type, first, this.#end), 0)
+    this.#goTo(CalendarPeriodPagination.latest(type, first, this.#end), 0)
   }
 
   /** Changes the length of the periods. Afterwards, the pager has to show page 0. */
   changeType(type: TrackerType): void {
     const pages = this.#pages.value
-    if (type !== pages.type) this.#goTo(PeriodPagination.latest(type, pages.bounds.first, this.#end), 0)
+    if (type !== pages.type) this.#goTo(CalendarPeriodPagination.latest(type, pages.bounds.first, this.#end), 0)
   }
 
   /** Makes the period of this day the current one. Returns its page, which the pager has to show. */
   selectDate(day: Temporal.PlainDate): number {
     const { type, bounds } = this.#pages.value
-    const pages = PeriodPagination.around(day, type, bounds.first, this.#end)
+    const pages = CalendarPeriodPagination.around(day, type, bounds.first, this.#end)
     const page = pages.pageOf(day)
     this.#goTo(pages, page)
     return page
@@ -128,7 +128,7 @@ export class CalendarBloc<T> {
     return this.#last ?? this.today()
   }
 
-  #goTo(pages: PeriodPagination, page: number): void {
+  #goTo(pages: CalendarPeriodPagination, page: number): void {
     this.#clear()
     this.#pages.next(pages)
     void this.load(page)

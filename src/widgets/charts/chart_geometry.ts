@@ -22,7 +22,7 @@ export function barPositions(count: number): readonly number[] {
 }
 
 /** Vertical position of a value, in percent. In the middle if all values are the same. */
-export function verticalPositionOf(value: number, { min, max }: AxisRange): number {
+export function getVerticalPositionOfValue(value: number, { min, max }: AxisRange): number {
   return max > min ? (100 * (max - value)) / (max - min) : 50
 }
 
@@ -30,7 +30,7 @@ export function verticalPositionOf(value: number, { min, max }: AxisRange): numb
  * Splits a line where values are missing. A single value between gaps would be invisible, so it becomes a horizontal line as
  * wide as its period.
  */
-export function splitAtGaps(
+export function splitChartLineAtGaps(
   values: ChartSeriesValues,
   positions: readonly number[],
   range: AxisRange,
@@ -40,7 +40,7 @@ export function splitAtGaps(
     const value = values[at]
     if (value === undefined) continue
     if (at === 0 || values[at - 1] === undefined) stretches.push([])
-    stretches.at(-1)?.push({ x, y: verticalPositionOf(value, range) })
+    stretches.at(-1)?.push({ x, y: getVerticalPositionOfValue(value, range) })
   }
   const half = positions.length > 1 ? ((positions[1] ?? 0) - (positions[0] ?? 0)) / 2 : 50 - edge
   return stretches.map(spots => {
@@ -90,7 +90,7 @@ export function mixColors(low: string, high: string, share: number): string {
 }
 
 /** Vertical position of the smooth line through `spots` at `x`. Undefined outside the line. */
-export function verticalPositionOnCurve(spots: readonly ChartPoint[], x: number): number | undefined {
+export function getVerticalPositionOnCurve(spots: readonly ChartPoint[], x: number): number | undefined {
   const next = spots.findIndex(spot => spot.x >= x)
   const to = spots[next]
   const from = spots[next - 1]

@@ -14,7 +14,7 @@ export interface AxisRange {
 export type ChartSeriesValues = readonly (number | undefined)[]
 
 /** Returns the sum of all values up to each position. Undefined where the value is undefined. */
-export function runningTotal(values: ChartSeriesValues): ChartSeriesValues {
+export function calculateRunningTotals(values: ChartSeriesValues): ChartSeriesValues {
   const totals = cumsum(values, value => value ?? 0)
   return values.map((value, at) => (value === undefined ? undefined : totals[at]))
 }
@@ -33,7 +33,7 @@ export function getWindSpeedAxisRange(values: ChartSeriesValues, isCoarse = fals
   return { min: Math.max(0, min), max }
 }
 
-export function getPressureAxisRange(values: ChartSeriesValues, unit: MeasurementUnit): AxisRange {
+export function getAirPressureAxisRange(values: ChartSeriesValues, unit: MeasurementUnit): AxisRange {
   const [low, high] = bounds(values)
   if (unit === 'metric') {
     const toTens = (value: number) => Math.max(0, Math.round(value / 10) * 10)
@@ -68,7 +68,7 @@ export type AxisLabelFormatter = (value: number, range: AxisRange) => string
 export const formatWholeNumberAxisLabel: AxisLabelFormatter = value => String(Math.trunc(value))
 
 /** Inches of mercury need decimals, millibars don't: "29.92", "1013". */
-export const formatPressureAxisLabel: AxisLabelFormatter = value =>
+export const formatAirPressureAxisLabel: AxisLabelFormatter = value =>
   value !== 0 && value < 50 ? truncateToPlaces(2, value).toFixed(2) : String(Math.round(value))
 
 export const formatRainOrFeedAxisLabel: AxisLabelFormatter = (value, { max }) =>

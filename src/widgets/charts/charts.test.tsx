@@ -2,20 +2,25 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, it } from 'vitest'
 import { splitIntoPeriods } from '../../utils/chart_time_intervals'
 import { BarChart } from './bar_chart'
-import { createChartLineSvgPaths, pointPositions, splitAtGaps, verticalPositionOnCurve } from './chart_geometry'
+import {
+  createChartLineSvgPaths,
+  getVerticalPositionOnCurve,
+  pointPositions,
+  splitChartLineAtGaps,
+} from './chart_geometry'
 import {
   type AxisRange,
+  calculateRunningTotals,
+  formatAirPressureAxisLabel,
   formatPhotoCountAxisLabel,
-  formatPressureAxisLabel,
+  getAirPressureAxisRange,
   getPhotoCountAxisRange,
-  getPressureAxisRange,
   getRainOrFeedAxisRange,
   getTemperatureAxisRange,
   getWindSpeedAxisRange,
-  runningTotal,
 } from './chart_scale'
 import { getPointsPerTableRow } from './chart_table'
-import { HighLowChart } from './high_low_chart'
+import { HighLowTemperatureChart } from './high_low_temperature_chart'
 import { LineChart } from './line_chart'
 import { WindRose } from './wind_rose'
 import { createXAxisPoints } from './x_axis_points'
@@ -24,8 +29,8 @@ it.each<[string, AxisRange, number, number]>([
   ['a day’s temperature', getTemperatureAxisRange([undefined, -3.2, 21.3]), -10, 28],
   ['a month’s temperature', getTemperatureAxisRange([-3.2, 21.3], true), -10, 30],
   ['a light wind', getWindSpeedAxisRange([2, 3]), 0, 8],
-  ['metric pressure', getPressureAxisRange([40, 1013.2], 'metric'), 0, 1060],
-  ['imperial pressure', getPressureAxisRange([29.6, 30.2], 'imperial'), 29.4, 30.6],
+  ['metric pressure', getAirPressureAxisRange([40, 1013.2], 'metric'), 0, 1060],
+  ['imperial pressure', getAirPressureAxisRange([29.6, 30.2], 'imperial'), 29.4, 30.6],
   ['no rain', getRainOrFeedAxisRange([0, undefined]), 0, 0.2],
   ['a little rain', getRainOrFeedAxisRange([0.33]), 0, 0.4],
   ['some rain', getRainOrFeedAxisRange([0.5]), 0, 0.6],
@@ -41,13 +46,13 @@ it.each<[string, AxisRange, number, number]>([
 
 it('formats the numbers of an axis as short as possible', () => {
   const range = { min: 0, max: 1 }
-  expect([29.926, 1013.6, 0].map(value => formatPressureAxisLabel(value, range))).toEqual(['29.92', '1014', '0'])
+  expect([29.926, 1013.6, 0].map(value => formatAirPressureAxisLabel(value, range))).toEqual(['29.92', '1014', '0'])
   expect([999, 499.5, 1500].map(value => formatPhotoCountAxisLabel(value, range))).toEqual(['999', '499.5', '1.5k'])
-  expect(runningTotal([1, undefined, 2])).toEqual([1, undefined, 3])
+  expect(calculateRunningTotals([1, undefined, 2])).toEqual([1, undefined, 3])
 })
 
 it('interrupts a line where values are missing, and draws a single value as a short line', () => {
-  const stretches = splitAtGaps([5, 10, undefined, 0, undefined], pointPositions(5), { min: 0, max: 10 })
+  const stretches = splitChartLineAtGaps([5, 10, undefined, 0, undefined], pointPositions(5), { min: 0, max: 10 })
   expect(stretches).toEqual([
     [
       { x: 3, y: 50 },
@@ -59,7 +64,7 @@ it('interrupts a line where values are missing, and draws a single value as a sh
     ],
   ])
   expect(createChartLineSvgPaths(stretches).line).toMatch(/^M3,50C[^M]*M61.75,100C[^M]*$/)
-  expect(verticalPositionOnCurve(stretches[0] ?? [], 14.75)).toBeCloseTo(25, 1)
+  expect(getVerticalPositionOnCurve(stretches[0] ?? [], 14.75)).toBeCloseTo(25, 1)
 })
 
 it('picks table rows at full hours or days', () => {
@@ -89,7 +94,7 @@ it.each([
   ['bars of nothing', <BarChart key="" {...common} title="T" values={[0, 20, undefined]} range={{ min: 0, max: 0 }} />],
   [
     'a day without readings',
-    <HighLowChart
+    <HighLowTemperatureChart
       key=""
       {...common}
       title="T"

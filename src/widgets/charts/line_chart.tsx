@@ -1,7 +1,12 @@
 import { type ReactNode, useMemo } from 'react'
 import { chartColors } from './chart_colors'
 import { ChartFrame } from './chart_frame'
-import { createChartLineSvgPaths, pointPositions, splitAtGaps, verticalPositionOf } from './chart_geometry'
+import {
+  createChartLineSvgPaths,
+  getVerticalPositionOfValue,
+  pointPositions,
+  splitChartLineAtGaps,
+} from './chart_geometry'
 import { ChartLines } from './chart_lines'
 import {
   type AxisLabelFormatter,
@@ -41,7 +46,7 @@ export function LineChart(props: LineChartProps) {
       series
         .map(({ values }, at) => ({
           color: colors[at] ?? chartColors.third,
-          ...createChartLineSvgPaths(splitAtGaps(values, positions, range)),
+          ...createChartLineSvgPaths(splitChartLineAtGaps(values, positions, range)),
         }))
         .reverse(),
     [series, positions, range],
@@ -51,7 +56,7 @@ export function LineChart(props: LineChartProps) {
       const value = values[place]
       const color = colors[at] ?? chartColors.third
       if (value === undefined) return { name, color, text: undefined, y: undefined }
-      return { name, color, text: format(value, place), y: verticalPositionOf(value, range) }
+      return { name, color, text: format(value, place), y: getVerticalPositionOfValue(value, range) }
     })
   return (
     <ChartFrame

@@ -1,9 +1,9 @@
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { formatCalendarPeriodWithYear } from '../../utils/period_labels'
-import { convertToCalendarType, type TrackerType } from '../../utils/periods'
+import { convertTrackerToCalendarType, type TrackerType } from '../../utils/periods'
 import type { PageController } from '../pager/page_controller'
 import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
@@ -13,7 +13,7 @@ import styles from './period_header.module.css'
 
 interface PeriodHeaderProps {
   readonly bloc: Pick<CalendarBloc<unknown>, 'pages' | 'today' | 'changeType' | 'selectDate'>
-  /** Controller of the pager below. Pass the same one to `ChartPages`, so that both show the same period. */
+  /** Controller of the pager below. Pass the same one to `ChartPager`, so that both show the same period. */
   readonly controller: PageController
   readonly onTypeChanged?: (type: TrackerType) => void
   /** Gets undefined if the user closes the calendar without a choice. */
@@ -23,10 +23,10 @@ interface PeriodHeaderProps {
 }
 
 /** Selects the length of the period that the charts below show, and the period itself. */
-export function PeriodHeader(props: PeriodHeaderProps) {
+export function ChartPeriodHeader(props: PeriodHeaderProps) {
   const { bloc, controller, onTypeChanged, onDatePicked, onBack, onForward } = props
   const feedback = useDependency(Feedback)
-  const pages = useValue(bloc.pages)
+  const pages = useObservableValue(bloc.pages)
   const today = useTimeDependentValue(bloc.today)
   const { type } = pages
   const changeType = (chosen: TrackerType) => {
@@ -38,7 +38,7 @@ export function PeriodHeader(props: PeriodHeaderProps) {
     const day = await showCustomDatePicker(feedback, {
       bounds: pages.bounds,
       initialDate: pages.range(controller.page).start,
-      calendarType: convertToCalendarType(type),
+      calendarType: convertTrackerToCalendarType(type),
       currentDate: today,
     })
     if (day) controller.jumpTo(bloc.selectDate(day))

@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp, Equal, type LucideIcon, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { windDirectionFromDegrees, windDirectionValues } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { Icon } from '../icons/icon'
 import { chartTexts } from './chart_texts'
 import styles from './wind_and_pressure_icons.module.css'
@@ -26,7 +26,7 @@ export function WindDirectionArrows({
         const direction = windDirectionFromDegrees(from)
         // A wind direction says where the wind comes from. The arrow points where it blows to.
         const turn = windDirectionValues.indexOf(direction) * 22.5
-        return { name: compassTexts[direction].long, drawing: <Icon of={ArrowDown} size={20} />, turn }
+        return { name: compassDirectionTexts[direction].long, drawing: <Icon of={ArrowDown} size={20} />, turn }
       })}
     />
   )

@@ -1,7 +1,7 @@
 import { arc } from 'd3-shape'
 import { useId } from 'react'
 import { type WindDirection, windDirectionValues } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { chartColors } from './chart_colors'
 import { mixColors } from './chart_geometry'
 import { ScreenReaderChartTable } from './chart_table'
@@ -62,7 +62,7 @@ export function WindRose({ title, counts, colors = defaultColors }: WindRoseProp
           return (
             isMain && (
               <text key={direction} x={Math.sin(angle) * 118} y={-Math.cos(angle) * 118}>
-                {compassTexts[direction].short}
+                {compassDirectionTexts[direction].short}
               </text>
             )
           )
@@ -71,7 +71,7 @@ export function WindRose({ title, counts, colors = defaultColors }: WindRoseProp
       <ScreenReaderChartTable
         title={title}
         placesAre={chartTexts.direction}
-        places={windDirectionValues.map(direction => ({ label: '', title: compassTexts[direction].long }))}
+        places={windDirectionValues.map(direction => ({ label: '', title: compassDirectionTexts[direction].long }))}
         readingsAt={at => [
           {
             name: chartTexts.amount,

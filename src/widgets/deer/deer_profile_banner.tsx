@@ -1,9 +1,9 @@
 import { ChevronRight } from 'lucide-react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { DeerIcon } from '../icons/assets/deer_profile'
 import { Icon } from '../icons/icon'
@@ -11,16 +11,16 @@ import styles from './deer_profile_banner.module.css'
 import { deerTexts as texts } from './deer_texts'
 
 /** Whether deer profiles are available. The demo has none. */
-export function useHasDeerProfiles(): boolean {
-  const isOn = useFlag('deerProfile')
-  const mode = useValue(useDependency(SpecialModeUseCase).mode)
+export function useAreDeerProfilesAvailable(): boolean {
+  const isOn = useFeatureFlag('deerProfile')
+  const mode = useObservableValue(useDependency(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }
 
 /** Link to the deer profiles, for pages of other features. */
 export function DeerProfileBanner({ onOpen }: { readonly onOpen: () => void }) {
   return (
-    <button type="button" className={styles.banner} onClick={onOpen} {...testAttributes('deer_profile_banner')}>
+    <button type="button" className={styles.banner} onClick={onOpen} {...getTestIdAttributes('deer_profile_banner')}>
       <Icon of={DeerIcon} />
       <span>
         <span className={text.titleMedium}>{texts.title}</span>

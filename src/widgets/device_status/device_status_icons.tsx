@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/changed_event'
 import type { BatteryLevel, SignalStrength } from '../../models/camera/device_status'
@@ -17,7 +17,7 @@ interface SignProps {
 }
 
 /** Icon for one status of a device, optionally with a value. */
-export function StatusIcon({ mark, state, children }: SignProps) {
+export function DeviceStatusIcon({ mark, state, children }: SignProps) {
   return (
     <span className={styles.sign} data-state={state} role="img" {...mark}>
       {children}
@@ -44,29 +44,29 @@ const bars = [1, 2, 3, 4].map(bar => `M${bar * 4.5 - 2.5} 16v${-bar * 3.2}h3V16z
 
 export function SignalStrengthIcon({ camera: { name, signal } }: Pick<DeviceProps, 'camera'>) {
   const { bars: filled, value, says } = signals[signal]
-  const mark = testAttributes('deviceList_signal', { device: name, value, label: says })
+  const mark = getTestIdAttributes('deviceList_signal', { device: name, value, label: says })
   return (
-    <StatusIcon mark={mark} state={filled === 0 ? 'low' : undefined}>
+    <DeviceStatusIcon mark={mark} state={filled === 0 ? 'low' : undefined}>
       <svg viewBox="0 0 20 20" width="20" height="20" fill="currentColor" aria-hidden="true">
         <path d={bars.slice(0, filled).join('')} />
         <path d={bars.slice(filled).join('')} opacity={filled === 0 ? 0.5 : 0.3} />
         {filled === 0 && <path d="M3 3l5 5m0-5l-5 5" stroke="currentColor" strokeWidth="2" strokeLinecap="round" />}
       </svg>
-    </StatusIcon>
+    </DeviceStatusIcon>
   )
 }
 
 export function MainBatteryIcon({ camera: { name, battery }, events }: DeviceProps) {
   const { icon, isLow, says } = getBatteryIconAndText(battery, events?.includes('lowBattery'))
-  const mark = testAttributes('deviceList_main_battery', {
+  const mark = getTestIdAttributes('deviceList_main_battery', {
     device: name,
     value: levelMark(battery),
     label: texts.battery(says),
   })
   return (
-    <StatusIcon mark={mark} state={isLow ? 'low' : undefined}>
+    <DeviceStatusIcon mark={mark} state={isLow ? 'low' : undefined}>
       <Icon of={icon} size={20} />
-    </StatusIcon>
+    </DeviceStatusIcon>
   )
 }
 
@@ -74,12 +74,12 @@ export function FeedSensorBatteryIcon({ camera: { name, feederBattery }, events 
   const { icon, isLow, says } = getBatteryIconAndText(feederBattery, events?.includes('feederLowMeterBattery'))
   const value = feederBattery ? levelMark(feederBattery) : 'Pending'
   return (
-    <StatusIcon
-      mark={testAttributes('deviceList_battery', { device: name, value, label: texts.meterBattery(says) })}
+    <DeviceStatusIcon
+      mark={getTestIdAttributes('deviceList_battery', { device: name, value, label: texts.meterBattery(says) })}
       state={isLow ? 'low' : feederBattery ? undefined : 'unknown'}
     >
       <Icon of={icon} size={20} className={styles.lying} />
-    </StatusIcon>
+    </DeviceStatusIcon>
   )
 }
 
@@ -91,12 +91,16 @@ export function HopperLevelIcon({ camera: { name, feedLevel }, events }: DeviceP
   const says = level ? texts.hopper(level.value) : texts.hopperUnknown
   const isEmpty = events?.includes('emptyFeedLevel')
   return (
-    <StatusIcon
-      mark={testAttributes('deviceList_fill_level', { device: name, value: level?.value ?? 'Pending', label: says })}
+    <DeviceStatusIcon
+      mark={getTestIdAttributes('deviceList_fill_level', {
+        device: name,
+        value: level?.value ?? 'Pending',
+        label: says,
+      })}
       state={isEmpty || level?.isLow ? 'low' : level ? undefined : 'unknown'}
     >
       <Icon of={isEmpty ? Hopper5 : (level?.icon ?? HopperPending)} size={20} />
       {level?.value}
-    </StatusIcon>
+    </DeviceStatusIcon>
   )
 }

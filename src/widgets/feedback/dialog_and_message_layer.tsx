@@ -4,8 +4,8 @@ import { commonTexts } from '../../kernel/common_texts'
 import { reportError } from '../../kernel/error_reporting'
 import { Feedback, type LoadingOverlayState, type ToastMessageAction } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { LifeCycle } from '../../platform/life_cycle'
+import { useObservableValue } from '../../kernel/state'
+import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import { Spinner } from '../touch/spinner'
@@ -24,14 +24,14 @@ const pageOpeningMs = 300
  */
 export function DialogAndMessageLayer() {
   const feedback = useDependency(Feedback)
-  const isNeeded = useValue(feedback.overlays).length > 0
+  const isNeeded = useObservableValue(feedback.overlays).length > 0
   const [Overlays, setOverlays] = useState<ComponentType>()
   const isLoaded = Overlays !== undefined
 
   useEffect(() => {
     if (isLoaded) return
     const load = () =>
-      import('./overlays').then(
+      import('./open_dialogs_and_sheets').then(
         loaded => setOverlays(() => loaded.default),
         error => {
           if (!isNeeded) return
@@ -54,7 +54,7 @@ export function DialogAndMessageLayer() {
 }
 
 function Blocker() {
-  const progress = useValue(useDependency(Feedback).progress).at(-1)
+  const progress = useObservableValue(useDependency(Feedback).progress).at(-1)
   return progress && createPortal(<ProgressView {...progress} />, document.body)
 }
 
@@ -109,10 +109,10 @@ function returnFocus(previous: Element | null): void {
 /** The live region is always mounted: screen readers only announce changes in regions that they already know. */
 function Messages() {
   const feedback = useDependency(Feedback)
-  const message = useValue(feedback.message)
-  const overlays = useValue(feedback.overlays)
+  const message = useObservableValue(feedback.message)
+  const overlays = useObservableValue(feedback.overlays)
   // Messages that arrive while the app is in the background stay until the user returns to it.
-  const isSeen = useValue(useDependency(LifeCycle).state, state => state === 'resumed')
+  const isSeen = useObservableValue(useDependency(AppLifeCycle).state, state => state === 'resumed')
   useEffect(() => {
     if (!message || !isSeen) return
     const durationMs = message.action ? actionMessageMs : messageMs

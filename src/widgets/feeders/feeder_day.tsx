@@ -1,6 +1,6 @@
 import type { FeederTimeSlotDot } from '../../domain/feeders/feeding_dots'
 import text from '../../theme/text.module.css'
-import { monthName } from '../../utils/date_formats'
+import { getMonthName } from '../../utils/date_formats'
 import { weekdayNames } from '../../utils/format_texts'
 import styles from './feeder_day.module.css'
 import { feederTexts as texts } from './feeder_texts'
@@ -59,7 +59,7 @@ interface DayProps extends DotsProps {
 /** One day of a feeder's calendar. */
 export function FeederCalendarDayWidget({ day, isToday, hasWeekday = false, dots, feeder }: DayProps) {
   const weekday = weekdayNames[day.dayOfWeek - 1] ?? ''
-  const name = `${weekday}, ${monthName(day)} ${day.day}`
+  const name = `${weekday}, ${getMonthName(day)} ${day.day}`
   return (
     <li className={styles.day} data-today={isToday || undefined} data-testid={`feeder_day|${day}`}>
       <span

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { weekOf } from '../../utils/periods'
+import { getDatesInSameWeek } from '../../utils/periods'
 import { Icon } from '../icons/icon'
 import { FeederCalendarDayWidget } from './feeder_day'
 import { feederTexts as texts } from './feeder_texts'
@@ -24,7 +24,7 @@ export function FeederWeekCalendarWidget({ camera, onOpen }: WeekProps) {
         aria-label={texts.week(camera.name)}
         data-testid={`deviceList_calendar|${camera.name}`}
       >
-        {weekOf(today).map(day => (
+        {getDatesInSameWeek(today).map(day => (
           <FeederCalendarDayWidget
             key={`${day}`}
             day={day}

@@ -1,16 +1,16 @@
 import { useEffect, useMemo } from 'react'
-import { deviceTimeNow } from '../../domain/devices/device_clock'
+import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
-import { FeedingCalendarUseCase, feedingDayKey } from '../../domain/feeders/feeding_calendar_use_case'
+import { FeedingCalendarUseCase, getFeedingDayKey } from '../../domain/feeders/feeding_calendar_use_case'
 import { type FeederTimeSlotDot, getCalendarFeedingDots } from '../../domain/feeders/feeding_dots'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 
 /** Today in the feeder's time zone. Updates at midnight. */
 export function useTodayInFeederTimeZone(feeder: AppCameraModel): Temporal.PlainDate {
-  return useTimeDependentValue(() => deviceTimeNow(feeder).toPlainDate())
+  return useTimeDependentValue(() => getCurrentDeviceTime(feeder).toPlainDate())
 }
 
 /**
@@ -21,13 +21,13 @@ export type FeedingCalendarDotsGetter = (day: Temporal.PlainDate) => readonly Fe
 
 export function useFeedingCalendarDots(feeder: AppCameraModel, today: Temporal.PlainDate): FeedingCalendarDotsGetter {
   const days = useDependency(FeedingCalendarUseCase)
-  const statusesByDay = useValue(days.days)
-  const { data: programs } = useValue(useDependency(FeederProgramUseCase).programs)
+  const statusesByDay = useObservableValue(days.days)
+  const { data: programs } = useObservableValue(useDependency(FeederProgramUseCase).programs)
   useEffect(() => days.watch(), [days])
   const { cloudId } = feeder
   return useMemo(
     () => day => {
-      const statuses = statusesByDay.get(feedingDayKey(cloudId, day))
+      const statuses = statusesByDay.get(getFeedingDayKey(cloudId, day))
       return programs && statuses && getCalendarFeedingDots(day, cloudId, today, programs, statuses)
     },
     [statusesByDay, programs, cloudId, today],

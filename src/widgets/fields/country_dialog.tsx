@@ -6,7 +6,7 @@ import { EditorDialog } from '../frames/editor_dialog'
 import styles from './country_dialog.module.css'
 import { CountryFlag } from './country_flag'
 import { fieldTexts as texts } from './field_texts'
-import { RadioRow } from './radio_and_check_rows'
+import { RadioRow } from './radio_and_checkbox_rows'
 import { TextField } from './text_field'
 
 interface Countries {

@@ -2,12 +2,12 @@ import { getCountries, getExampleNumber } from 'libphonenumber-js'
 import examples from 'libphonenumber-js/mobile/examples'
 import { expect, it } from 'vitest'
 import {
-  digitsOf,
   formatNationalPhoneNumber,
   formatPhoneInput,
+  formatPhoneNumberForStorage,
   getPhoneNumberError,
-  parseStoredPhone,
-  toStoredPhone,
+  parseStoredPhoneNumber,
+  removeNonDigits,
 } from './phone_number'
 
 it.each([
@@ -24,13 +24,13 @@ it.each([
 ] as const)('%s: "%s" is shown as "%s" and stored as "%s"', (country, typed, shown, stored) => {
   const entry = formatPhoneInput(typed, country)
   expect(entry.text).toBe(shown)
-  expect(toStoredPhone(entry)).toBe(stored)
+  expect(formatPhoneNumberForStorage(entry)).toBe(stored)
 })
 
 it('detects the country of an international number', () => {
   expect(formatPhoneInput('+447400123456', 'US')).toEqual({ country: 'GB', text: '7400 123456' })
-  expect(parseStoredPhone('+16045551234')?.country).toBe('CA')
-  expect(parseStoredPhone('4155552671')).toBeUndefined()
+  expect(parseStoredPhoneNumber('+16045551234')?.country).toBe('CA')
+  expect(parseStoredPhoneNumber('4155552671')).toBeUndefined()
 })
 
 it('distinguishes an empty number from an invalid one', () => {
@@ -43,7 +43,7 @@ it('keeps all digits in every country when a number is formatted repeatedly', ()
   for (const country of getCountries()) {
     const digits = String(getExampleNumber(country, examples)?.nationalNumber ?? '')
     const once = formatNationalPhoneNumber(digits, country)
-    expect([country, digitsOf(once)]).toEqual([country, digits])
-    expect(formatNationalPhoneNumber(digitsOf(once), country)).toBe(once)
+    expect([country, removeNonDigits(once)]).toEqual([country, digits])
+    expect(formatNationalPhoneNumber(removeNonDigits(once), country)).toBe(once)
   }
 })

@@ -28,20 +28,20 @@ export function defaultPhoneCountry(region: UserRegion, phoneCountry?: string): 
   return phoneCountry && european.includes(phoneCountry) && isSupportedCountry(phoneCountry) ? phoneCountry : 'DE'
 }
 
-export const dialCodeOf = (country: CountryCode): string => `+${getCountryCallingCode(country)}`
+export const getCountryDialCode = (country: CountryCode): string => `+${getCountryCallingCode(country)}`
 
 /**
  * Formats the text of the field after an edit. Text that starts with "+", for example from an address book, determines the
  * country. It isn't formatted until the number is complete.
  */
 export function formatPhoneInput(text: string, country: CountryCode): PhoneFieldValue {
-  const digits = digitsOf(text)
+  const digits = removeNonDigits(text)
   if (!text.trimStart().startsWith('+')) return { country, text: formatNationalPhoneNumber(digits, country) }
-  return parseStoredPhone(`+${digits}`) ?? { country, text: `+${digits}` }
+  return parseStoredPhoneNumber(`+${digits}`) ?? { country, text: `+${digits}` }
 }
 
 /** Parses a stored number. Undefined if it isn't valid. */
-export function parseStoredPhone(international: string): PhoneFieldValue | undefined {
+export function parseStoredPhoneNumber(international: string): PhoneFieldValue | undefined {
   const number = parsePhoneNumberFromString(international)
   if (!number?.isValid()) return undefined
   const country =
@@ -50,21 +50,21 @@ export function parseStoredPhone(international: string): PhoneFieldValue | undef
 }
 
 /** Returns the number to store: "+14155552671", or an empty string if there is none. */
-export function toStoredPhone({ country, text }: PhoneFieldValue): string {
-  const digits = digitsOf(text)
+export function formatPhoneNumberForStorage({ country, text }: PhoneFieldValue): string {
+  const digits = removeNonDigits(text)
   if (digits === '') return ''
   if (text.startsWith('+')) return `+${digits}`
   const number = parsePhoneNumberFromString(digits, country)
-  return number?.isValid() ? number.number : dialCodeOf(country) + digits
+  return number?.isValid() ? number.number : getCountryDialCode(country) + digits
 }
 
 export function getPhoneNumberError({ country, text }: PhoneFieldValue): PhoneNumberError | undefined {
-  if (digitsOf(text) === '') return 'validatorNonEmpty'
-  const isValid = !text.startsWith('+') && parsePhoneNumberFromString(digitsOf(text), country)?.isValid()
+  if (removeNonDigits(text) === '') return 'validatorNonEmpty'
+  const isValid = !text.startsWith('+') && parsePhoneNumberFromString(removeNonDigits(text), country)?.isValid()
   return isValid ? undefined : 'validatorNonValidPhone'
 }
 
-export const digitsOf = (text: string): string => text.replace(/\D/g, '')
+export const removeNonDigits = (text: string): string => text.replace(/\D/g, '')
 
 /** Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country. */
 export function formatNationalPhoneNumber(digits: string, country: CountryCode): string {
@@ -79,7 +79,7 @@ export function formatNationalPhoneNumber(digits: string, country: CountryCode):
     .replace(new RegExp(`^${prefix}[\\s-]*`), '')
     .trim()
   // A prefix within brackets can't be removed: then the number stays unformatted.
-  return digitsOf(grouped) === national ? grouped : national
+  return removeNonDigits(grouped) === national ? grouped : national
 }
 
 function numberingOf(country: CountryCode): { readonly prefix: string; readonly longest: number } {

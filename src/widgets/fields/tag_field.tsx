@@ -9,14 +9,14 @@ interface TagFieldProps {
 }
 
 /** Whether a text is long enough for a tag. */
-export const canBeTag = (word: string): boolean => word.trim().length >= 4
+export const isValidTag = (word: string): boolean => word.trim().length >= 4
 
 /** Text field for adding an existing or a new tag. */
 export function TagField(field: TagFieldProps) {
   return (
     <SuggestionField
       {...field}
-      canAdd={canBeTag(field.value)}
+      canAdd={isValidTag(field.value)}
       addButtonTestId="add_tag_plus"
       maxLength={24}
       autoCapitalize="words"

@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import { type TextFieldValidator, type ValidatorReason, validateAll } from '../../utils/text_field_validator'
+import { type TextFieldValidator, type ViolatedTextFieldRule, validateAll } from '../../utils/text_field_validator'
 import { TextField, type TextFieldProps } from './text_field'
 
 interface ValidatedFieldProps extends TextFieldProps {
   readonly rules: readonly TextFieldValidator[]
   /** The form's error message for each reason. */
-  readonly reasons: Partial<Readonly<Record<ValidatorReason, string>>>
+  readonly reasons: Partial<Readonly<Record<ViolatedTextFieldRule, string>>>
 }
 
 /** Text field that validates its value as soon as the user has typed something. */

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { activeCriteriaCount, heatMapCalendarPeriod } from '../../models/gallery/filter_kinds'
-import { type FilterModel, initialFilter, isSameFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { getActiveFilterConditions } from './active_filter_conditions'
 
 const camera = (id: string, isForeign = false) => ({ id, name: id, isForeign })
-const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...initialFilter, ...changes })
-const withoutFullMoon = initialFilter.moonPhase.filter(phase => phase !== 'fullMoon')
+const filtered = (changes: Partial<FilterModel>): FilterModel => ({ ...unrestrictedGalleryFilter, ...changes })
+const withoutFullMoon = unrestrictedGalleryFilter.moonPhase.filter(phase => phase !== 'fullMoon')
 
 const busy = filtered({
   startTime: Temporal.PlainTime.from('05:00'),
@@ -34,8 +34,8 @@ it('lists the restrictions of a filter, each with the filter without it', () => 
     'my own',
   ])
   let rest: FilterModel = busy
-  while (!isSameFilter(rest, initialFilter))
-    rest = getActiveFilterConditions(rest, 'metric')[0]?.without ?? initialFilter
+  while (!isSameGalleryFilter(rest, unrestrictedGalleryFilter))
+    rest = getActiveFilterConditions(rest, 'metric')[0]?.without ?? unrestrictedGalleryFilter
   expect(getActiveFilterConditions(rest, 'metric')).toEqual([])
 })
 
@@ -50,7 +50,7 @@ it('counts the active restrictions', () => {
     groups: busy.groups,
     moonPhase: withoutFullMoon,
   })
-  expect([activeCriteriaCount(initialFilter), activeCriteriaCount(four)]).toEqual([0, 4])
+  expect([activeCriteriaCount(unrestrictedGalleryFilter), activeCriteriaCount(four)]).toEqual([0, 4])
 })
 
 it.each([

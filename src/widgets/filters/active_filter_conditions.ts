@@ -14,28 +14,28 @@ import {
   Wind,
 } from 'lucide-react'
 import type { MeasurementUnit } from '../../models/display_options'
-import { type TagStyle, tagStyle } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors, type TagLabelAndColors } from '../../models/gallery/animal_tag'
 import {
   type Filters,
-  hasAirPressureFilter,
   hasExcludedFilterValues,
-  hasTemperatureFilter,
-  hasWindSpeedFilter,
+  isAirPressureFilterActive,
+  isTemperatureFilterActive,
+  isWindSpeedFilterActive,
 } from '../../models/gallery/filter_kinds'
-import { type FilterModel, initialFilter } from '../../models/gallery/filter_model'
+import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { MoonPhase } from '../../models/gallery/gallery_item_model'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionValues } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { formatDate, formatRange, formatTimeOfDay } from '../../utils/date_formats'
 import { PressureFormatter, TemperatureFormatter, WindFormatter } from '../../utils/units'
 import { moonIcons } from '../icons/battery_and_moon_icons'
 import type { IconComponent } from '../icons/icon'
-import { FourK, Hd } from '../icons/media_and_sky_icons'
+import { FourKMedia, HdMedia } from '../icons/media_and_sky_icons'
 import { filterTexts as texts } from './filter_texts'
 
 /** An icon, with a short text if there is space for it. */
-export interface ChipIconProps {
+export interface FilterConditionIconProps {
   readonly icon: IconComponent
   readonly text?: string
   /** Clockwise rotation of the icon in degrees. */
@@ -49,8 +49,8 @@ export interface ActiveFilterCondition {
   readonly label: string
   readonly icon?: IconComponent | undefined
   /** Icons that are shown instead of the label. */
-  readonly marks?: readonly ChipIconProps[]
-  readonly tag?: TagStyle
+  readonly marks?: readonly FilterConditionIconProps[]
+  readonly tag?: TagLabelAndColors
   readonly without: FilterModel
 }
 
@@ -58,13 +58,13 @@ export interface ActiveFilterCondition {
 const maxNamedDirections = 4
 
 /** Rotation of a downward arrow that shows where the wind blows to, in degrees. */
-export const windArrowDegrees = (direction: WindDirection): number => windDirectionValues.indexOf(direction) * 22.5
+export const getWindArrowDegrees = (direction: WindDirection): number => windDirectionValues.indexOf(direction) * 22.5
 
 /** Lists the restrictions of a filter compared to `unfiltered`, in the order of the gallery's chips. */
 export function getActiveFilterConditions(
   filter: FilterModel,
   unit: MeasurementUnit,
-  unfiltered = initialFilter,
+  unfiltered = unrestrictedGalleryFilter,
 ): readonly ActiveFilterCondition[] {
   const reset = (...fields: readonly (keyof FilterModel)[]): FilterModel => ({
     ...filter,
@@ -82,7 +82,9 @@ export function getActiveFilterConditions(
   const dates = startDate && endDate ? formatRange(startDate, endDate) : spanText(startDate, endDate, formatDate)
   const directions = windDirectionValues.filter(direction => filter.windDirections.includes(direction))
   const phases = MoonPhase.members.filter(phase => filter.moonPhase.includes(phase))
-  const tendencies = initialFilter.pressureTendencies.filter(each => filter.pressureTendencies.includes(each))
+  const tendencies = unrestrictedGalleryFilter.pressureTendencies.filter(each =>
+    filter.pressureTendencies.includes(each),
+  )
   const others = <T>(all: readonly T[], removed: T) => all.filter(each => each !== removed)
   return [
     ...isOn(
@@ -117,7 +119,7 @@ export function getActiveFilterConditions(
         icon: Thermometer,
         without: reset('temperatureFrom', 'temperatureTo'),
       },
-      hasTemperatureFilter(filter),
+      isTemperatureFilterActive(filter),
     ),
     ...isOn(
       {
@@ -127,7 +129,7 @@ export function getActiveFilterConditions(
         icon: Wind,
         without: reset('windRangeFrom', 'windRangeTo'),
       },
-      hasWindSpeedFilter(filter),
+      isWindSpeedFilterActive(filter),
     ),
     ...isOn(
       {
@@ -137,12 +139,12 @@ export function getActiveFilterConditions(
         icon: Gauge,
         without: reset('pressureRangeFrom', 'pressureRangeTo'),
       },
-      hasAirPressureFilter(filter),
+      isAirPressureFilterActive(filter),
     ),
     ...flag('onlyVideo', 'video', texts.filterVideo, Video),
     ...flag('onlyFavorites', 'favorite', texts.filterFavorite, Heart),
-    ...flag('onlyHq', 'hdMedia', texts.filterHq, Hd),
-    ...flag('only4kHqPhotos', 'fourKMedia', texts.filter4K, FourK),
+    ...flag('onlyHq', 'hdMedia', texts.filterHq, HdMedia),
+    ...flag('only4kHqPhotos', 'fourKMedia', texts.filter4K, FourKMedia),
     ...flag('onlyOnDemand', 'onDemand', texts.filterOnDemand, Pointer),
     ...isOn(
       {
@@ -188,11 +190,11 @@ export function getActiveFilterConditions(
       {
         kind: 'weather',
         id: 'windDirections',
-        label: directions.map(direction => compassTexts[direction].long).join(', '),
+        label: directions.map(direction => compassDirectionTexts[direction].long).join(', '),
         marks: directions.map(direction => ({
           icon: ArrowDown,
-          turn: windArrowDegrees(direction),
-          ...(directions.length <= maxNamedDirections && { text: compassTexts[direction].short }),
+          turn: getWindArrowDegrees(direction),
+          ...(directions.length <= maxNamedDirections && { text: compassDirectionTexts[direction].short }),
         })),
         without: reset('windDirections'),
       },
@@ -209,7 +211,7 @@ export function getActiveFilterConditions(
       hasExcludedFilterValues(filter, 'pressureTendencies'),
     ),
     ...filter.tags.map((tag): ActiveFilterCondition => {
-      const look = tagStyle(tag)
+      const look = getTagLabelAndColors(tag)
       return {
         kind: 'tags',
         id: `tag_${tag}`,

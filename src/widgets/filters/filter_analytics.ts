@@ -92,7 +92,7 @@ const rows: Readonly<Record<FilterRowKey, RowNames>> = {
   },
 }
 
-export interface FilterRowProperties {
+export interface FilterRowAnalyticsProperties {
   /** The selected values, for events of the gallery and the trackers. */
   readonly chosen?: AnalyticsProperties[string] | undefined
   readonly onMap?: AnalyticsProperties | undefined
@@ -107,7 +107,7 @@ export function trackFilterRowInteraction(
   source: FilterSource,
   row: FilterRowKey,
   step: string,
-  { chosen, onMap = {} }: FilterRowProperties = {},
+  { chosen, onMap = {} }: FilterRowAnalyticsProperties = {},
 ): void {
   const names = rows[row]
   const name = names[source]
@@ -123,7 +123,7 @@ export function trackFilterRowInteraction(
 export const formatFilterValuesForAnalytics = (chosen: readonly string[]): string =>
   chosen.length > 0 ? `[${chosen.join(', ')}]` : 'All'
 
-export const getTagFilterAnalyticsProperties = (tags: readonly string[]): FilterRowProperties => ({
+export const getTagFilterAnalyticsProperties = (tags: readonly string[]): FilterRowAnalyticsProperties => ({
   chosen: tags,
   onMap: { 'Tags Selected': formatFilterValuesForAnalytics(tags) },
 })
@@ -136,7 +136,7 @@ export function getChoiceFilterAnalyticsProperties<T extends string>(
   { type, onMap, all }: { readonly type: string; readonly onMap: string; readonly all: readonly T[] },
   chosen: readonly T[],
   nameOf: (member: T) => string = String,
-): FilterRowProperties {
+): FilterRowAnalyticsProperties {
   const names = chosen.length === all.length ? [] : chosen.map(nameOf)
   return {
     chosen: Object.fromEntries(all.map(member => [`${type}.${member}`, chosen.includes(member)])),
@@ -150,7 +150,7 @@ export function getRangeFilterAnalyticsProperties(
   from: number,
   to: number,
   unit: string,
-): FilterRowProperties {
+): FilterRowAnalyticsProperties {
   const [low, high] = [from, to].map(value => (Number.isInteger(value) ? value.toFixed(1) : String(value)))
   const ends = {
     temperature: ['Min Temperature', 'Max Temperature'],
@@ -172,7 +172,7 @@ const switches = {
   detectedObjects: 'No AI detection',
 } as const
 
-export function trackFilterSwitch(
+export function trackFilterSwitchToggle(
   analytics: Pick<AnalyticsUseCase, 'track'>,
   source: FilterSource,
   name: keyof typeof switches,

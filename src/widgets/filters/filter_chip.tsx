@@ -1,9 +1,9 @@
 import { ChevronDown, X } from 'lucide-react'
 import type { CSSProperties } from 'react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
-import type { ActiveFilterCondition, ChipIconProps } from './active_filter_conditions'
+import type { ActiveFilterCondition, FilterConditionIconProps } from './active_filter_conditions'
 import styles from './filter_chip.module.css'
 import { filterTexts as texts } from './filter_texts'
 
@@ -23,7 +23,7 @@ export function DropdownChip({ label, icon, mark = 'opener_chip', onOpen }: Open
     <button
       type="button"
       className={`${styles.chip} ${text.labelLarge}`}
-      {...testAttributes(mark, { value: label })}
+      {...getTestIdAttributes(mark, { value: label })}
       onClick={onOpen}
     >
       {icon && <Icon of={icon} size={18} />}
@@ -41,17 +41,17 @@ export function FilterChip({ label, icon, marks, tag, onRemove }: FilterChipProp
       type="button"
       className={`${styles.chip} ${text.labelLarge}`}
       style={colors as CSSProperties}
-      {...testAttributes('filter_chip', { value: label, label: texts.remove(label) })}
+      {...getTestIdAttributes('filter_chip', { value: label, label: texts.remove(label) })}
       onClick={onRemove}
     >
       {icon && <Icon of={icon} size={18} />}
-      {marks ? <ChipIcons marks={marks} /> : <span className={styles.label}>{label}</span>}
+      {marks ? <FilterChipIcons marks={marks} /> : <span className={styles.label}>{label}</span>}
       <Icon of={X} size={16} />
     </button>
   )
 }
 
-export function ChipIcons({ marks }: { readonly marks: readonly ChipIconProps[] }) {
+export function FilterChipIcons({ marks }: { readonly marks: readonly FilterConditionIconProps[] }) {
   return marks.map(({ icon, text: word, turn }) => (
     <span key={`${word}${turn}${icon.displayName}`} className={styles.mark}>
       {word}
@@ -77,7 +77,7 @@ export function ChoiceChip({ label, marks, isOn, onChange }: ChoiceChipProps) {
       aria-label={label}
       onClick={() => onChange(!isOn)}
     >
-      {marks ? <ChipIcons marks={marks} /> : <span className={styles.label}>{label}</span>}
+      {marks ? <FilterChipIcons marks={marks} /> : <span className={styles.label}>{label}</span>}
     </button>
   )
 }

@@ -2,13 +2,13 @@ import { Bookmark } from 'lucide-react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
-import { useOnVisible } from '../../kernel/use_on_visible'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
-import { phoneToday } from '../../utils/periods'
+import { getCurrentPhoneDate } from '../../utils/periods'
 import { Button, IconButton } from '../touch/button'
 import { getActiveFilterConditions } from './active_filter_conditions'
 import { type FilterSource, trackFilterRemoval } from './filter_analytics'
@@ -25,12 +25,12 @@ interface FilterChipsProps {
 
 /** The restrictions of a filter as chips that can be removed. A saved filter is one chip with its name. */
 export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsProps) {
-  const { filter, preset } = useValue(filters.appliedFilter)
+  const { filter, preset } = useObservableValue(filters.appliedFilter)
   const analytics = useDependency(AnalyticsUseCase)
   const [unit] = useStoredPreference(measurementUnit)
   // Renders the chips again at midnight, when labels such as "Today" change.
-  useTimeDependentValue(phoneToday)
-  useOnVisible(() => void filters.clearOutdatedPreset(), preset)
+  useTimeDependentValue(getCurrentPhoneDate)
+  usePageVisibleEffect(() => void filters.clearOutdatedPreset(), preset)
   const clear = () => filters.clearFilters()
   if (preset) {
     return (
@@ -63,7 +63,7 @@ export function FilterChipsWidget({ filters, source, onBookmark }: FilterChipsPr
       {onBookmark && (
         <IconButton
           icon={Bookmark}
-          {...testAttributes('bookmark_filter')}
+          {...getTestIdAttributes('bookmark_filter')}
           aria-label={texts.bookmark}
           onClick={onBookmark}
         />

@@ -1,12 +1,12 @@
 import { useState } from 'react'
-import { useFlag } from '../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { presetNameProblem, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
+import { getFilterPresetNameError, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import { TextField } from '../fields/text_field'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { EditorDialog } from '../frames/editor_dialog'
@@ -14,8 +14,8 @@ import { filterTexts as texts } from './filter_texts'
 
 /** Whether the user can save filters. Always false in the demo. */
 export function useCanSaveFilters(): boolean {
-  const isOn = useFlag('savedFiltersEnabled')
-  const mode = useValue(useDependency(SpecialModeUseCase).mode)
+  const isOn = useFeatureFlag('savedFiltersEnabled')
+  const mode = useObservableValue(useDependency(SpecialModeUseCase).mode)
   return isOn && mode !== 'demo'
 }
 
@@ -47,14 +47,14 @@ const nameErrors = {
 } as const
 
 /** Returns an error message if a saved filter can't have this name. */
-export function presetNameError(name: string, others: readonly SavedFilterPresetModel[]): string | undefined {
-  const fault = presetNameProblem(name, others)
+export function getSavedFilterNameError(name: string, others: readonly SavedFilterPresetModel[]): string | undefined {
+  const fault = getFilterPresetNameError(name, others)
   return fault && nameErrors[fault]
 }
 
 function FilterNameDialog({ argument: others, close }: DialogProps<readonly SavedFilterPresetModel[], string>) {
   const [name, setName] = useState<string>()
-  const error = presetNameError(name ?? '', others)
+  const error = getSavedFilterNameError(name ?? '', others)
   const save = () => error === undefined && close(name?.trim())
   return (
     <EditorDialog

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { defineTexts } from '../../kernel/texts'
-import { tagStyle } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import styles from './filter_chip.module.css'
@@ -27,7 +27,7 @@ export function TagsWrapperWidget({ tags, empty, onTap, onRemove }: TagsWrapperP
   return (
     <ul className={styles.wrap}>
       {tags.map(tag => {
-        const { label, color, textColor } = tagStyle(tag)
+        const { label, color, textColor } = getTagLabelAndColors(tag)
         const look = {
           className: `${styles.chip} ${text.labelLarge}`,
           style: { '--chip': color, color: textColor } as CSSProperties,

@@ -12,7 +12,8 @@ function withBreaks(parts: readonly string[]): ReactNode {
 }
 
 /** A text whose email addresses may break before the "@". */
-export const breakableText = (text: string): ReactNode => (text.includes('@') ? withBreaks(text.split(/(?=@)/)) : text)
+export const makeEmailAddressesBreakable = (text: string): ReactNode =>
+  text.includes('@') ? withBreaks(text.split(/(?=@)/)) : text
 
 /** A long number that may break after every fourth digit. */
-export const breakableNumber = (digits: string): ReactNode => withBreaks(digits.match(/.{1,4}/g) ?? [])
+export const makeLongNumberBreakable = (digits: string): ReactNode => withBreaks(digits.match(/.{1,4}/g) ?? [])

@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
-import { RadioRow } from '../fields/radio_and_check_rows'
+import { RadioRow } from '../fields/radio_and_checkbox_rows'
 import styles from './choice_dialog.module.css'
 import { EditorDialog } from './editor_dialog'
 

@@ -2,7 +2,7 @@ import { Dialog } from '@base-ui/react/dialog'
 import { Children, type ReactNode } from 'react'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
-import { breakableText } from './breakable_text'
+import { makeEmailAddressesBreakable } from './breakable_text'
 import styles from './dialog_frames.module.css'
 
 interface PlainDialogProps {
@@ -35,7 +35,11 @@ export function PlainDialog({ title, actions, place = 'middle', check, children 
 }
 
 const renderChild = (child: ReactNode) =>
-  typeof child === 'string' ? <Dialog.Description render={<span />}>{breakableText(child)}</Dialog.Description> : child
+  typeof child === 'string' ? (
+    <Dialog.Description render={<span />}>{makeEmailAddressesBreakable(child)}</Dialog.Description>
+  ) : (
+    child
+  )
 
 interface DialogTextButtonProps {
   readonly label: string

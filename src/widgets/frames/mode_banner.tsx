@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import { defineTexts } from '../../kernel/texts'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
@@ -16,7 +16,7 @@ const texts = defineTexts({
 /** Banner of the demo mode, with a button to leave it. Renders nothing outside the demo. */
 export function ModeBanner() {
   const specialMode = useDependency(SpecialModeUseCase)
-  const mode = useValue(specialMode.mode)
+  const mode = useObservableValue(specialMode.mode)
   const [isLeaving, setIsLeaving] = useState(false)
   if (mode === 'none') return null
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import type { DialogProps } from '../../kernel/feedback'
-import { CheckRow } from '../fields/radio_and_check_rows'
+import { CheckboxRow } from '../fields/radio_and_checkbox_rows'
 import styles from './choice_dialog.module.css'
 import { dialogAndSheetTexts } from './dialog_and_sheet_texts'
 import { EditorDialog } from './editor_dialog'
@@ -40,7 +40,7 @@ export function MultiSelectDialog<T>({ argument, close }: DialogProps<CheckBoxes
       onSave={() => close(options.filter(option => chosen.has(option)))}
     >
       <fieldset className={styles.options} aria-label={title}>
-        <CheckRow
+        <CheckboxRow
           label={dialogAndSheetTexts.selectAll}
           isStrong
           isOn={areAllOn}
@@ -48,7 +48,7 @@ export function MultiSelectDialog<T>({ argument, close }: DialogProps<CheckBoxes
           onChange={toggleAll}
         />
         {options.map(option => (
-          <CheckRow
+          <CheckboxRow
             // Doesn't use the text as the key if the options are IDs: several cameras can have the same name.
             key={typeof option === 'object' ? textOf(option) : String(option)}
             label={textOf(option)}

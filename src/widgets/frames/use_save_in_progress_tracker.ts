@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { sameValue } from '../../utils/same_value'
+import { isDeepEqual } from '../../utils/is_deep_equal'
 
 /**
  * Remembers which change is being sent to the server. If users stop waiting for the response, they can leave the page
@@ -9,7 +9,7 @@ export function useSaveInProgressTracker() {
   return useMemo(() => {
     let pending: { readonly what: unknown } | undefined
     return {
-      isSaving: (what: unknown): boolean => pending !== undefined && sameValue(pending.what, what),
+      isSaving: (what: unknown): boolean => pending !== undefined && isDeepEqual(pending.what, what),
       track<T>(what: unknown, work: Promise<T>): Promise<T> {
         const current = { what }
         pending = current

@@ -1,9 +1,9 @@
 import { Camera } from 'lucide-react'
 import { type PointerEvent, useRef, useState } from 'react'
-import { cameraZoneWidthDegrees, findCameraZoneIndexAtPoint, firstCameraZoneStartDegrees } from './chamomile_rules'
+import { cameraZoneWidthDegrees, findCameraZoneIndexAtPoint, firstCameraZoneStartAngle } from './chamomile_rules'
 import styles from './chamomile_widget.module.css'
-import { offsetFromCenter, pointAtAngle, ringSegmentPath } from './geometry'
-import { compassPoints, zoneAndCompassTexts } from './zone_and_compass_texts'
+import { createRingSegmentSvgPath, getPointAtAngle, getPointerOffsetFromCenter } from './geometry'
+import { compassPoints, graphicalControlTexts } from './graphical_control_texts'
 
 interface FlowerProps {
   /** One per zone: three in front of the camera, or six all around it. */
@@ -37,7 +37,7 @@ export function ChamomileWidget(props: FlowerProps) {
   const press = (event: PointerEvent) => {
     if (event.pointerId !== pointerId.current) return
     // Finds the zone before the state is updated: in an updater function, `event.currentTarget` would already be null.
-    const zone = findCameraZoneIndexAtPoint(offsetFromCenter(event), labels.length)
+    const zone = findCameraZoneIndexAtPoint(getPointerOffsetFromCenter(event), labels.length)
     if (zone !== undefined) setPressed(zone)
   }
   const onPointerDown = (event: PointerEvent) => {
@@ -88,17 +88,17 @@ export function ChamomileWidget(props: FlowerProps) {
   )
 }
 
-const middleOf = (zone: number): number => firstCameraZoneStartDegrees + (zone + 0.5) * cameraZoneWidthDegrees
+const middleOf = (zone: number): number => firstCameraZoneStartAngle + (zone + 0.5) * cameraZoneWidthDegrees
 
 function Petal({ label, zone, look }: { readonly label: string; readonly zone: number; readonly look: string }) {
-  const from = firstCameraZoneStartDegrees + zone * cameraZoneWidthDegrees
-  const at = pointAtAngle(middleOf(zone), (0.95 * (outer + middle)) / 2)
+  const from = firstCameraZoneStartAngle + zone * cameraZoneWidthDegrees
+  const at = getPointAtAngle(middleOf(zone), (0.95 * (outer + middle)) / 2)
   // Rotates each label to fit its zone, but never upside down.
   const turned = ((zone % 3) - 1) * cameraZoneWidthDegrees
   return (
     <g className={styles.petal} data-look={look}>
-      <path d={ringSegmentPath(from, from + cameraZoneWidthDegrees, inner, middle)} className={styles.foot} />
-      <path d={ringSegmentPath(from, from + cameraZoneWidthDegrees, middle, outer)} className={styles.leaf} />
+      <path d={createRingSegmentSvgPath(from, from + cameraZoneWidthDegrees, inner, middle)} className={styles.foot} />
+      <path d={createRingSegmentSvgPath(from, from + cameraZoneWidthDegrees, middle, outer)} className={styles.leaf} />
       <text transform={`translate(${at.x} ${at.y}) rotate(${turned})`}>{label}</text>
     </g>
   )
@@ -111,13 +111,17 @@ function CompassRing({ direction }: { readonly direction: number }) {
       <circle r={middle} />
       {compassPoints.map((point, at) => {
         const degrees = at * 45 - direction
-        const [from, to, between] = [pointAtAngle(degrees, middle), pointAtAngle(degrees, middle - 10), degrees + 22.5]
-        const [minorFrom, minorTo] = [pointAtAngle(between, middle), pointAtAngle(between, middle - 5)]
+        const [from, to, between] = [
+          getPointAtAngle(degrees, middle),
+          getPointAtAngle(degrees, middle - 10),
+          degrees + 22.5,
+        ]
+        const [minorFrom, minorTo] = [getPointAtAngle(between, middle), getPointAtAngle(between, middle - 5)]
         return (
           <g key={point} data-minor={point.length > 1}>
             <line x1={from.x} y1={from.y} x2={to.x} y2={to.y} />
             <line x1={minorFrom.x} y1={minorFrom.y} x2={minorTo.x} y2={minorTo.y} data-minor />
-            <text {...pointAtAngle(degrees, middle - 20)} className={styles.letter}>
+            <text {...getPointAtAngle(degrees, middle - 20)} className={styles.letter}>
               {point}
             </text>
           </g>
@@ -149,14 +153,14 @@ interface ZoneButtonProps {
  * handles these itself.
  */
 function ZoneButton({ label, zone, isActive, onPress }: ZoneButtonProps) {
-  const { x, y } = pointAtAngle(middleOf(zone), (outer + middle) / 2)
+  const { x, y } = getPointAtAngle(middleOf(zone), (outer + middle) / 2)
   const share = (at: number) => `${(at / size + 0.5) * 100}%`
   return (
     <button
       type="button"
       className={styles.button}
       style={{ left: share(x), top: share(y) }}
-      aria-label={zoneAndCompassTexts.zone(label)}
+      aria-label={graphicalControlTexts.zone(label)}
       aria-pressed={isActive}
       onClick={event => event.detail === 0 && onPress()}
     />

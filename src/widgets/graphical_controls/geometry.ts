@@ -6,32 +6,32 @@ export interface Point {
 /**
  * Returns the point at an angle and distance from the origin. As on a compass, 0 degrees is up, and angles grow clockwise.
  */
-export function pointAtAngle(degrees: number, radius: number): Point {
+export function getPointAtAngle(degrees: number, radius: number): Point {
   const angle = (degrees * Math.PI) / 180
   return { x: Math.sin(angle) * radius, y: -Math.cos(angle) * radius }
 }
 
 /** Direction from the origin to a point, from 0 to 360 degrees. Undefined for the origin itself. */
-export function bearingOf({ x, y }: Point): number | undefined {
+export function getBearingFromOrigin({ x, y }: Point): number | undefined {
   if (x === 0 && y === 0) return undefined
   return ((Math.atan2(x, -y) * 180) / Math.PI + 360) % 360
 }
 
 /** Position of a pointer event relative to the center of the touched element. */
-export function offsetFromCenter(event: { clientX: number; clientY: number; currentTarget: Element }): Point {
+export function getPointerOffsetFromCenter(event: { clientX: number; clientY: number; currentTarget: Element }): Point {
   const { left, top, width, height } = event.currentTarget.getBoundingClientRect()
   return { x: event.clientX - left - width / 2, y: event.clientY - top - height / 2 }
 }
 
 /** Outline of a ring segment, for the `d` of a path. */
-export function ringSegmentPath(
+export function createRingSegmentSvgPath(
   fromDegrees: number,
   toDegrees: number,
   innerRadius: number,
   outerRadius: number,
 ): string {
   const at = (degrees: number, radius: number) => {
-    const { x, y } = pointAtAngle(degrees, radius)
+    const { x, y } = getPointAtAngle(degrees, radius)
     return `${x.toFixed(2)} ${y.toFixed(2)}`
   }
   const isLong = toDegrees - fromDegrees > 180 ? 1 : 0
@@ -45,7 +45,7 @@ export function ringSegmentPath(
 const largestRounding = 3
 
 /** Path of a polygon with slightly rounded corners, such as the arrow of a tooltip. Short edges limit the rounding. */
-export function roundedPolygonPath(points: readonly Point[]): string {
+export function createRoundedPolygonSvgPath(points: readonly Point[]): string {
   const corners = points.map((corner, at) => {
     const before = points.at(at - 1) ?? corner
     const after = points[(at + 1) % points.length] ?? corner

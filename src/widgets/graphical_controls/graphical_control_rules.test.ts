@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { findCameraZoneIndexAtPoint } from './chamomile_rules'
-import { roundedPolygonPath } from './geometry'
+import { createRoundedPolygonSvgPath } from './geometry'
 
 describe('the zone under a finger', () => {
   it.each([
@@ -16,7 +16,7 @@ describe('the zone under a finger', () => {
 })
 
 it('rounds the corners of a polygon no further than half its edges', () => {
-  const arrow = roundedPolygonPath([
+  const arrow = createRoundedPolygonSvgPath([
     { x: 0, y: 0 },
     { x: 4, y: 0 },
     { x: 4, y: 40 },

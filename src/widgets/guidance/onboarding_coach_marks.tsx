@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import {
+  getTourPartFinishedPreference,
   OnboardingCoachmarkTour,
   type OnboardingTourPart,
-  onboardingTourPartFinishedFlag,
 } from '../../domain/guidance/onboarding_tour'
 import { useDependency } from '../../kernel/page_context'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -19,7 +19,7 @@ interface TourMarksProps extends Pick<CoachMarksProps, 'whileShown'> {
 export function OnboardingCoachMarks({ segment, marks, whileShown }: TourMarksProps) {
   const tour = useDependency(OnboardingCoachmarkTour)
   const [isDue, setIsDue] = useState(false)
-  const [isFinished] = useStoredPreference(onboardingTourPartFinishedFlag(segment))
+  const [isFinished] = useStoredPreference(getTourPartFinishedPreference(segment))
   useEffect(() => {
     let isCurrent = true
     void tour.shouldShow(segment).then(isWanted => isCurrent && setIsDue(isWanted))

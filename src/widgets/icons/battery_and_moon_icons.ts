@@ -15,10 +15,10 @@ function battery(share: number): IconComponent {
   ])
 }
 
-export const Battery100 = battery(1)
-export const Battery75 = battery(0.75)
-export const Battery50 = battery(0.5)
-export const Battery25 = battery(0.25)
+export const Battery100PercentFull = battery(1)
+export const Battery75PercentFull = battery(0.75)
+export const Battery50PercentFull = battery(0.5)
+export const Battery25PercentFull = battery(0.25)
 
 /** `lit` is the outline of the illuminated part, as seen from the northern hemisphere. */
 /* @__NO_SIDE_EFFECTS__ */
@@ -33,21 +33,21 @@ const rightHalf = 'M12 3a9 9 0 0 1 0 18'
 const leftHalf = 'M12 3a9 9 0 0 0 0 18'
 
 export const NewMoon = moon('moon-new', '')
-export const WaxingCrescent = moon('moon-waxing-crescent', `${rightHalf}A5 9 0 0 0 12 3`)
-export const FirstQuarter = moon('moon-first-quarter', `${rightHalf}z`)
-export const WaxingGibbous = moon('moon-waxing-gibbous', `${rightHalf}A5 9 0 0 1 12 3`)
+export const WaxingCrescentMoon = moon('moon-waxing-crescent', `${rightHalf}A5 9 0 0 0 12 3`)
+export const FirstQuarterMoon = moon('moon-first-quarter', `${rightHalf}z`)
+export const WaxingGibbousMoon = moon('moon-waxing-gibbous', `${rightHalf}A5 9 0 0 1 12 3`)
 export const FullMoon = moon('moon-full', `${rightHalf}a9 9 0 0 1 0 -18`)
-export const WaningGibbous = moon('moon-waning-gibbous', `${leftHalf}A5 9 0 0 0 12 3`)
-export const LastQuarter = moon('moon-last-quarter', `${leftHalf}z`)
-export const WaningCrescent = moon('moon-waning-crescent', `${leftHalf}A5 9 0 0 1 12 3`)
+export const WaningGibbousMoon = moon('moon-waning-gibbous', `${leftHalf}A5 9 0 0 0 12 3`)
+export const LastQuarterMoon = moon('moon-last-quarter', `${leftHalf}z`)
+export const WaningCrescentMoon = moon('moon-waning-crescent', `${leftHalf}A5 9 0 0 1 12 3`)
 
 export const moonIcons = {
   newMoon: NewMoon,
-  waxingCrescent: WaxingCrescent,
-  firstQuarter: FirstQuarter,
-  waxingGibbous: WaxingGibbous,
+  waxingCrescent: WaxingCrescentMoon,
+  firstQuarter: FirstQuarterMoon,
+  waxingGibbous: WaxingGibbousMoon,
   fullMoon: FullMoon,
-  waningGibbous: WaningGibbous,
-  lastQuarter: LastQuarter,
-  waningCrescent: WaningCrescent,
+  waningGibbous: WaningGibbousMoon,
+  lastQuarter: LastQuarterMoon,
+  waningCrescent: WaningCrescentMoon,
 } as const

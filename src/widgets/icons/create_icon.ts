@@ -13,6 +13,6 @@ export function createIcon(name: string, lines: string, filled?: string): IconCo
 }
 
 /* @__NO_SIDE_EFFECTS__ */
-export function circlePath(x: number, y: number, radius: number): string {
+export function createCircleSvgPath(x: number, y: number, radius: number): string {
   return `M${x - radius} ${y}a${radius} ${radius} 0 1 0 ${2 * radius} 0a${radius} ${radius} 0 1 0 ${-2 * radius} 0`
 }

@@ -4,16 +4,16 @@ import { createIcon } from './create_icon'
 
 const frame = 'M4 5h16a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2'
 const letterH = 'M6 9v6M10 9v6M6 12h4'
-export const Hd = createIcon('hd', `${frame}${letterH}M14 9v6h1a3 3 0 0 0 0-6z`)
+export const HdMedia = createIcon('hd', `${frame}${letterH}M14 9v6h1a3 3 0 0 0 0-6z`)
 export const HighQuality = createIcon('hq', `${frame}${letterH}M14 12a2 3 0 1 0 4 0a2 3 0 1 0-4 0M16.5 14l1.5 1.5`)
-export const FourK = createIcon('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
+export const FourKMedia = createIcon('four-k', `${frame}M6 9v3.5h4M9.5 9v6M14 9v6M18 9l-3.5 3l3.5 3`)
 
 /** Field of view of a camera. */
-export const Degrees180 = createIcon(
+export const Panorama180Degrees = createIcon(
   'degrees-180',
   'M3 16a9 9 0 0 1 18 0M3 16l-1.5-3M3 16l3-1.5M21 16l1.5-3M21 16l-3-1.5M12 16h.01',
 )
-export const Degrees360 = createIcon(
+export const Panorama360Degrees = createIcon(
   'degrees-360',
   'M7 15.5C4 14.8 2 13.5 2 12c0-2.5 4.5-4.5 10-4.5s10 2 10 4.5s-4.5 4.5-10 4.5M14.5 13.5L12 16.5l2.5 3',
 )

@@ -1,4 +1,4 @@
-import { zoneAndCompassTexts } from '../graphical_controls/zone_and_compass_texts'
+import { graphicalControlTexts } from '../graphical_controls/graphical_control_texts'
 import styles from './horizontal_dots_indicator_widget.module.css'
 
 interface DotsProps {
@@ -13,7 +13,7 @@ export function HorizontalDotsIndicatorWidget({ currentIndex, count }: DotsProps
   const shown = Math.min(count, maxDots)
   const first = Math.min(Math.max(currentIndex - Math.floor(shown / 2), 0), count - shown)
   return (
-    <div className={styles.dots} role="img" aria-label={zoneAndCompassTexts.pageOf(currentIndex + 1, count)}>
+    <div className={styles.dots} role="img" aria-label={graphicalControlTexts.pageOf(currentIndex + 1, count)}>
       {Array.from({ length: shown }, (_, dot) => first + dot).map(page => {
         const size = dotSize(Math.abs(page - currentIndex))
         return (

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../kernel/state'
+import type { ObservableValue } from '../../kernel/state'
 
 type Turn = (page: number, isSmooth: boolean) => void
 
@@ -9,7 +9,7 @@ const maxScrolledPages = 3
 /**
  * Scroll position of a pager, and methods to change it. Between two pages, `position` is a fraction. For effects that
  * follow the finger, subscribe to `position`. If you only need the current page, read `position` through
- * `nearestPageIndex`.
+ * `getNearestPageIndex`.
  */
 export class PageController {
   readonly #position: BehaviorSubject<number>
@@ -19,12 +19,12 @@ export class PageController {
     this.#position = new BehaviorSubject(page)
   }
 
-  get position(): ReadonlyValue<number> {
+  get position(): ObservableValue<number> {
     return this.#position
   }
 
   get page(): number {
-    return nearestPageIndex(this.#position.value)
+    return getNearestPageIndex(this.#position.value)
   }
 
   turnTo(page: number): void {
@@ -51,4 +51,4 @@ export class PageController {
   }
 }
 
-export const nearestPageIndex = (position: number): number => Math.round(position)
+export const getNearestPageIndex = (position: number): number => Math.round(position)

@@ -1,7 +1,7 @@
 import { type ReactNode, useDeferredValue, useLayoutEffect, useRef } from 'react'
-import { useValue } from '../../kernel/state'
-import { onScrollEnd } from '../../platform/scroll_end'
-import { nearestPageIndex, type PageController } from './page_controller'
+import { useObservableValue } from '../../kernel/state'
+import { subscribeToScrollEnd } from '../../platform/scroll_end'
+import { getNearestPageIndex, type PageController } from './page_controller'
 import styles from './pager.module.css'
 
 interface PagesProps {
@@ -20,7 +20,7 @@ interface PagesProps {
  */
 export function Pager({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
-  const page = Math.min(useValue(controller.position, nearestPageIndex), count - 1)
+  const page = Math.min(useObservableValue(controller.position, getNearestPageIndex), count - 1)
   // Mounts the new neighbors at low priority, not in the middle of a swipe. After a jump they are needed at once.
   const deferredPage = useDeferredValue(page)
   const center = Math.abs(page - deferredPage) > 1 ? page : Math.min(deferredPage, count - 1)
@@ -92,7 +92,7 @@ function useTurning(row: { readonly current: HTMLElement | null }, controller: P
     resized.observe(pages)
     turn(controller.page, false)
     pages.addEventListener('scroll', onScroll, { passive: true })
-    const removeEndListener = onScrollEnd(pages, correctPosition)
+    const removeEndListener = subscribeToScrollEnd(pages, correctPosition)
     pages.addEventListener('pointerdown', endScroll)
     pages.addEventListener('wheel', endScroll, { passive: true })
     const detach = controller.attach(turn)

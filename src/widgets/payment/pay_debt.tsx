@@ -1,9 +1,9 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Debts, type RepaymentResult } from '../../domain/plans/debts'
+import { type RepaymentResult, UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { useOnVisible } from '../../kernel/use_on_visible'
+import { useObservableValue } from '../../kernel/state'
+import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import type { CardModel } from '../../models/plans/card_model'
 import { formatMoney } from '../../utils/money'
 import { useRetryWhenOnline } from '../states/use_retry_when_online'
@@ -17,11 +17,11 @@ import { paymentTexts as texts } from './payment_texts'
  * the connection is restored.
  */
 export function useUnpaidDebt() {
-  const debts = useDependency(Debts)
+  const debts = useDependency(UnpaidBillsUseCase)
   const load = () => void debts.load()
-  useOnVisible(load)
+  usePageVisibleEffect(load)
   useRetryWhenOnline(load)
-  return useValue(debts.state)
+  return useObservableValue(debts.state)
 }
 
 /**
@@ -29,7 +29,7 @@ export function useUnpaidDebt() {
  * to whether it is paid, or to false if the user has stopped waiting.
  */
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
-  const debts = useDependency(Debts)
+  const debts = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
   const showResult = (result: RepaymentResult) => {
     // `showMessage` ignores a message that was already shown a moment ago. Allow it again: the user may have stopped

@@ -1,5 +1,5 @@
 import { CircleAlert, CreditCard } from 'lucide-react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { type CardModel, expiryText, getPaymentCardName } from '../../models/plans/card_model'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
@@ -27,7 +27,7 @@ interface PaymentCardProps {
 
 /** Payment card with its brand, the last digits of its number and its expiry date. */
 export function PaymentCard({ card, missing = texts.noCard, onExpiry, keys }: PaymentCardProps) {
-  const mark = (part: keyof PaymentCardKeys, value: string) => keys && testAttributes(keys[part], { value })
+  const mark = (part: keyof PaymentCardKeys, value: string) => keys && getTestIdAttributes(keys[part], { value })
   const expiry = card ? expiryWords(card, onExpiry !== undefined) : ''
   return (
     <span className={styles.card} data-testid={keys?.card}>

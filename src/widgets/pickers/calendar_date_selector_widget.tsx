@@ -1,9 +1,9 @@
 import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
-import { nearestPageIndex, type PageController } from '../pager/page_controller'
+import { getNearestPageIndex, type PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'
 import styles from './calendar_date_selector_widget.module.css'
 import { pickerTexts } from './picker_texts'
@@ -24,12 +24,12 @@ interface SelectorProps {
 /** Shows the period of the current page, with arrows to earlier and later ones. The label fades during a swipe. */
 export function CalendarDateSelectorWidget(props: SelectorProps) {
   const { controller, labelForPage, maxPage, onDateTap, onBack, onForward } = props
-  const page = useValue(controller.position, nearestPageIndex)
+  const page = useObservableValue(controller.position, getNearestPageIndex)
   const step = Math.max(props.pageStep ?? 1, 1)
   const label = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
     const subscription = controller.position.subscribe(position => {
-      if (label.current) label.current.style.opacity = `${1 - Math.abs(position - nearestPageIndex(position))}`
+      if (label.current) label.current.style.opacity = `${1 - Math.abs(position - getNearestPageIndex(position))}`
     })
     return () => subscription.unsubscribe()
   }, [controller])

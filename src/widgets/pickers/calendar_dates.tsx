@@ -3,13 +3,13 @@ import type { BoundedDateRange } from '../../utils/periods'
 import type { PageController } from '../pager/page_controller'
 import { Pager } from '../pager/pager'
 import styles from './calendar_dates.module.css'
-import type { CalendarGrid } from './calendar_grid'
-import { type CalendarCell, clampDate, selectionTypeOf } from './calendar_rules'
+import type { CalendarGridLayout } from './calendar_grid'
+import { type CalendarCellDate, clampDate, selectionTypeOf } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 import { WeekdayInitialsRow } from './weekday_initials_row'
 
 interface DatesProps {
-  readonly grid: CalendarGrid
+  readonly grid: CalendarGridLayout
   readonly controller: PageController
   readonly range: BoundedDateRange | undefined
   readonly today: Temporal.PlainDate
@@ -18,8 +18,8 @@ interface DatesProps {
 }
 
 /** Pager with the dates of a calendar. The arrow keys move from date to date, also to other pages. */
-export function CalendarDates({ grid, controller, range, today, todayLook, onPick }: DatesProps) {
-  const [focusedCell, setFocusedCell] = useState<CalendarCell>()
+export function CalendarDatePager({ grid, controller, range, today, todayLook, onPick }: DatesProps) {
+  const [focusedCell, setFocusedCell] = useState<CalendarCellDate>()
   const dates = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     if (focusedCell)
@@ -66,16 +66,16 @@ function dateOf({ target }: { readonly target: EventTarget }): Temporal.PlainDat
 }
 
 interface PageProps {
-  readonly grid: CalendarGrid
+  readonly grid: CalendarGridLayout
   readonly page: number
   readonly range: BoundedDateRange | undefined
-  readonly today: CalendarCell
+  readonly today: CalendarCellDate
   readonly todayLook: 'marked' | 'highlighted'
   /**
    * The date that gets the focus when the user presses Tab. If this date isn't on the page, the first selectable date
    * gets the focus instead.
    */
-  readonly entrance: CalendarCell
+  readonly entrance: CalendarCellDate
 }
 
 /** Page of the calendar. Memoized, so that it isn't rendered again when a swipe mounts or unmounts other pages. */
@@ -83,7 +83,7 @@ const Page = memo(function Page({ grid, page, range, today, todayLook, entrance 
   const cells = grid.cellsOf(page, range)
   const [first, last] = [grid.cellOf(grid.bounds.first), grid.cellOf(grid.bounds.last)]
   const [start, end] = range ? [grid.cellOf(range.start), grid.cellOf(range.end)] : []
-  const canPick = (cell: CalendarCell | undefined) => cell !== undefined && cell >= first && cell <= last
+  const canPick = (cell: CalendarCellDate | undefined) => cell !== undefined && cell >= first && cell <= last
   const reachable = cells.includes(entrance) && canPick(entrance) ? entrance : cells.find(canPick)
   return (
     <div className={styles.page} data-unit={grid.unit}>

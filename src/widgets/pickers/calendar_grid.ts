@@ -1,48 +1,48 @@
-import { monthName } from '../../utils/date_formats'
+import { getMonthName } from '../../utils/date_formats'
 import { weekdayNames } from '../../utils/format_texts'
 import {
+  type AvailableDateRange,
   type BoundedDateRange,
   type CalendarType,
-  type DayBounds,
-  firstDayOfWeek,
-  firstOfMonth,
-  monthsBetween,
+  countMonthsBetween,
+  getFirstDayOfMonth,
+  getFirstDayOfWeek,
 } from '../../utils/periods'
-import { type CalendarCell, getCalendarCellsOfMonth, getCalendarCellsOfYear, showsDays } from './calendar_rules'
+import { type CalendarCellDate, getCalendarCellsOfMonth, getCalendarCellsOfYear, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 
 /** Layout of a calendar whose pages show the days of a month or the months of a year. */
-export interface CalendarGrid {
+export interface CalendarGridLayout {
   readonly unit: 'day' | 'month'
   readonly count: number
   readonly pageOf: (date: Temporal.PlainDate) => number
   readonly firstOf: (page: number) => Temporal.PlainDate
   readonly titleOf: (page: number) => string
-  readonly cellsOf: (page: number, range: BoundedDateRange | undefined) => readonly (CalendarCell | undefined)[]
-  readonly cellOf: (date: Temporal.PlainDate) => CalendarCell
-  readonly textOf: (cell: CalendarCell) => string
+  readonly cellsOf: (page: number, range: BoundedDateRange | undefined) => readonly (CalendarCellDate | undefined)[]
+  readonly cellOf: (date: Temporal.PlainDate) => CalendarCellDate
+  readonly textOf: (cell: CalendarCellDate) => string
   /** Full name of a cell for screen readers, including what the heading and the column show. */
-  readonly labelOf: (cell: CalendarCell, column: number) => string
+  readonly labelOf: (cell: CalendarCellDate, column: number) => string
   /** The first and last date that can be selected. */
-  readonly bounds: DayBounds
+  readonly bounds: AvailableDateRange
   /** How far each key moves the focus. */
   readonly steps: Readonly<Record<string, Temporal.DurationLike>>
   readonly previous: string
   readonly next: string
 }
 
-export function calendarGrid(type: CalendarType, bounds: DayBounds): CalendarGrid {
+export function createCalendarGrid(type: CalendarType, bounds: AvailableDateRange): CalendarGridLayout {
   return showsDays(type) ? gridOfDays(bounds) : gridOfMonths(bounds)
 }
 
-function gridOfDays(bounds: DayBounds): CalendarGrid {
-  const start = firstOfMonth(bounds.first)
-  const weekStart = firstDayOfWeek()
+function gridOfDays(bounds: AvailableDateRange): CalendarGridLayout {
+  const start = getFirstDayOfMonth(bounds.first)
+  const weekStart = getFirstDayOfWeek()
   const firstOf = (page: number) => start.add({ months: page })
   return {
     unit: 'day',
-    count: monthsBetween(start, bounds.last) + 1,
-    pageOf: date => monthsBetween(start, date),
+    count: countMonthsBetween(start, bounds.last) + 1,
+    pageOf: date => countMonthsBetween(start, date),
     firstOf,
     titleOf: page => monthAndYear(firstOf(page)),
     cellsOf: page => getCalendarCellsOfMonth(firstOf(page), weekStart),
@@ -59,7 +59,7 @@ function gridOfDays(bounds: DayBounds): CalendarGrid {
   }
 }
 
-function gridOfMonths({ first, last }: DayBounds): CalendarGrid {
+function gridOfMonths({ first, last }: AvailableDateRange): CalendarGridLayout {
   return {
     unit: 'month',
     count: last.year - first.year + 1,
@@ -67,18 +67,18 @@ function gridOfMonths({ first, last }: DayBounds): CalendarGrid {
     firstOf: page => new Temporal.PlainDate(first.year + page, 1, 1),
     titleOf: page => `${first.year + page}`,
     cellsOf: (page, range) => getCalendarCellsOfYear(first.year + page, range),
-    cellOf: date => `${firstOfMonth(date)}`,
+    cellOf: date => `${getFirstDayOfMonth(date)}`,
     textOf: monthOf,
     labelOf: cell => `${monthOf(cell)} ${cell.slice(0, 4)}`,
-    bounds: { first: firstOfMonth(first), last: firstOfMonth(last) },
+    bounds: { first: getFirstDayOfMonth(first), last: getFirstDayOfMonth(last) },
     steps: { ...arrows({ months: 1 }, { months: 3 }), PageUp: { years: -1 }, PageDown: { years: 1 } },
     previous: pickerTexts.previousYear,
     next: pickerTexts.nextYear,
   }
 }
 
-const monthOf = (cell: CalendarCell): string => monthName({ month: Number(cell.slice(5, 7)) })
-const monthAndYear = (date: Temporal.PlainDate): string => `${monthName(date)} ${date.year}`
+const monthOf = (cell: CalendarCellDate): string => getMonthName({ month: Number(cell.slice(5, 7)) })
+const monthAndYear = (date: Temporal.PlainDate): string => `${getMonthName(date)} ${date.year}`
 
 function arrows(step: Temporal.DurationLike, row: Temporal.DurationLike): Record<string, Temporal.DurationLike> {
   const back = (duration: Temporal.DurationLike) => Temporal.Duration.from(duration).negated()

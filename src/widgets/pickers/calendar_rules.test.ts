@@ -3,8 +3,8 @@ import type { CalendarType } from '../../utils/periods'
 import {
   getCalendarCellsOfMonth,
   getCalendarCellsOfYear,
-  getPeriodStartForTappedDate,
-  selectedRange,
+  getSelectedDateRange,
+  getTappedCalendarPeriodStart,
   selectionTypeOf,
 } from './calendar_rules'
 
@@ -70,13 +70,13 @@ describe('selecting a period', () => {
       picked: '2024-03-01',
     },
   ])('$type: $name', ({ type, from, to, tapped, picked }) => {
-    expect(`${getPeriodStartForTappedDate(type, bounds(from, to), date(`2024-${tapped}`))}`).toBe(picked)
+    expect(`${getTappedCalendarPeriodStart(type, bounds(from, to), date(`2024-${tapped}`))}`).toBe(picked)
   })
 
   it('starts the last week on Monday if it may extend to Sunday', () => {
     const upToFriday = bounds('2024-01-01', '2024-05-03')
-    expect(`${getPeriodStartForTappedDate('week', upToFriday, date('2024-05-02'), true)}`).toBe('2024-04-29')
-    expect(`${getPeriodStartForTappedDate('week', upToFriday, date('2024-04-28'), true)}`).toBe('2024-04-27')
+    expect(`${getTappedCalendarPeriodStart('week', upToFriday, date('2024-05-02'), true)}`).toBe('2024-04-29')
+    expect(`${getTappedCalendarPeriodStart('week', upToFriday, date('2024-04-28'), true)}`).toBe('2024-04-27')
   })
 })
 
@@ -94,7 +94,7 @@ describe('the calendar pages', () => {
     { name: 'over New Year from December', selected: '2024-12-01', last: '2030-12-31', here: [14, 0], next: [15, 2] },
     { name: 'until the year ends', selected: '2024-11-01', last: '2024-12-31', here: [12, 0], next: [12, 0] },
   ])('show all of three selected months: $name', ({ selected, last, here, next }) => {
-    const range = selectedRange('quarter', bounds('2000-01-01', last), date(selected))
+    const range = getSelectedDateRange('quarter', bounds('2000-01-01', last), date(selected))
     expect([count(getCalendarCellsOfYear(2024, range)), count(getCalendarCellsOfYear(2025, range))]).toEqual([
       here,
       next,

@@ -1,18 +1,18 @@
-import { twoDigits } from '../../utils/date_formats'
+import { padToTwoDigits } from '../../utils/date_formats'
 import {
+  type AvailableDateRange,
   BoundedDateRange,
   type CalendarType,
-  type DayBounds,
-  firstOfMonth,
   getEarlierDate,
+  getFirstDayOfMonth,
   getLaterDate,
-  isAfter,
+  isDateAfter,
   startOfWeek,
 } from '../../utils/periods'
 
 export const showsDays = (type: CalendarType): boolean => type === 'day' || type === 'week'
 
-export function clampDate(date: Temporal.PlainDate, { first, last }: DayBounds): Temporal.PlainDate {
+export function clampDate(date: Temporal.PlainDate, { first, last }: AvailableDateRange): Temporal.PlainDate {
   return getLaterDate(getEarlierDate(date, last), first)
 }
 
@@ -21,40 +21,44 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: DayBounds):
  * Near the end of the calendar, a period starts earlier than usual, so that it still has its full length. With
  * `extendToWeekEnd`, a week may extend to the Sunday after the last date.
  */
-export function getPeriodStartForTappedDate(
+export function getTappedCalendarPeriodStart(
   type: CalendarType,
-  bounds: DayBounds,
+  bounds: AvailableDateRange,
   tapped: Temporal.PlainDate,
   extendToWeekEnd = false,
 ): Temporal.PlainDate {
   if (type === 'quarter') {
-    const lastStart = firstOfMonth(bounds.last).subtract({ months: 2 })
-    return getLaterDate(getEarlierDate(firstOfMonth(tapped), lastStart), firstOfMonth(bounds.first))
+    const lastStart = getFirstDayOfMonth(bounds.last).subtract({ months: 2 })
+    return getLaterDate(getEarlierDate(getFirstDayOfMonth(tapped), lastStart), getFirstDayOfMonth(bounds.first))
   }
   if (type !== 'week') return tapped
   const monday = startOfWeek(tapped)
-  const isInLastWeek = isAfter(tapped.add({ days: 6 }), bounds.last) && monday.equals(startOfWeek(bounds.last))
+  const isInLastWeek = isDateAfter(tapped.add({ days: 6 }), bounds.last) && monday.equals(startOfWeek(bounds.last))
   if (extendToWeekEnd && isInLastWeek) return getLaterDate(monday, bounds.first)
   return BoundedDateRange.forPeriod('week', tapped, bounds).start
 }
 
-export function selectedRange(type: CalendarType, bounds: DayBounds, selected: Temporal.PlainDate): BoundedDateRange {
-  return BoundedDateRange.forPeriod(type, getPeriodStartForTappedDate(type, bounds, selected), bounds)
+export function getSelectedDateRange(
+  type: CalendarType,
+  bounds: AvailableDateRange,
+  selected: Temporal.PlainDate,
+): BoundedDateRange {
+  return BoundedDateRange.forPeriod(type, getTappedCalendarPeriodStart(type, bounds, selected), bounds)
 }
 
 /**
  * A day or a month of the calendar, as "2024-05-31"; a month as its first day. These strings can be compared like dates, and
  * are created fast enough while a finger swipes to the next page.
  */
-export type CalendarCell = string
+export type CalendarCellDate = string
 
 /** Position of a cell in the selection. */
 type SelectionType = 'none' | 'single' | 'first' | 'selected' | 'last'
 
 export function selectionTypeOf(
-  cell: CalendarCell,
-  start: CalendarCell | undefined,
-  end: CalendarCell | undefined,
+  cell: CalendarCellDate,
+  start: CalendarCellDate | undefined,
+  end: CalendarCellDate | undefined,
 ): SelectionType {
   if (start === undefined || end === undefined || cell < start || cell > end) return 'none'
   if (start === end) return 'single'
@@ -62,12 +66,12 @@ export function selectionTypeOf(
   return cell === end ? 'last' : 'selected'
 }
 
-type Cells = readonly (CalendarCell | undefined)[]
+type Cells = readonly (CalendarCellDate | undefined)[]
 
 /** The days of a month, after a blank for each day of its first week that belongs to the previous month. */
 export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
   const start = `${month}`.slice(0, -2)
-  const days = Array.from({ length: month.daysInMonth }, (_, index) => start + twoDigits(index + 1))
+  const days = Array.from({ length: month.daysInMonth }, (_, index) => start + padToTwoDigits(index + 1))
   return [...blanks((month.dayOfWeek - firstDayOfWeek + 7) % 7), ...days]
 }
 
@@ -86,6 +90,6 @@ export function getCalendarCellsOfYear(year: number, range: BoundedDateRange | u
 
 const blanks = (count: number): undefined[] => new Array<undefined>(count).fill(undefined)
 
-function monthsBetween(year: number, first: number, last: number): CalendarCell[] {
-  return Array.from({ length: last - first + 1 }, (_, index) => `${year}-${twoDigits(first + index)}-01`)
+function monthsBetween(year: number, first: number, last: number): CalendarCellDate[] {
+  return Array.from({ length: last - first + 1 }, (_, index) => `${year}-${padToTwoDigits(first + index)}-01`)
 }

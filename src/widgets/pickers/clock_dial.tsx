@@ -1,11 +1,11 @@
 import { memo, type PointerEvent, useId, useMemo, useRef, useState } from 'react'
-import { twoDigits } from '../../utils/date_formats'
+import { padToTwoDigits } from '../../utils/date_formats'
 import styles from './clock_dial.module.css'
 import {
+  type ClockDialLabel,
   type ClockDialMode,
-  type DialLabel,
-  dialHourText,
-  dialLabelsOf,
+  formatClockDialHour,
+  getClockDialLabels,
   getClockHandPosition,
   getTimeAtDialPosition,
 } from './clock_dial_rules'
@@ -66,12 +66,12 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
     onChosen()
   }
 
-  const labels = useMemo(() => dialLabelsOf(mode, use12HourFormat), [mode, use12HourFormat])
+  const labels = useMemo(() => getClockDialLabels(mode, use12HourFormat), [mode, use12HourFormat])
   const isOnLabel = labels.some(label => Math.abs(label.turn - place.turn) < 0.001)
   const hand = { className: styles.hand, 'data-dragged': isDragged, style: { transform: `rotate(${turn}turn)` } }
   const tip = { r: 22, cy: -reach * radius }
   const value = mode === 'minute' ? time.minute : use12HourFormat ? time.hour % 12 : time.hour
-  const spoken = mode === 'minute' ? twoDigits(time.minute) : dialHourText(time, use12HourFormat)
+  const spoken = mode === 'minute' ? padToTwoDigits(time.minute) : formatClockDialHour(time, use12HourFormat)
   const step = (to: number) =>
     onChange(
       time.with(mode === 'minute' ? { minute: to } : { hour: use12HourFormat && time.hour >= 12 ? to + 12 : to }),
@@ -117,7 +117,7 @@ export function ClockDial({ time, mode, use12HourFormat, onChange, onChosen }: D
   )
 }
 
-const Labels = memo(function Labels({ labels }: { readonly labels: readonly DialLabel[] }) {
+const Labels = memo(function Labels({ labels }: { readonly labels: readonly ClockDialLabel[] }) {
   return labels.map(({ text, turn, reach }) => (
     <text
       key={text}

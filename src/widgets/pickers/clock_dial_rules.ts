@@ -1,4 +1,4 @@
-import { twoDigits } from '../../utils/date_formats'
+import { padToTwoDigits } from '../../utils/date_formats'
 
 /** Whether the dial shows hours or minutes. */
 export type ClockDialMode = 'hour' | 'minute'
@@ -41,23 +41,23 @@ export function getClockHandPosition(
   return { turn: (time.hour % 12) / 12, reach: use12HourFormat || time.hour < 12 ? outerRing : innerRing }
 }
 
-export interface DialLabel {
+export interface ClockDialLabel {
   readonly text: string
   readonly turn: number
   readonly reach: number
 }
 
-export function dialLabelsOf(mode: ClockDialMode, use12HourFormat: boolean): readonly DialLabel[] {
+export function getClockDialLabels(mode: ClockDialMode, use12HourFormat: boolean): readonly ClockDialLabel[] {
   const ring = (reach: number, text: (twelfth: number) => string | number) =>
     Array.from({ length: 12 }, (_, twelfth) => ({ text: `${text(twelfth)}`, turn: twelfth / 12, reach }))
-  if (mode === 'minute') return ring(outerRing, twelfth => twoDigits(twelfth * 5))
+  if (mode === 'minute') return ring(outerRing, twelfth => padToTwoDigits(twelfth * 5))
   if (use12HourFormat) return ring(outerRing, twelfth => twelfth || 12)
   return [...ring(outerRing, twelfth => twelfth || '00'), ...ring(innerRing, twelfth => twelfth + 12)]
 }
 
 /** Formats the hour for the dial and its field. */
-export function dialHourText({ hour }: Temporal.PlainTime, use12HourFormat: boolean): string {
-  return use12HourFormat ? `${hour % 12 || 12}` : twoDigits(hour)
+export function formatClockDialHour({ hour }: Temporal.PlainTime, use12HourFormat: boolean): string {
+  return use12HourFormat ? `${hour % 12 || 12}` : padToTwoDigits(hour)
 }
 
 /** Returns the time with the typed hour or minute, or undefined if that isn't valid. */

@@ -1,14 +1,19 @@
 import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import { type BoundedDateRange, type CalendarType, type DayBounds, phoneToday } from '../../utils/periods'
+import {
+  type AvailableDateRange,
+  type BoundedDateRange,
+  type CalendarType,
+  getCurrentPhoneDate,
+} from '../../utils/periods'
 import { Icon } from '../icons/icon'
-import { nearestPageIndex, PageController } from '../pager/page_controller'
+import { getNearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'
-import { CalendarDates } from './calendar_dates'
-import { calendarGrid } from './calendar_grid'
-import { clampDate, getPeriodStartForTappedDate, selectedRange, showsDays } from './calendar_rules'
+import { CalendarDatePager } from './calendar_dates'
+import { createCalendarGrid } from './calendar_grid'
+import { clampDate, getSelectedDateRange, getTappedCalendarPeriodStart, showsDays } from './calendar_rules'
 import styles from './custom_calendar_date_picker.module.css'
 import { pickerTexts } from './picker_texts'
 
@@ -16,7 +21,7 @@ interface CalendarProps {
   readonly calendarType: CalendarType
   readonly selectedDate: Temporal.PlainDate | undefined
   /** The first and last day that can be selected. For months, only their months matter. */
-  readonly bounds: DayBounds
+  readonly bounds: AvailableDateRange
   /** Gets the selected day, or the first day of the selected period. */
   readonly onDateChanged: (date: Temporal.PlainDate) => void
   /** Today in the time zone of the dates, if that isn't the phone's. */
@@ -39,15 +44,15 @@ export function CustomCalendarDatePicker(props: CalendarProps) {
 
 function Calendar(props: CalendarProps) {
   const { calendarType, selectedDate, bounds, onDateChanged, extendToWeekEnd, markedRange, isYearPicked = true } = props
-  const today = props.currentDate ?? phoneToday()
-  const grid = useMemo(() => calendarGrid(calendarType, bounds), [calendarType, bounds])
+  const today = props.currentDate ?? getCurrentPhoneDate()
+  const grid = useMemo(() => createCalendarGrid(calendarType, bounds), [calendarType, bounds])
   const range = useMemo(
-    () => markedRange ?? (selectedDate && selectedRange(calendarType, bounds, selectedDate)),
+    () => markedRange ?? (selectedDate && getSelectedDateRange(calendarType, bounds, selectedDate)),
     [calendarType, bounds, selectedDate, markedRange],
   )
   const shownFirst = clampDate(selectedDate ?? today, bounds)
   const [controller] = useState(() => new PageController(grid.pageOf(shownFirst)))
-  const page = useValue(controller.position, nearestPageIndex)
+  const page = useObservableValue(controller.position, getNearestPageIndex)
   const [isChoosingYear, setChoosingYear] = useState(false)
 
   // Turns to the page on which the selected period starts. This may be another page than the one on which the user
@@ -58,7 +63,7 @@ function Calendar(props: CalendarProps) {
   }, [controller, selectedPage])
 
   const pick = (date: Temporal.PlainDate) =>
-    onDateChanged(getPeriodStartForTappedDate(calendarType, bounds, date, extendToWeekEnd))
+    onDateChanged(getTappedCalendarPeriodStart(calendarType, bounds, date, extendToWeekEnd))
   const pickYear = (year: number) => {
     setChoosingYear(false)
     const month = grid.firstOf(page).with({ year })
@@ -100,7 +105,7 @@ function Calendar(props: CalendarProps) {
       {isChoosingYear ? (
         <Years from={bounds.first.year} to={bounds.last.year} shown={grid.firstOf(page).year} onPick={pickYear} />
       ) : (
-        <CalendarDates
+        <CalendarDatePager
           grid={grid}
           controller={controller}
           range={range}

@@ -4,17 +4,17 @@ import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps, Feedback } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
 import { selectionLabel } from '../../utils/period_labels'
-import type { CalendarType, DayBounds } from '../../utils/periods'
+import type { AvailableDateRange, CalendarType } from '../../utils/periods'
 import { DialogTextButton } from '../frames/dialog_frames'
 import { Button } from '../touch/button'
-import { selectedRange } from './calendar_rules'
+import { getSelectedDateRange } from './calendar_rules'
 import { CustomCalendarDatePicker } from './custom_calendar_date_picker'
 import styles from './picker_dialog.module.css'
 import { pickerTexts } from './picker_texts'
 
 interface DatePickerOptions {
   /** The first and last day that can be selected. For months, only their months matter. */
-  readonly bounds: DayBounds
+  readonly bounds: AvailableDateRange
   readonly initialDate?: Temporal.PlainDate | undefined
   readonly calendarType?: CalendarType
   /** Today in the time zone of the dates, if that isn't the phone's. */
@@ -47,7 +47,7 @@ function CustomDatePickerDialog({ argument, close }: DialogProps<DatePickerOptio
           <Dialog.Title className={text.labelLarge}>{headerHelpText ?? pickerTexts.title[calendarType]}</Dialog.Title>
           <p className={text.headlineSmall} aria-live="polite">
             {selected
-              ? selectionLabel(calendarType, selectedRange(calendarType, calendar.bounds, selected))
+              ? selectionLabel(calendarType, getSelectedDateRange(calendarType, calendar.bounds, selected))
               : pickerTexts.hint[calendarType]}
           </p>
         </div>

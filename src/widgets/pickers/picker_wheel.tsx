@@ -8,7 +8,7 @@ import {
   useLayoutEffect,
   useRef,
 } from 'react'
-import { onScrollEnd } from '../../platform/scroll_end'
+import { subscribeToScrollEnd } from '../../platform/scroll_end'
 import styles from './picker_wheel.module.css'
 
 /** Several wheels side by side. A band across all of them marks the selected items. */
@@ -145,7 +145,7 @@ function useWheelScrolling({ items, index, onChange }: WheelProps): WheelScrolli
       scrollToIndex()
     }
     wheel.addEventListener('scroll', onScroll, { passive: true })
-    const removeEndListener = onScrollEnd(wheel, finishRolling)
+    const removeEndListener = subscribeToScrollEnd(wheel, finishRolling)
     wheel.addEventListener('pointerdown', stopRolling)
     return () => {
       wheel.removeEventListener('scroll', onScroll)

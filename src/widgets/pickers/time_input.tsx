@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import text from '../../theme/text.module.css'
-import { twoDigits } from '../../utils/date_formats'
-import { type ClockDialMode, dialHourText, parseTypedTime } from './clock_dial_rules'
+import { padToTwoDigits } from '../../utils/date_formats'
+import { type ClockDialMode, formatClockDialHour, parseTypedTime } from './clock_dial_rules'
 import { pickerTexts } from './picker_texts'
 import styles from './time_picker_dialog.module.css'
 
@@ -16,7 +16,10 @@ interface TypedTimeProps {
 
 /** Text fields for an hour and a minute. After the second digit of the hour, the minute gets the focus. */
 export function TimeInput({ time, use12HourFormat, onChange, onValid, showsError }: TypedTimeProps) {
-  const [typed, setTyped] = useState({ hour: dialHourText(time, use12HourFormat), minute: twoDigits(time.minute) })
+  const [typed, setTyped] = useState({
+    hour: formatClockDialHour(time, use12HourFormat),
+    minute: padToTwoDigits(time.minute),
+  })
   const minuteField = useRef<HTMLInputElement>(null)
   const read = (mode: ClockDialMode, value: string) => parseTypedTime(value, mode, use12HourFormat, time)
 

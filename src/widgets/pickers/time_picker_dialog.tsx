@@ -4,11 +4,11 @@ import { type ReactNode, useState } from 'react'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import text from '../../theme/text.module.css'
-import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
+import { padToTwoDigits, shouldUse12HourClock } from '../../utils/date_formats'
 import { DialogTextButton } from '../frames/dialog_frames'
 import { IconButton } from '../touch/button'
 import { ClockDial } from './clock_dial'
-import { type ClockDialMode, dialHourText } from './clock_dial_rules'
+import { type ClockDialMode, formatClockDialHour } from './clock_dial_rules'
 import frame from './picker_dialog.module.css'
 import { pickerTexts } from './picker_texts'
 import { TimeInput } from './time_input'
@@ -28,7 +28,7 @@ type Entry = 'dial' | 'input'
 
 /** Dialog to select a time of day on a clock face, or to type it. */
 export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOptions, Temporal.PlainTime>) {
-  const { helpText, initialTime, use12HourFormat = usesTwelveHours(), panel, onEntryChange } = argument
+  const { helpText, initialTime, use12HourFormat = shouldUse12HourClock(), panel, onEntryChange } = argument
   const [time, setTime] = useState(initialTime)
   const [mode, setMode] = useState<ClockDialMode>('hour')
   const [entry, setEntry] = useState<Entry>('dial')
@@ -54,9 +54,9 @@ export function TimePickerDialog({ argument, close }: DialogProps<TimePickerOpti
             />
           ) : (
             <>
-              <Field mode="hour" shown={mode} onShow={setMode} value={dialHourText(time, use12HourFormat)} />
+              <Field mode="hour" shown={mode} onShow={setMode} value={formatClockDialHour(time, use12HourFormat)} />
               <span aria-hidden="true">:</span>
-              <Field mode="minute" shown={mode} onShow={setMode} value={twoDigits(time.minute)} />
+              <Field mode="minute" shown={mode} onShow={setMode} value={padToTwoDigits(time.minute)} />
             </>
           )}
           {use12HourFormat && <HalfOfDay time={time} onChange={setTime} />}

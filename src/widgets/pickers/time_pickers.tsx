@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
-import { twoDigits, usesTwelveHours } from '../../utils/date_formats'
+import { padToTwoDigits, shouldUse12HourClock } from '../../utils/date_formats'
 import { DurationRange, type PickerWheelRange } from './duration_range'
 import { pickerTexts } from './picker_texts'
 import { PickerWheel, PickerWheelSeparator, PickerWheels } from './picker_wheel'
 
-const upTo60 = Array.from({ length: 61 }, (_, number) => twoDigits(number))
+const upTo60 = Array.from({ length: 61 }, (_, number) => padToTwoDigits(number))
 const hours = upTo60.slice(0, 24)
 const hoursOfHalf = upTo60.slice(1, 13)
 const minutes = upTo60.slice(0, 60)
@@ -18,7 +18,7 @@ interface TimeOfDayProps {
 }
 
 /** Wheels to select a time of day. */
-export function TimeOfDayPickerWidget({ time, onChange, use12HourFormat = usesTwelveHours() }: TimeOfDayProps) {
+export function TimeOfDayPickerWidget({ time, onChange, use12HourFormat = shouldUse12HourClock() }: TimeOfDayProps) {
   const half = time.hour < 12 ? 0 : 1
   return (
     <PickerWheels>

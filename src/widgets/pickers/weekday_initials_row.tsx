@@ -1,13 +1,13 @@
 import text from '../../theme/text.module.css'
 import { weekdayNames } from '../../utils/format_texts'
-import { firstDayOfWeek } from '../../utils/periods'
+import { getFirstDayOfWeek } from '../../utils/periods'
 import styles from './weekday_initials_row.module.css'
 
 /**
  * Initials of the weekdays, above a calendar. Screen readers skip them, since the label of each day contains its weekday.
  */
 export function WeekdayInitialsRow() {
-  const start = firstDayOfWeek() - 1
+  const start = getFirstDayOfWeek() - 1
   return (
     <div className={`${styles.weekdays} ${text.bodySmall}`} aria-hidden="true">
       {[...weekdayNames.slice(start), ...weekdayNames.slice(0, start)].map(name => (

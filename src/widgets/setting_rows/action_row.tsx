@@ -1,10 +1,10 @@
 import { useId } from 'react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Button } from '../touch/button'
 import { SettingErrorMessage } from './setting_row'
 import styles from './setting_row.module.css'
-import { useOptimisticChange } from './use_optimistic_change'
+import { useOptimisticSettingChange } from './use_optimistic_setting_change'
 
 interface ActionRowProps {
   readonly name: string
@@ -21,13 +21,13 @@ interface ActionRowProps {
 /** Row with a button for an action, such as erasing an SD card. */
 export function ActionRow({ name, value, action, isPending = false, onTap, testId, valueKey }: ActionRowProps) {
   const id = useId()
-  const { isWaiting, errorMessage, change } = useOptimisticChange(false, { onChange: onTap })
+  const { isWaiting, errorMessage, change } = useOptimisticSettingChange(false, { onChange: onTap })
   return (
     <div>
       <div className={styles.action}>
         <span className={styles.words}>
           {value && (
-            <span className={text.bodyLarge} {...(valueKey && testAttributes(valueKey, { value }))}>
+            <span className={text.bodyLarge} {...(valueKey && getTestIdAttributes(valueKey, { value }))}>
               {value}
             </span>
           )}

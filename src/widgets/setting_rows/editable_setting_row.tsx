@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { isShallowEqual } from '../../kernel/state'
 import { SettingRow } from './setting_row'
-import { type SettingChangeHandlers, useOptimisticChange } from './use_optimistic_change'
+import { type SettingChangeHandlers, useOptimisticSettingChange } from './use_optimistic_setting_change'
 
 /** Content that a feature adds below the controls of an editor, such as a list of cameras that should get the same value. */
 export interface SettingEditorExtraPanel<T> {
@@ -47,7 +47,7 @@ export function EditableSettingRow<T extends {}>(props: EditRowProps<T>) {
     textOf,
     edit,
   } = props
-  const { shown = defaultValue, isWaiting, errorMessage, change } = useOptimisticChange(value, props)
+  const { shown = defaultValue, isWaiting, errorMessage, change } = useOptimisticSettingChange(value, props)
 
   const open = async () => {
     onStep?.('opened')

@@ -5,11 +5,11 @@ export interface NumberRange {
   readonly values?: readonly number[] | undefined
 }
 
-export const validNumbersOf = ({ min, max, values }: NumberRange): readonly number[] =>
+export const getValidNumbersInRange = ({ min, max, values }: NumberRange): readonly number[] =>
   values ?? Array.from({ length: max - min + 1 }, (_, index) => min + index)
 
 /** Returns the valid number that is nearest to a stored one, which may no longer be valid. */
-export function nearestValidNumber(values: readonly number[], stored: number): number {
+export function findNearestValidNumber(values: readonly number[], stored: number): number {
   const distance = (each: number) => Math.abs(each - stored)
   return values.reduce((best, each) => (distance(each) < distance(best) ? each : best), values[0] ?? stored)
 }

@@ -4,7 +4,7 @@ import { useDependency } from '../../kernel/page_context'
 import { EditorDialog } from '../frames/editor_dialog'
 import { PickerWheel, PickerWheels } from '../pickers/picker_wheel'
 import { type EditableSettingProps, EditableSettingRow } from './editable_setting_row'
-import { type NumberRange, nearestValidNumber, validNumbersOf } from './number_range'
+import { findNearestValidNumber, getValidNumbersInRange, type NumberRange } from './number_range'
 
 interface NumberRowProps extends EditableSettingProps<number>, NumberRange {
   readonly description?: ReactNode
@@ -16,13 +16,13 @@ interface NumberRowProps extends EditableSettingProps<number>, NumberRange {
 export function NumberRow(props: NumberRowProps) {
   const { name, min, description, unit, longUnit = unit } = props
   const feedback = useDependency(Feedback)
-  const values = validNumbersOf(props)
+  const values = getValidNumbersInRange(props)
   return (
     <EditableSettingRow
       {...props}
       textOf={value => `${value} ${unit}`}
       edit={(start = min, panel) => {
-        const numbers = { name, values, value: nearestValidNumber(values, start), description, unit: longUnit }
+        const numbers = { name, values, value: findNearestValidNumber(values, start), description, unit: longUnit }
         return feedback.dialog(NumberDialog, { ...numbers, footer: panel?.view }, { closesOnOutsideTap: false })
       }}
     />

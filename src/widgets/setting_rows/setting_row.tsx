@@ -1,6 +1,6 @@
 import { ChevronRight, CircleAlert } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
@@ -60,7 +60,7 @@ export function SettingRow(props: SettingRowProps) {
             <span
               id={`${id}_value`}
               className={text.bodyLarge}
-              {...(valueKey && testAttributes(valueKey, { value: `${value}` }))}
+              {...(valueKey && getTestIdAttributes(valueKey, { value: `${value}` }))}
             >
               {value}
             </span>

@@ -7,7 +7,7 @@ import { TickSlider } from '../fields/tick_slider'
 import { EditorDialog } from '../frames/editor_dialog'
 import { IconButton } from '../touch/button'
 import { type EditableSettingProps, EditableSettingRow } from './editable_setting_row'
-import { type NumberRange, nearestValidNumber, validNumbersOf } from './number_range'
+import { findNearestValidNumber, getValidNumbersInRange, type NumberRange } from './number_range'
 import { settingRowTexts as texts } from './setting_row_texts'
 import styles from './slider_row.module.css'
 
@@ -24,12 +24,19 @@ interface SliderRowProps extends EditableSettingProps<number>, NumberRange {
 export function SliderRow(props: SliderRowProps) {
   const { name, min, description, textOf, longTextOf = textOf, ends } = props
   const feedback = useDependency(Feedback)
-  const values = validNumbersOf(props)
+  const values = getValidNumbersInRange(props)
   return (
     <EditableSettingRow
       {...props}
       edit={(start = min, panel) => {
-        const scale = { name, values, value: nearestValidNumber(values, start), description, textOf: longTextOf, ends }
+        const scale = {
+          name,
+          values,
+          value: findNearestValidNumber(values, start),
+          description,
+          textOf: longTextOf,
+          ends,
+        }
         return feedback.dialog(ScaleDialog, { ...scale, footer: panel?.view }, { closesOnOutsideTap: false })
       }}
     />

@@ -11,7 +11,7 @@ import type { SettingEditorExtraPanel } from './editable_setting_row'
 import { SettingErrorMessage } from './setting_row'
 import styles from './setting_row.module.css'
 import { settingRowTexts as texts } from './setting_row_texts'
-import { type SettingChangeHandlers, useOptimisticChange } from './use_optimistic_change'
+import { type SettingChangeHandlers, useOptimisticSettingChange } from './use_optimistic_setting_change'
 
 interface SwitchRowProps extends SettingChangeHandlers<boolean> {
   readonly name: string
@@ -32,7 +32,7 @@ interface SwitchRowProps extends SettingChangeHandlers<boolean> {
 export function SwitchRow(props: SwitchRowProps) {
   const { name, isOn, hint, isEnabled = true, confirm, panel, testId } = props
   const feedback = useDependency(Feedback)
-  const { shown, isWaiting, errorMessage, change } = useOptimisticChange(isOn, props)
+  const { shown, isWaiting, errorMessage, change } = useOptimisticSettingChange(isOn, props)
   const id = useId()
 
   const switchTo = async (willBeOn: boolean) => {

@@ -1,12 +1,12 @@
 import { Users } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { ShareInvitesBloc } from '../../domain/devices/share_invites_bloc'
-import { DeviceScrollTarget } from '../../domain/home/device_scroll_target'
+import { DeviceSharingInvitationsBloc } from '../../domain/devices/device_sharing_invitations_bloc'
+import { DeviceListScrollTarget } from '../../domain/home/device_scroll_target'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
-import { testAttributes } from '../../kernel/test_attributes'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { CameraModel } from '../../models/camera/camera_model'
 import { deviceKindName } from '../../models/camera/device_kind'
 import text from '../../theme/text.module.css'
@@ -22,7 +22,7 @@ const slideMs = 200
  * list below needs for its positions, and moves the elements below smoothly when the height changes.
  */
 export function DeviceShareInviteList({ onHeight }: { readonly onHeight?: (px: number) => void }) {
-  const invites = useValue(useDependency(ShareInvitesBloc).invites)
+  const invites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites)
   const section = useRef<HTMLElement>(null)
   const previousPx = useRef(0)
 
@@ -69,8 +69,8 @@ interface InviteProps {
 }
 
 function Invite({ invite, place }: InviteProps) {
-  const bloc = useDependency(ShareInvitesBloc)
-  const inSight = useDependency(DeviceScrollTarget)
+  const bloc = useDependency(DeviceSharingInvitationsBloc)
+  const inSight = useDependency(DeviceListScrollTarget)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const [pendingResponse, setPendingResponse] = useState<'Accept' | 'Decline'>()
@@ -95,7 +95,7 @@ function Invite({ invite, place }: InviteProps) {
     }
   }
   return (
-    <article className={styles.invite} {...testAttributes('deviceList_invite', { value: name })}>
+    <article className={styles.invite} {...getTestIdAttributes('deviceList_invite', { value: name })}>
       <div className={styles.words}>
         <span className={styles.avatar}>
           <Icon of={Users} size={20} />

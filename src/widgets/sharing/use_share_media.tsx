@@ -1,5 +1,9 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type ConvertedVideoFinder, maxSharedItems, ShareFilesUseCase } from '../../domain/gallery/share_files_use_case'
+import {
+  maxSharedMediaCount,
+  type PlayableVideoFinder,
+  ShareFilesUseCase,
+} from '../../domain/gallery/share_files_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { AppFailure } from '../../kernel/failure'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -18,14 +22,14 @@ type Colors = Parameters<ShareFilesUseCase['prepare']>[1]
 export function useShareMedia(): (
   items: readonly GalleryItemModel[],
   colors?: Colors,
-  converted?: ConvertedVideoFinder,
+  converted?: PlayableVideoFinder,
 ) => Promise<boolean> {
   const useCase = useDependency(ShareFilesUseCase)
   const sheet = useDependency(ShareSheet)
   const feedback = useDependency(Feedback)
   return async (items, colors = 'none', converted) => {
-    if (items.length > maxSharedItems) {
-      feedback.showMessage(texts.sharingLimit(maxSharedItems), { staticText: true })
+    if (items.length > maxSharedMediaCount) {
+      feedback.showMessage(texts.sharingLimit(maxSharedMediaCount), { staticText: true })
       return false
     }
     const preparing = new AbortController()

@@ -1,5 +1,10 @@
 import { vibrateBriefly } from '../../platform/haptics'
-import { dropPositionOf, type ListItemDragState, type SortableEntry, targetIndexOf } from './sort_positions'
+import {
+  getDragTargetIndex,
+  getListItemDropPosition,
+  type ListItemDragState,
+  type SortableEntry,
+} from './sort_positions'
 
 export interface SortGestureOptions {
   /** Contains the entries, each with a `data-sort-key`. */
@@ -166,7 +171,7 @@ export class SortGesture {
     const { element, sorting } = held
     const movedPx = held.y - held.startY + this.host.scroller.scrollTop - held.startScroll
     element.style.translate = `0 ${movedPx}px`
-    const to = targetIndexOf(sorting.entries, sorting.from, movedPx)
+    const to = getDragTargetIndex(sorting.entries, sorting.from, movedPx)
     if (to === sorting.to) return
     held.sorting = { ...sorting, to }
     this.host.show(held.sorting)
@@ -216,7 +221,7 @@ export class SortGesture {
   #settle(element: HTMLElement, sorting: ListItemDragState): void {
     const { entries, from, to } = sorting
     const moved = entries[from]
-    const landing = dropPositionOf(sorting)
+    const landing = getListItemDropPosition(sorting)
     element.dataset.held = 'settling'
     element.style.translate = `0 ${(landing?.start ?? 0) - (moved?.start ?? 0)}px`
     const end = () => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { dropPositionOf, getListItemShiftPx, targetIndexOf } from './sort_positions'
+import { getDragTargetIndex, getListItemDropPosition, getListItemShiftPx } from './sort_positions'
 
 const entries = [
   { key: 'a', start: 0, size: 100 },
@@ -20,14 +20,14 @@ it.each([
   [1, 49, 1],
   [1, 51, 2],
 ])('entry %i, moved by %i px, is over place %i', (from, movedPx, to) => {
-  expect(targetIndexOf(entries, from, movedPx)).toBe(to)
+  expect(getDragTargetIndex(entries, from, movedPx)).toBe(to)
 })
 
 it('makes room for the dragged entry, and returns its final position', () => {
   const down = { entries, from: 0, to: 1 }
   expect(entries.map(({ key }) => getListItemShiftPx(down, key))).toEqual([0, -100, 0])
-  expect(dropPositionOf(down)).toMatchObject({ key: 'a', start: 40, size: 100 })
+  expect(getListItemDropPosition(down)).toMatchObject({ key: 'a', start: 40, size: 100 })
   const up = { entries, from: 2, to: 0 }
   expect(entries.map(({ key }) => getListItemShiftPx(up, key))).toEqual([100, 100, 0])
-  expect(dropPositionOf(up)).toMatchObject({ key: 'c', start: 0 })
+  expect(getListItemDropPosition(up)).toMatchObject({ key: 'c', start: 0 })
 })

@@ -16,7 +16,7 @@ export interface ListItemDragState {
  * Returns the index that an entry is over after it has been dragged by some pixels. It takes the place of another entry when
  * it passes that entry's center.
  */
-export function targetIndexOf(entries: readonly SortableEntry[], from: number, movedPx: number): number {
+export function getDragTargetIndex(entries: readonly SortableEntry[], from: number, movedPx: number): number {
   const dragged = entries[from]
   if (!dragged) return from
   const top = dragged.start + movedPx
@@ -35,7 +35,7 @@ export function getListItemShiftPx({ entries, from, to }: ListItemDragState, key
 }
 
 /** Returns the position of the dragged entry if it is dropped now. */
-export function dropPositionOf({ entries, from, to }: ListItemDragState): SortableEntry | undefined {
+export function getListItemDropPosition({ entries, from, to }: ListItemDragState): SortableEntry | undefined {
   const [dragged, target] = [entries[from], entries[to]]
   if (!dragged || !target) return undefined
   return { ...dragged, start: to > from ? target.start + target.size - dragged.size : target.start }

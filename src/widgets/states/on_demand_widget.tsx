@@ -1,6 +1,6 @@
 import { Check, Clock, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { PhotoOrVideoRequestState } from '../../domain/devices/on_demand_bloc'
+import type { PhotoOrVideoRequestState } from '../../domain/devices/photo_or_video_request_bloc'
 import type { OnDemandState } from '../../models/camera/on_demand'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
@@ -27,7 +27,7 @@ const steps: Partial<Record<OnDemandState, Step>> = {
 }
 
 /** Progress of the latest request for a new photo or video from a camera. Undefined if there is nothing to show. */
-export function getOnDemandRequestProgress(
+export function getPhotoOrVideoRequestProgress(
   state: OnDemandState | undefined,
   moment: PhotoOrVideoRequestState | undefined,
 ): Step | undefined {

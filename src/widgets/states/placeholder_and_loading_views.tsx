@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { useDependency } from '../../kernel/page_context'
-import { useValue } from '../../kernel/state'
+import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
 import { Icon, type IconComponent } from '../icons/icon'
 import { Button } from '../touch/button'
@@ -92,4 +92,4 @@ export function GalleryShaderProgressWidget({ crossAxisCount, rows = 8 }: { cros
   )
 }
 
-export const useIsOffline = (): boolean => !useValue(useDependency(ConnectivityUseCase).networkStatus)
+export const useIsOffline = (): boolean => !useObservableValue(useDependency(ConnectivityUseCase).networkStatus)

@@ -1,4 +1,4 @@
-import type { Pinch, TouchPoint } from './zoom'
+import type { PinchPosition, TouchPoint } from './zoom'
 
 /**
  * Callbacks for gestures on a surface. Points are relative to its upper left corner, speeds are in pixels per millisecond.
@@ -9,8 +9,8 @@ export interface GestureHandlers {
   onDragStart(direction: 'sideways' | 'upright'): void
   /** `by` is the distance since the drag began. */
   onDrag(by: TouchPoint): void
-  onPinchStart(pinch: Pinch): void
-  onPinch(pinch: Pinch): void
+  onPinchStart(pinch: PinchPosition): void
+  onPinch(pinch: PinchPosition): void
   /** Called when the last finger is lifted. */
   onRelease(speed: TouchPoint): void
   onTap(): void
@@ -141,7 +141,7 @@ export function listenToPointers(
   }
 }
 
-function pinchOf(fingers: ReadonlyMap<number, TouchPoint>): Pinch | undefined {
+function pinchOf(fingers: ReadonlyMap<number, TouchPoint>): PinchPosition | undefined {
   const [one, other] = fingers.values()
   if (!one || !other) return undefined
   // Avoids infinite zoom if both fingers are at the same point.

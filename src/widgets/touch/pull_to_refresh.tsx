@@ -5,8 +5,8 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import { Icon } from '../icons/icon'
-import { dragTolerancePx, followDrag } from './follow_drag'
 import styles from './pull_to_refresh.module.css'
+import { addTouchDragListener, dragTolerancePx } from './touch_drag_listener'
 
 interface PullToRefreshProps {
   /** The scroll container. This component is placed over its top, so both need the same positioned parent. */
@@ -38,7 +38,7 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
       disc.current?.style.setProperty('--pulled', String(px))
       disc.current?.toggleAttribute('data-ready', px >= releaseAtPx)
     }
-    return followDrag(list, {
+    return addTouchDragListener(list, {
       // Reading `scrollTop` can force a layout, so it comes last.
       isMeant: (x, y) => y >= Math.abs(x) && list.scrollTop <= 0,
       onMove: (_, y) => show(Math.min(maxPullPx, Math.max(1, (y - dragTolerancePx) * 0.6))),

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
-import { followDrag } from './follow_drag'
 import styles from './swipe_row.module.css'
+import { addTouchDragListener } from './touch_drag_listener'
 
 interface SwipeAction {
   /** Icon and text that appear behind the row while it is swiped. */
@@ -31,7 +31,7 @@ export function SwipeToActionRow({ toEnd, toStart, children }: SwipeToActionRowP
     const element = row.current
     if (!element) return
     let moved = 0
-    return followDrag(element, {
+    return addTouchDragListener(element, {
       isMeant: (x, y) => Math.abs(x) >= Math.abs(y),
       onMove: x => {
         moved = x > 0 && !actionFor(x) ? 0 : x

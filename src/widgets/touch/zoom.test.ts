@@ -7,7 +7,7 @@ import {
   getZoomAfterPinchEnd,
   getZoomDuringPinch,
   type ImageViewport,
-  limitZoom,
+  keepZoomedImageInFrame,
 } from './zoom'
 
 const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ImageViewport => {
@@ -50,15 +50,15 @@ describe('double tap', () => {
 
 describe('keepInside', () => {
   it('centers a small image on the screen, even if a bar covers the top', () => {
-    expect(limitZoom({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(defaultImageZoom)
+    expect(keepZoomedImageInFrame({ x: 90, y: -90, scale: 1 }, frameOf(400, 800, 16 / 9, 56))).toEqual(defaultImageZoom)
   })
 
   it('keeps a whole image in its place, even if a bar covers a part of it', () => {
-    expect(limitZoom(defaultImageZoom, frameOf(1280, 800, 16 / 9, 56))).toEqual(defaultImageZoom)
+    expect(keepZoomedImageInFrame(defaultImageZoom, frameOf(1280, 800, 16 / 9, 56))).toEqual(defaultImageZoom)
   })
 
   it('lets a zoomed image move down until its upper edge reaches the bar', () => {
-    const { y } = limitZoom({ x: 0, y: 999, scale: 4 }, frameOf(400, 800, 16 / 9, 56))
+    const { y } = keepZoomedImageInFrame({ x: 0, y: 999, scale: 4 }, frameOf(400, 800, 16 / 9, 56))
     const upperEdge = y + ((800 - 225) / 2) * 4
     expect(upperEdge).toBe(56)
   })

@@ -1,6 +1,6 @@
 // Calculations for zooming and moving an image. They don't access the DOM.
 
-export interface Size {
+export interface PixelSize {
   readonly width: number
   readonly height: number
 }
@@ -17,9 +17,9 @@ export interface ImageZoom extends TouchPoint {
 
 /** The area in which an image is visible. */
 export interface ImageViewport {
-  readonly visible: Size
+  readonly visible: PixelSize
   /** Size of the image when it isn't zoomed. It is centered in the frame. */
-  readonly image: Size
+  readonly image: PixelSize
   /** Heights of the bars that cover the top and the bottom of the frame. */
   readonly top: number
   readonly bottom: number
@@ -33,7 +33,7 @@ const sameScale = 0.01
 export const isZoomed = ({ scale }: ImageZoom): boolean => scale > 1 + sameScale
 
 /** Returns the largest size that fits. `ratio` is width divided by height. */
-export function getLargestFittingSize(ratio: number, { width, height }: Size): Size {
+export function getLargestFittingSize(ratio: number, { width, height }: PixelSize): PixelSize {
   return width / height > ratio ? { width: ratio * height, height } : { width, height: width / ratio }
 }
 
@@ -41,7 +41,10 @@ export function getLargestFittingSize(ratio: number, { width, height }: Size): S
  * Limits the position of an image: if it is large enough to fill the frame, there is no gap beside it, else it is centered.
  * An image that isn't zoomed keeps its place in the page, even if a bar covers a part of it.
  */
-export function limitZoom({ x, y, scale }: ImageZoom, { visible, image, top, bottom }: ImageViewport): ImageZoom {
+export function keepZoomedImageInFrame(
+  { x, y, scale }: ImageZoom,
+  { visible, image, top, bottom }: ImageViewport,
+): ImageZoom {
   if (scale === 1) return defaultImageZoom
   return {
     x: keepAxisInside(x, scale, visible.width, image.width, 0, 0),
@@ -71,19 +74,24 @@ export function getZoomAfterDoubleTap(
   maxScale: number,
   frame: ImageViewport,
 ): ImageZoom {
-  if (isZoomed(zoom)) return limitZoom(defaultImageZoom, frame)
+  if (isZoomed(zoom)) return keepZoomedImageInFrame(defaultImageZoom, frame)
   const { width, height } = frame.visible
   const zoomed = { x: width / 2 - tapped.x * maxScale, y: height / 2 - tapped.y * maxScale, scale: maxScale }
-  return limitZoom(zoomed, frame)
+  return keepZoomedImageInFrame(zoomed, frame)
 }
 
 /** Two fingers: the point between them, and their distance. */
-export interface Pinch extends TouchPoint {
+export interface PinchPosition extends TouchPoint {
   readonly spread: number
 }
 
 /** Returns the zoom during a pinch. The image follows the fingers, but can exceed its limits only a little. */
-export function getZoomDuringPinch(begun: ImageZoom, from: Pinch, to: Pinch, maxScale: number): ImageZoom {
+export function getZoomDuringPinch(
+  begun: ImageZoom,
+  from: PinchPosition,
+  to: PinchPosition,
+  maxScale: number,
+): ImageZoom {
   const scale = resist((begun.scale * to.spread) / from.spread, maxScale)
   const factor = scale / begun.scale
   return { x: to.x - (from.x - begun.x) * factor, y: to.y - (from.y - begun.y) * factor, scale }
@@ -105,7 +113,7 @@ export function getZoomAfterPinchEnd(
   const factor = scale / zoom.scale
   const x = around.x - (around.x - zoom.x) * factor
   const y = around.y - (around.y - zoom.y) * factor
-  return limitZoom(scale < 1 + sameScale ? defaultImageZoom : { x, y, scale }, frame)
+  return keepZoomedImageInFrame(scale < 1 + sameScale ? defaultImageZoom : { x, y, scale }, frame)
 }
 
 /**
@@ -119,5 +127,5 @@ export function adaptZoomToViewport({ x, y, scale }: ImageZoom, before: ImageVie
     const room = now.visible[side] - now.image[side]
     return corner * growth - (room / 2) * scale + (now.visible[side] - previousSize * growth) / 2
   }
-  return limitZoom({ x: move(x, 'width'), y: move(y, 'height'), scale }, now)
+  return keepZoomedImageInFrame({ x: move(x, 'width'), y: move(y, 'height'), scale }, now)
 }

@@ -1,5 +1,5 @@
 import { Thermometer } from 'lucide-react'
-import { testAttributes } from '../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppDeviceWeatherModel } from '../../models/camera/device_weather'
 import { measurementUnit } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
@@ -26,7 +26,7 @@ export function RwsInfoWidget({ weather }: { readonly weather: AppDeviceWeatherM
   return (
     <dl className={`${styles.readings} ${text.bodyMedium}`}>
       {formatWeatherStationReadings(weather, unit).map(({ key, value }) => (
-        <div key={key} {...testAttributes(`rws_${key}`)}>
+        <div key={key} {...getTestIdAttributes(`rws_${key}`)}>
           <dt>
             <span role="img" aria-label={texts[key]}>
               <Icon

@@ -43,7 +43,7 @@ const nightSkies: Readonly<Record<string, IconComponent>> = {
 }
 
 /** Returns the icon for an image name from the weather server or a weather station, such as "mcloudy.png". */
-export function weatherIconOf(name = '', isNight = false): IconComponent | undefined {
+export function getWeatherIcon(name = '', isNight = false): IconComponent | undefined {
   const [sky = ''] = name.toLowerCase().split('.')
   return (isNight ? nightSkies[sky] : undefined) ?? skies[sky]
 }
@@ -59,7 +59,7 @@ const dayMs = 86_400_000
  * Whether a time is between sunset and sunrise. Sunrise and sunset may be those of another day: the difference is too
  * small to matter for an icon.
  */
-export function isNightAt(epochMs: number, { sunrise, sunset }: Sun = {}): boolean {
+export function isBetweenSunsetAndSunrise(epochMs: number, { sunrise, sunset }: Sun = {}): boolean {
   if (!sunrise || !sunset) return false
   const sinceSunrise = (at: number) => (((at - sunrise.epochMs) % dayMs) + dayMs) % dayMs
   return sinceSunrise(epochMs) >= sinceSunrise(sunset.epochMs)

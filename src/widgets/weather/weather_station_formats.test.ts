@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { AppDeviceWeatherModel } from '../../models/camera/device_weather'
-import { isNightAt } from './weather_icons'
+import { isBetweenSunsetAndSunrise } from './weather_icons'
 import { formatWeatherStationReadings, windText } from './weather_station_formats'
 
 const measured = (readings: object) => AppDeviceWeatherModel.parse(readings)
@@ -35,6 +35,12 @@ it('detects the night between sunset and sunrise, even days later', () => {
   const at = (time: string) => ({ epochMs: Date.parse(time) })
   const sun = { sunrise: at('2024-11-01T07:30-05:00'), sunset: at('2024-11-01T18:05-05:00') }
   const times = ['2024-11-01T07:29', '2024-11-01T07:31', '2024-11-01T18:04', '2024-11-01T23:00', '2024-11-04T12:00']
-  expect(times.map(time => isNightAt(at(`${time}-05:00`).epochMs, sun))).toEqual([true, false, false, true, false])
-  expect(isNightAt(0, {})).toBe(false)
+  expect(times.map(time => isBetweenSunsetAndSunrise(at(`${time}-05:00`).epochMs, sun))).toEqual([
+    true,
+    false,
+    false,
+    true,
+    false,
+  ])
+  expect(isBetweenSunsetAndSunrise(0, {})).toBe(false)
 })

@@ -1,7 +1,7 @@
 import type { AppDeviceWeatherModel } from '../../models/camera/device_weather'
 import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
-import { compassTexts } from '../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import {
   type MeasurementFormatter,
   PressureFormatter,
@@ -17,7 +17,7 @@ import { weatherStationReadingTexts as texts } from './weather_station_reading_t
 const written = (formatter: MeasurementFormatter, value: number | undefined, style?: 'title') =>
   value === undefined ? texts.unknown : formatter.format(value, style)
 
-export const stationTemperatureText = (value: number | undefined, unit: MeasurementUnit): string =>
+export const formatWeatherStationTemperature = (value: number | undefined, unit: MeasurementUnit): string =>
   written(new TemperatureFormatter(unit, false), value)
 
 /** Formats the speed and direction of the wind. Leaves out the direction if there is no wind. */
@@ -25,7 +25,7 @@ export function windText({ avgWindSpeed, windDirection }: AppDeviceWeatherModel,
   if (avgWindSpeed === undefined || windDirection === undefined) return texts.unknown
   const speed = new WindFormatter(unit, 'metric').format(avgWindSpeed)
   const point = windDirectionValues[Math.round((windDirection % 360) / 22.5) % 16]
-  return /^0(?!\.)/.test(speed) || !point ? speed : `${speed}, ${compassTexts[point].short}`
+  return /^0(?!\.)/.test(speed) || !point ? speed : `${speed}, ${compassDirectionTexts[point].short}`
 }
 
 interface StationMeasurement {
@@ -41,7 +41,7 @@ export function formatWeatherStationReadings(
 ): readonly StationMeasurement[] {
   const { humidity, pressure, rainFall, temperatureLow, temperatureHigh } = weather
   const phase = parseMoonPhase(weather.moonPhase)
-  const [low, high] = [temperatureLow, temperatureHigh].map(each => stationTemperatureText(each, unit))
+  const [low, high] = [temperatureLow, temperatureHigh].map(each => formatWeatherStationTemperature(each, unit))
   return [
     { key: 'windSpeed', value: windText(weather, unit) },
     { key: 'moonPhase', value: phase ? texts.moonPhases[phase] : texts.unknown },

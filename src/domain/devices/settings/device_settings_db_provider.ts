@@ -3,7 +3,12 @@ import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { SettingsStatus } from '../../../models/camera/device_settings'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { deviceSettingKeys, parseSettings, type StatusSettingsModel, settingsToJson } from './settings_model'
+import {
+  deviceSettingKeys,
+  parseSettingsWithoutDefaults,
+  type StatusSettingsModel,
+  serializeDeviceSettings,
+} from './settings_model'
 
 const StoredSettings = z.object({
   settings: z.record(z.string(), z.unknown()),
@@ -24,10 +29,10 @@ export class DeviceSettingsDbProvider extends DbProvider<z.infer<typeof StoredSe
     const stored = await this.getById(id)
     if (!stored) return undefined
     const onTheWay = deviceSettingKeys.filter(member => stored.onTheWay.includes(member))
-    return { ...stored, settings: parseSettings(stored.settings), onTheWay }
+    return { ...stored, settings: parseSettingsWithoutDefaults(stored.settings), onTheWay }
   }
 
   put(id: string, { settings, ...status }: StatusSettingsModel): Promise<boolean> {
-    return this.store.put(this.box, id, { settings: settingsToJson(settings), ...status })
+    return this.store.put(this.box, id, { settings: serializeDeviceSettings(settings), ...status })
   }
 }

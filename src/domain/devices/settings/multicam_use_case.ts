@@ -1,4 +1,4 @@
-import { getSettingsOfDevices } from '../../../cloud/api_calls/device_settings'
+import { getSettingsOfMultipleDevices } from '../../../cloud/api_calls/device_settings'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
@@ -7,13 +7,13 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import {
-  createDeviceWithSettings,
-  findSettingImportObstacle,
-  type SettingImportObstacle,
+  combineDeviceWithSettings,
+  findSettingImportProblem,
+  type SettingImportProblem,
   type Settings,
 } from './settings'
 import type { SettingsModel } from './settings_model'
-import { settingsOfDevice } from './settings_validation'
+import { getSanitizedDeviceSettings } from './settings_validation'
 
 /** A camera and its settings. */
 export interface CameraSettingsModel {
@@ -22,15 +22,15 @@ export interface CameraSettingsModel {
 }
 
 /** A camera to which a setting can't be copied, with the reason. */
-export interface ExcludedCamera {
+export interface CameraExcludedFromSettingCopy {
   readonly camera: AppCameraModel
-  readonly reason: SettingImportObstacle | 'notAllowed' | 'noPlan' | 'unknownSettings'
+  readonly reason: SettingImportProblem | 'notAllowed' | 'noPlan' | 'unknownSettings'
 }
 
 export interface SettingCopyTargets {
   /** Cameras to which the source camera's value can be copied. */
   readonly matching: readonly CameraSettingsModel[]
-  readonly excluded: readonly ExcludedCamera[]
+  readonly excluded: readonly CameraExcludedFromSettingCopy[]
 }
 
 const isCamera = ({ model }: AppCameraModel) => deviceTypeOf(model) === 'camera'
@@ -66,10 +66,12 @@ export class MulticamUseCase {
   async getDeviceListSettings(camera: AppCameraModel, signal?: AbortSignal): Promise<readonly CameraSettingsModel[]> {
     const candidates = this.getCopySources(camera)
     if (candidates.length === 0) return []
-    const settingsById = await this.cloud.send(getSettingsOfDevices(candidates.map(camera => camera.id)), { signal })
+    const settingsById = await this.cloud.send(getSettingsOfMultipleDevices(candidates.map(camera => camera.id)), {
+      signal,
+    })
     return candidates.flatMap(camera => {
       if (!settingsById.has(camera.id)) return []
-      return [{ camera, settings: settingsOfDevice(camera, settingsById.get(camera.id)).settings }]
+      return [{ camera, settings: getSanitizedDeviceSettings(camera, settingsById.get(camera.id)).settings }]
     })
   }
 
@@ -79,10 +81,10 @@ export class MulticamUseCase {
     source: CameraSettingsModel,
     candidates: readonly CameraSettingsModel[],
   ): SettingCopyTargets {
-    const device = createDeviceWithSettings(source.camera, source.settings)
+    const device = combineDeviceWithSettings(source.camera, source.settings)
     const obstacleOf = ({ camera, settings }: CameraSettingsModel) =>
-      findSettingImportObstacle(setting, device, createDeviceWithSettings(camera, settings))
-    const reasonOf = (camera: AppCameraModel): ExcludedCamera['reason'] | undefined => {
+      findSettingImportProblem(setting, device, combineDeviceWithSettings(camera, settings))
+    const reasonOf = (camera: AppCameraModel): CameraExcludedFromSettingCopy['reason'] | undefined => {
       if (!hasPermission(camera, 'changeSettings')) return 'notAllowed'
       if (!camera.hasSubscription) return 'noPlan'
       const candidate = candidates.find(each => each.camera.id === camera.id)

@@ -1,6 +1,6 @@
 import type { Model } from '../../../models/camera/camera_type'
 import { supportsOnDemand } from '../../../models/camera/device_kind'
-import { type DeviceModelGroup, getDeviceModelProperties } from '../../../models/camera/device_models'
+import { type DeviceSettingsVariant, getDeviceModelProperties } from '../../../models/camera/device_models'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { compareVersions } from '../../../utils/versions'
 import type { DeviceSettingKey, SettingsModel, SettingValue, UploadResolution } from './settings_model'
@@ -120,7 +120,7 @@ const camera360 = {
 } as const
 
 /** The possible settings for each kind of device. `getDeviceModelProperties(model).settings` is a model's kind. */
-const factories: Readonly<Record<DeviceModelGroup, Omit<SettingFactory, 'hasZoneDetection'>>> = {
+const factories: Readonly<Record<DeviceSettingsVariant, Omit<SettingFactory, 'hasZoneDetection'>>> = {
   camera,
   first: {
     ...documentedCamera,
@@ -228,7 +228,7 @@ export function settingFactoryOf(model: Model): SettingFactory {
 export const isSisterBrandDevice = ({ immediate }: SettingsModel): boolean => immediate !== undefined
 
 /** The settings of a new device, without those that depend on its firmware. */
-export const defaultSettingsOf = ({ defaults, uploadResolutionRules }: SettingFactory): SettingsModel => ({
+export const getDefaultDeviceSettings = ({ defaults, uploadResolutionRules }: SettingFactory): SettingsModel => ({
   ...defaults,
   uploadResolution: uploadResolutionRules.find(rule => rule.isDefault && !rule.minFirmware && !rule.maxFirmware)
     ?.resolution,
@@ -248,7 +248,7 @@ export const defaultUploadResolution = (factory: SettingFactory, firmware: strin
   rulesFor(factory, firmware).find(({ isDefault }) => isDefault)?.resolution
 
 /** The number of zones that a camera watches, each with a photo of its own. */
-export function detectionZoneCount({ choices: { captureMode = [] } }: SettingFactory): 1 | 3 | 6 {
+export function getDetectionZoneCount({ choices: { captureMode = [] } }: SettingFactory): 1 | 3 | 6 {
   if (captureMode.includes('panoramic360')) return 6
   return captureMode.includes('panoramic180') ? 3 : 1
 }

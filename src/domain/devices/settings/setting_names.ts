@@ -4,7 +4,7 @@ import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
 export const unknownValueText = 'Not known to this app'
 
-export const settingNames = defineTexts({
+export const deviceSettingNames = defineTexts({
   uploadFrequency: 'Send photos',
   uploadResolution: 'Size of sent photos',
   uploadTime: 'Start sending at',
@@ -36,7 +36,7 @@ export const settingNames = defineTexts({
 export const onOffHighLowTexts = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
 
 /** Values of settings with a fixed list. */
-export const settingValueNames = defineTexts({
+export const deviceSettingValueNames = defineTexts({
   uploadFrequency: {
     instant: 'Right away',
     instantGroup: 'Right away, in groups',
@@ -102,7 +102,7 @@ export const settingValueNames = defineTexts({
   },
 })
 
-export const settingUnitTexts = defineTexts({
+export const deviceSettingUnitTexts = defineTexts({
   megapixels: (count: string) => `${count} MP`,
   photos: (count: number) => pluralizeWithCount(count, 'photo', 'photos'),
   seconds: (count: number) => pluralizeWithCount(count, 'second', 'seconds'),

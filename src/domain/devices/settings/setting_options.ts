@@ -39,7 +39,7 @@ export function addDependentSettingChanges(
  * The sensitivity levels that the user can choose. If the model's levels aren't known, the current value shows which
  * ones to offer: either `low` and `high`, or numbers.
  */
-export function sensitivityOptions({ factory, settings }: DeviceWithSettings): readonly Sensitivity[] {
+export function getMotionSensitivityOptions({ factory, settings }: DeviceWithSettings): readonly Sensitivity[] {
   const ends: readonly Sensitivity[] = ['low', 'high']
   const isOneOfTwo = settings.sensitivity === undefined || ends.includes(settings.sensitivity)
   const levels = Sensitivity.members.filter(each => each !== 'undefined' && !ends.includes(each))
@@ -56,7 +56,7 @@ export function sensitivityLevel(sensitivity: Sensitivity | undefined): number |
 /**
  * Converts a number from 1 to 10 to a value that the device accepts: some devices have `low` and `high` instead of numbers.
  */
-export const sensitivityForLevel = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
+export const getSensitivityForLevel = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
   choices.find(each => sensitivityLevel(each) === level) ?? Sensitivity.fromWire(String(level)) ?? 'undefined'
 
 /** The hopper capacities that the user can choose, in pounds. */

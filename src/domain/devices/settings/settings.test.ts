@@ -12,12 +12,12 @@ import {
 } from './settings'
 import {
   createSettingsUpdateRequest,
+  parseSettingsWithDefaults,
   type SettingsModel,
-  settingsFromJson,
-  settingsToJson,
+  serializeDeviceSettings,
   statusSettingsFromValues,
 } from './settings_model'
-import { sanitizeDeviceSettings, settingsOfDevice } from './settings_validation'
+import { getSanitizedDeviceSettings, sanitizeDeviceSettings } from './settings_validation'
 
 const device = (model: Model, settings: SettingsModel = {}, firmware?: string): DeviceWithSettings => ({
   model,
@@ -60,7 +60,13 @@ describe('settings from the server', () => {
       detectionZones: [[1, 2]],
     }
     const odd = { cornType: 'straw', falseTrigger: 'sometimes', photoBurst: 'three', timeLapseStart: 'noon' }
-    const settings = settingsFromJson({ ...json, ...odd, transmit: false, videoResolution: '640x360', debugLog: true })
+    const settings = parseSettingsWithDefaults({
+      ...json,
+      ...odd,
+      transmit: false,
+      videoResolution: '640x360',
+      debugLog: true,
+    })
     expect(settings).toMatchObject({ timeLapseDelay: 125, falseTrigger: 'undefined', transmit: false })
     expect(createSettingsUpdateRequest(settings, {})).toEqual(json)
   })
@@ -132,7 +138,7 @@ it.each<[boolean, Settings, DeviceWithSettings]>([
 describe('a model without published details', () => {
   const reportedDevice = (model: Model, json: object): DeviceWithSettings => {
     const { deviceSettings } = ListValuesModel.parse({ deviceSettings: [group('Applied', 1, json)] })
-    const { settings } = settingsOfDevice({ model, firmware: undefined }, mergeSettingValues(deviceSettings))
+    const { settings } = getSanitizedDeviceSettings({ model, firmware: undefined }, mergeSettingValues(deviceSettings))
     return { model, firmware: undefined, factory: settingFactoryOf(model), settings }
   }
   const camera = { mode: 'image', resolutionPhoto: '40MP', photoBurst: 9, delayPhoto: 2, timeFormat: '24H' }
@@ -146,7 +152,7 @@ describe('a model without published details', () => {
   it.each<Model>([300, 528, 409, 709])('has only the reported settings, with the reported values: %s', model => {
     const device = reportedDevice(model, camera)
     expect(device.settings).toMatchObject({ photoResolution: 'photo40mp', photoBurst: 9, photoDelay: 2 })
-    expect(settingsToJson({ ...device.settings, detectionZones: undefined })).toEqual(camera)
+    expect(serializeDeviceSettings({ ...device.settings, detectionZones: undefined })).toEqual(camera)
     expect(shownOf(device)).toEqual([
       ...(['captureMode', 'photoResolution', 'photoBurst', 'photoDelay', 'batteryType', 'timeFormat'] as const),
     ])

@@ -2,8 +2,13 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasAnimalDetectionFirmware } from '../../../models/camera/device_kind'
 import { getDeviceModelProperties } from '../../../models/camera/device_models'
-import { sameValue } from '../../../utils/same_value'
-import { allowedUploadResolutions, detectionZoneCount, type SettingFactory, settingFactoryOf } from './setting_factory'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
+import {
+  allowedUploadResolutions,
+  getDetectionZoneCount,
+  type SettingFactory,
+  settingFactoryOf,
+} from './setting_factory'
 import type { CaptureMode, DeviceSettingKey, SettingsModel } from './settings_model'
 
 /** The data that determines which settings a device has, and which values they can have. */
@@ -17,7 +22,7 @@ export interface DeviceWithSettings {
 /** The data of a device that is needed to change its settings. */
 export type ConfigurableDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
 
-export const createDeviceWithSettings = (
+export const combineDeviceWithSettings = (
   { model, firmware }: Pick<ConfigurableDevice, 'model' | 'firmware'>,
   settings: SettingsModel,
 ): DeviceWithSettings => ({ model, firmware, settings, factory: settingFactoryOf(model) })
@@ -86,7 +91,7 @@ const burstSetting = (rule: Rule): Rule => ({
   ...rule,
   isAvailable: device =>
     rule.isAvailable(device) &&
-    (device.settings.captureMode !== 'timeLapse' || detectionZoneCount(device.factory) === 1),
+    (device.settings.captureMode !== 'timeLapse' || getDetectionZoneCount(device.factory) === 1),
 })
 
 const recognizesAnimals = ({ model, firmware }: DeviceWithSettings): boolean =>
@@ -145,7 +150,7 @@ const rules = {
   },
   zoneDetection: {
     isAvailable: device => device.factory.hasZoneDetection && recognizesAnimals(device),
-    possibleValuesOf: ({ factory }) => detectionZoneCount(factory),
+    possibleValuesOf: ({ factory }) => getDetectionZoneCount(factory),
     members: ['detectionZones'],
   },
   buckSpot: plainSetting('buckSpot'),
@@ -183,20 +188,20 @@ export function isSettingShown(setting: Settings, device: DeviceWithSettings): b
 }
 
 /** Why a setting can't be copied: one of the devices doesn't have it, or their possible values differ. */
-export type SettingImportObstacle = 'noSetting' | 'otherValues'
+export type SettingImportProblem = 'noSetting' | 'otherValues'
 
-export function findSettingImportObstacle(
+export function findSettingImportProblem(
   setting: Settings,
   source: DeviceWithSettings,
   target: DeviceWithSettings,
-): SettingImportObstacle | undefined {
+): SettingImportProblem | undefined {
   if (!hasSetting(setting, source) || !hasSetting(setting, target)) return 'noSetting'
   const { possibleValuesOf } = ruleOf(setting)
-  return sameValue(possibleValuesOf(source), possibleValuesOf(target)) ? undefined : 'otherValues'
+  return isDeepEqual(possibleValuesOf(source), possibleValuesOf(target)) ? undefined : 'otherValues'
 }
 
 export const canImportSetting = (setting: Settings, source: DeviceWithSettings, target: DeviceWithSettings): boolean =>
-  findSettingImportObstacle(setting, source, target) === undefined
+  findSettingImportProblem(setting, source, target) === undefined
 
 /**
  * Settings that are never copied, because they are specific to each device. For example, another device may use other
@@ -213,7 +218,7 @@ export function copyCompatibleSettings(
   target: DeviceWithSettings,
   initial?: SettingsModel,
 ): SettingsModel {
-  const isUnchanged = (member: DeviceSettingKey) => !initial || sameValue(target.settings[member], initial[member])
+  const isUnchanged = (member: DeviceSettingKey) => !initial || isDeepEqual(target.settings[member], initial[member])
   const copied = (Object.keys(rules) as Settings[])
     .filter(setting => !neverImported.includes(setting) && canImportSetting(setting, source, target))
     .filter(setting => ruleOf(setting).members.every(isUnchanged))

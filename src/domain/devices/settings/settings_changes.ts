@@ -1,18 +1,18 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Poller } from '../../../kernel/poller'
-import type { ReadonlyValue } from '../../../kernel/state'
-import { NetworkStatus } from '../../../platform/network'
+import type { ObservableValue } from '../../../kernel/state'
+import { PhoneNetworkStatus } from '../../../platform/network'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { type DeviceDetailsChange, DeviceDetailsUseCase } from '../device_details_use_case'
 import { addDependentSettingChanges } from './setting_options'
-import { type ConfigurableDevice, createDeviceWithSettings } from './settings'
+import { type ConfigurableDevice, combineDeviceWithSettings } from './settings'
 import {
-  type PendingDeviceRecordChange,
+  type PendingDeviceDetailsChange,
   type PendingSettingsChange,
   SettingsChangesDbProvider,
 } from './settings_changes_db_provider'
@@ -49,14 +49,14 @@ export class SettingsChanges {
         get(SettingsUseCase),
         get(DeviceDetailsUseCase),
         get(SettingsChangesDbProvider),
-        get(NetworkStatus).isUp,
+        get(PhoneNetworkStatus).isUp,
         get(Feedback),
       ),
   )
 
   readonly #pending = new BehaviorSubject<readonly PendingSettingsChange[]>([])
   readonly #isStored = new BehaviorSubject(true)
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   /**
    * Resolves when the last queued task has ended. Changes are sent one after the other, since a later change may
    * concern the same settings.
@@ -71,7 +71,7 @@ export class SettingsChanges {
     private readonly settings: Pick<SettingsUseCase, 'change' | 'getCached'>,
     private readonly records: Pick<DeviceDetailsUseCase, 'saveAll' | 'saveUnlessChanged' | 'getShown' | 'setOverrides'>,
     private readonly store: SettingsChangesDbProvider,
-    private readonly isUp: ReadonlyValue<boolean>,
+    private readonly isUp: ObservableValue<boolean>,
     private readonly feedback: Pick<Feedback, 'showMessage'>,
   ) {
     this.#opened.add(this.#pending.subscribe(() => this.#overrideRecords()))
@@ -81,7 +81,7 @@ export class SettingsChanges {
   }
 
   /** The changes that the server doesn't have yet, oldest first. */
-  get pending(): ReadonlyValue<readonly PendingSettingsChange[]> {
+  get pending(): ObservableValue<readonly PendingSettingsChange[]> {
     return this.#pending
   }
 
@@ -89,7 +89,7 @@ export class SettingsChanges {
    * Whether pending changes are stored on the phone. If they aren't, for example because the phone's storage is full,
    * they are lost when the app closes.
    */
-  get isStored(): ReadonlyValue<boolean> {
+  get isStored(): ObservableValue<boolean> {
     return this.#isStored
   }
 
@@ -181,7 +181,7 @@ export class SettingsChanges {
     const steps = [settings]
     let latest = settings
     for (const { change } of this.#pendingFor(device)) {
-      latest = { ...latest, ...addDependentSettingChanges(change, createDeviceWithSettings(device, latest)) }
+      latest = { ...latest, ...addDependentSettingChanges(change, combineDeviceWithSettings(device, latest)) }
       steps.push(latest)
     }
     return steps
@@ -336,7 +336,7 @@ export class SettingsChanges {
 
   #sendRecordChange(
     { devices, key, isInBackground }: PendingSettingsChange,
-    { change, seen }: PendingDeviceRecordChange,
+    { change, seen }: PendingDeviceDetailsChange,
   ): Promise<readonly string[]> {
     const ids = devices.map(({ id }) => id)
     const madeAtMs = Number(key)

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Model } from '../../../models/camera/camera_type'
-import { optionalSchema } from '../../../models/json_schemas'
+import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { type DeviceDetailsChange, StoredDeviceDetailsChange } from '../device_details_use_case'
 import type { ConfigurableDevice } from './settings'
-import { parseSettings, type SettingsModel, settingsToJson } from './settings_model'
+import { parseSettingsWithoutDefaults, type SettingsModel, serializeDeviceSettings } from './settings_model'
 
 /** A change by the user that the server doesn't have yet. */
 export interface PendingSettingsChange {
@@ -19,7 +19,7 @@ export interface PendingSettingsChange {
    */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
   /** A change of other data of the devices, such as their name, instead of their settings. `change` is then empty. */
-  readonly record?: PendingDeviceRecordChange | undefined
+  readonly record?: PendingDeviceDetailsChange | undefined
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
   /**
@@ -30,7 +30,7 @@ export interface PendingSettingsChange {
   readonly sentAtMs: number | undefined
 }
 
-export interface PendingDeviceRecordChange {
+export interface PendingDeviceDetailsChange {
   readonly change: DeviceDetailsChange
   /**
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
@@ -41,14 +41,16 @@ export interface PendingDeviceRecordChange {
 
 const StoredChange = z.object({
   key: z.string(),
-  devices: z.array(z.object({ id: z.string(), name: z.string(), model: Model, firmware: optionalSchema(z.string()) })),
+  devices: z.array(
+    z.object({ id: z.string(), name: z.string(), model: Model, firmware: createOptionalSchema(z.string()) }),
+  ),
   change: z.record(z.string(), z.unknown()),
-  seen: optionalSchema(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
-  record: optionalSchema(
+  seen: createOptionalSchema(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
+  record: createOptionalSchema(
     z.object({ change: StoredDeviceDetailsChange, seen: z.record(z.string(), z.array(StoredDeviceDetailsChange)) }),
   ),
   isCopy: z.boolean(),
-  sentAtMs: optionalSchema(z.number()),
+  sentAtMs: createOptionalSchema(z.number()),
 })
 
 /** Stores the user's changes until the server has them. */
@@ -66,14 +68,14 @@ export class SettingsChangesDbProvider extends DbProvider<z.infer<typeof StoredC
       .toSorted((a, b) => Number(a.key) - Number(b.key))
       .map(({ change, seen = {}, ...rest }) => ({
         ...rest,
-        change: parseSettings(change),
-        seen: convertEach(seen, parseSettings),
+        change: parseSettingsWithoutDefaults(change),
+        seen: convertEach(seen, parseSettingsWithoutDefaults),
         isInBackground: true,
       }))
   }
 
   put({ isInBackground: _, change, seen = {}, ...rest }: PendingSettingsChange): Promise<boolean> {
-    const converted = { change: settingsToJson(change), seen: convertEach(seen, settingsToJson) }
+    const converted = { change: serializeDeviceSettings(change), seen: convertEach(seen, serializeDeviceSettings) }
     return this.store.put(this.box, rest.key, { ...rest, ...converted })
   }
 }

@@ -4,9 +4,9 @@ import { defineServerEnum } from '../../../models/json_schemas'
 import type { TimeOfDay } from '../../../utils/date_formats'
 import {
   formatMinutesSeconds,
+  formatTimeOfDaySetting,
   parseMinutesSeconds,
   parseTimeOfDay,
-  timeOfDayText,
 } from '../../../utils/setting_value_formats'
 
 // Every enum has a member `undefined` for values that this version of the app doesn't know. They are shown as unknown, and
@@ -163,7 +163,7 @@ const parsed = <T>(key: string, parse: (text: string) => T, write: (value: T) =>
   read: wire => (typeof wire === 'string' && wire.includes(':') ? parse(wire) : undefined),
   write,
 })
-const clock = (key: string): Field<TimeOfDay> => parsed(key, parseTimeOfDay, timeOfDayText)
+const clock = (key: string): Field<TimeOfDay> => parsed(key, parseTimeOfDay, formatTimeOfDaySetting)
 
 const choice = <Member extends string>(
   key: string,
@@ -245,13 +245,18 @@ export const deviceSettingKeys = Object.keys(fields) as DeviceSettingKey[]
  * Reads settings from JSON. Three flags have default values. Invalid values are left out, without affecting other
  * settings.
  */
-export function settingsFromJson(json: Readonly<Record<string, unknown>>): SettingsModel {
-  const { transmit = true, firmwareUploadRequired = false, sdFormatRequired = false, ...others } = parseSettings(json)
+export function parseSettingsWithDefaults(json: Readonly<Record<string, unknown>>): SettingsModel {
+  const {
+    transmit = true,
+    firmwareUploadRequired = false,
+    sdFormatRequired = false,
+    ...others
+  } = parseSettingsWithoutDefaults(json)
   return { transmit, firmwareUploadRequired, sdFormatRequired, ...others }
 }
 
 /** Reads only the settings that the JSON contains, without defaults. */
-export function parseSettings(json: Readonly<Record<string, unknown>>): SettingsModel {
+export function parseSettingsWithoutDefaults(json: Readonly<Record<string, unknown>>): SettingsModel {
   const read = deviceSettingKeys.map(member => {
     const { key, read } = fields[member] as Field<unknown>
     const wire = json[key] ?? undefined
@@ -262,7 +267,7 @@ export function parseSettings(json: Readonly<Record<string, unknown>>): Settings
   return withoutUndefined(read)
 }
 
-export function settingsToJson(settings: SettingsModel): Readonly<Record<string, unknown>> {
+export function serializeDeviceSettings(settings: SettingsModel): Readonly<Record<string, unknown>> {
   const written = deviceSettingKeys.map(member => {
     const { key, write } = fields[member] as Field<unknown>
     const value = settings[member]
@@ -302,7 +307,7 @@ export function createSettingsUpdateRequest(
   const isOmitted = (member: DeviceSettingKey) =>
     neverSent.includes(member) || (onceOnly.includes(member) && change[member] === undefined)
   const omitted = Object.fromEntries(deviceSettingKeys.filter(isOmitted).map(member => [member, undefined]))
-  return settingsToJson({ ...reported, ...change, ...omitted })
+  return serializeDeviceSettings({ ...reported, ...change, ...omitted })
 }
 
 /** A device's settings and whether the device has applied them. */
@@ -322,7 +327,9 @@ export function statusSettingsFromValues(
   if (!values) return { settings: { transmit: true }, status: 'empty', timestampMs: 0, onTheWay: [] }
   const reported = Object.fromEntries(values.values)
   return {
-    settings: defaults ? settingsFromJson({ ...settingsToJson(defaults), ...reported }) : parseSettings(reported),
+    settings: defaults
+      ? parseSettingsWithDefaults({ ...serializeDeviceSettings(defaults), ...reported })
+      : parseSettingsWithoutDefaults(reported),
     status: values.status,
     timestampMs: values.timestampMs,
     onTheWay: deviceSettingKeys.filter(member => values.onTheWay.has(fields[member].key)),

@@ -1,9 +1,9 @@
 import {
   getDeviceSettings,
   getFirmware,
-  getSettingsOfDevices,
+  getSettingsOfMultipleDevices,
   setDeviceSettings,
-  setSettingsOfDevices,
+  setSettingsOfMultipleDevices,
 } from '../../../cloud/api_calls/device_settings'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
@@ -11,22 +11,22 @@ import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
-import { sameValue } from '../../../utils/same_value'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { LocalCamerasUseCase } from '../local_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
 import { addDependentSettingChanges } from './setting_options'
-import { type ConfigurableDevice, createDeviceWithSettings } from './settings'
+import { type ConfigurableDevice, combineDeviceWithSettings } from './settings'
 import type { PendingSettingsChange } from './settings_changes_db_provider'
 import {
   createSettingsUpdateRequest,
   type DeviceSettingKey,
   getChangedSettingKeys,
   hasOneTimeDeviceAction,
-  parseSettings,
+  parseSettingsWithoutDefaults,
   type SettingsModel,
   type StatusSettingsModel,
 } from './settings_model'
-import { settingsOfDevice } from './settings_validation'
+import { getSanitizedDeviceSettings } from './settings_validation'
 
 /** Loads and changes the settings of devices. */
 export class SettingsUseCase {
@@ -64,7 +64,7 @@ export class SettingsUseCase {
   async load(camera: ConfigurableDevice): Promise<StatusSettingsModel> {
     const { id } = camera
     const changes = this.#changeCounts.get(id)
-    const loaded = settingsOfDevice(camera, await this.cloud.send(getDeviceSettings(id)))
+    const loaded = getSanitizedDeviceSettings(camera, await this.cloud.send(getDeviceSettings(id)))
     // The settings were changed after this request had started, so its response is outdated.
     if (changes !== this.#changeCounts.get(id)) return this.#cached.get(id) ?? loaded
     void this.#cache(id, loaded)
@@ -92,7 +92,7 @@ export class SettingsUseCase {
     const rejected = ids.filter(id => !valuesById.has(id))
     for (const device of devices.filter(({ id }) => valuesById.has(id))) {
       const values = valuesById.get(device.id)
-      const current = settingsOfDevice(device, values)
+      const current = getSanitizedDeviceSettings(device, values)
       // If the server has the change already, don't send it again, unless the device has failed to apply it.
       if (isApplied(change, values) && values?.status !== 'failed') void this.#cache(device.id, current)
       // Somebody else may have changed the same settings in the meantime. Keep their values and reject this change.
@@ -107,7 +107,7 @@ export class SettingsUseCase {
     ids: readonly string[],
     isCopy: boolean,
   ): Promise<ReadonlyMap<string | undefined, DeviceSettingsWithStatus | undefined>> {
-    if (isCopy) return this.cloud.send(getSettingsOfDevices(ids))
+    if (isCopy) return this.cloud.send(getSettingsOfMultipleDevices(ids))
     return new Map(await Promise.all(ids.map(async id => [id, await this.cloud.send(getDeviceSettings(id))] as const)))
   }
 
@@ -126,7 +126,9 @@ export class SettingsUseCase {
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
     onSend(nowMs)
-    const refused = isCopy ? ((await this.cloud.send(setSettingsOfDevices(new Map(requests), nowMs))) ?? []) : []
+    const refused = isCopy
+      ? ((await this.cloud.send(setSettingsOfMultipleDevices(new Map(requests), nowMs))) ?? [])
+      : []
     if (!isCopy)
       await Promise.all(requests.map(([id, request]) => this.cloud.send(setDeviceSettings(id, request, nowMs))))
     for (const [id, { settings }] of prepared) {
@@ -170,7 +172,7 @@ function prepareChange(
   values: DeviceSettingsWithStatus | undefined,
   change: SettingsModel,
 ): PreparedChange {
-  const fullChange = addDependentSettingChanges(change, createDeviceWithSettings(device, current.settings))
+  const fullChange = addDependentSettingChanges(change, combineDeviceWithSettings(device, current.settings))
   return {
     settings: {
       ...current,
@@ -184,18 +186,18 @@ function prepareChange(
 }
 
 const settingsIn = (values: DeviceSettingsWithStatus | undefined) =>
-  parseSettings(Object.fromEntries(values?.values ?? []))
+  parseSettingsWithoutDefaults(Object.fromEntries(values?.values ?? []))
 
 /** Whether the server has the change already: from an earlier request whose response was lost, or from somebody else. */
 function isApplied(change: SettingsModel, values: DeviceSettingsWithStatus | undefined): boolean {
   const current = settingsIn(values)
-  return getChangedSettingKeys(change).every(member => sameValue(current[member], change[member]))
+  return getChangedSettingKeys(change).every(member => isDeepEqual(current[member], change[member]))
 }
 
 /** Whether one of the settings has a value that the user neither chose nor saw, so somebody else must have changed it. */
 function isChangedSince(change: SettingsModel, current: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
   const isExpected = (member: DeviceSettingKey) =>
-    [change, ...seen].some(each => sameValue(each[member], current[member]))
+    [change, ...seen].some(each => isDeepEqual(each[member], current[member]))
   return seen.length > 0 && !getChangedSettingKeys(change).every(isExpected)
 }
 

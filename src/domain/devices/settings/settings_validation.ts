@@ -2,9 +2,9 @@ import type { Model } from '../../../models/camera/camera_type'
 import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
 import {
   allowedUploadResolutions,
-  defaultSettingsOf,
   defaultUploadResolution,
-  detectionZoneCount,
+  getDefaultDeviceSettings,
+  getDetectionZoneCount,
   type SettingFactory,
   settingFactoryOf,
 } from './setting_factory'
@@ -21,12 +21,15 @@ export const timeLapseDelayRange = { min: 30, max: 3599 }
 export const detectionZoneCellNumbers: readonly number[] = Array.from({ length: 16 }, (_, index) => index + 1)
 
 /** A device's settings in the server's response, corrected so that the app can show them. */
-export function settingsOfDevice(
+export function getSanitizedDeviceSettings(
   { model, firmware }: Pick<DeviceWithSettings, 'model' | 'firmware'>,
   values: DeviceSettingsWithStatus | undefined,
 ): StatusSettingsModel {
   const factory = settingFactoryOf(model)
-  const reported = statusSettingsFromValues(values, factory.isUndocumented ? undefined : defaultSettingsOf(factory))
+  const reported = statusSettingsFromValues(
+    values,
+    factory.isUndocumented ? undefined : getDefaultDeviceSettings(factory),
+  )
   return sanitizeDeviceSettings(reported, model, firmware)
 }
 
@@ -62,7 +65,7 @@ const validSettings = (
   photoDelay: validPhotoDelay(settings, factory),
   timeLapseDelay: validTimeLapseDelay(settings, factory),
   activeZones: validActiveZones(settings, factory),
-  // A device without a memory card can't format one, so the value must be undefined. `settingsFromJson` returns false
+  // A device without a memory card can't format one, so the value must be undefined. `parseSettingsWithDefaults` returns false
   // for such devices.
   sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
   firmwareUploadRequired: settings.firmwareUploadRequired,
@@ -109,5 +112,5 @@ function validActiveZones({ activeZones: value }: SettingsModel, { defaults, zon
  */
 function validDetectionZones({ detectionZones: value = [] }: SettingsModel, factory: SettingFactory) {
   if (!factory.hasZoneDetection) return undefined
-  return Array.from({ length: detectionZoneCount(factory) }, (_, zone) => value[zone] ?? detectionZoneCellNumbers)
+  return Array.from({ length: getDetectionZoneCount(factory) }, (_, zone) => value[zone] ?? detectionZoneCellNumbers)
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
 import { AppConfig } from '../../../kernel/app_config'
-import { offeredTimeZones, phoneTimeZoneForDevices, timeZoneLabel, timeZoneOf } from './time_zone'
+import { findTimeZoneMatchingPhone, formatTimeZoneLabel, getSelectableTimeZones, timeZoneOf } from './time_zone'
 
 afterEach(() => {
   AppConfig.userRegion = 'us'
@@ -10,20 +10,20 @@ it('shows a time zone by its usual name in the user’s region, with the UTC off
   const winter = Temporal.Instant.from('2026-12-30T10:00:00Z')
   const summer = Temporal.Instant.from('2026-07-30T10:00:00Z')
   expect(timeZoneOf('Europe/Madrid')).toBe('wEurope')
-  expect(timeZoneLabel('US/Central', winter)).toBe('Central, UTC−6')
-  expect(timeZoneLabel('America/St_Johns', winter)).toBe('Newfoundland, UTC−3:30')
+  expect(formatTimeZoneLabel('US/Central', winter)).toBe('Central, UTC−6')
+  expect(formatTimeZoneLabel('America/St_Johns', winter)).toBe('Newfoundland, UTC−3:30')
   AppConfig.userRegion = 'eu'
   expect(timeZoneOf('Europe/Madrid')).toBe('madrid')
-  expect([timeZoneLabel('Europe/Madrid', winter), timeZoneLabel('Europe/Madrid', summer)]).toEqual([
+  expect([formatTimeZoneLabel('Europe/Madrid', winter), formatTimeZoneLabel('Europe/Madrid', summer)]).toEqual([
     'Madrid, UTC+1',
     'Madrid, UTC+2',
   ])
 })
 
 it('keeps a zone that it has no name for', () => {
-  expect(timeZoneLabel('Mars/Olympus')).toBe('Mars/Olympus')
-  expect(offeredTimeZones('Mars/Olympus')).toContain('Mars/Olympus')
-  expect(offeredTimeZones('US/Central')).toHaveLength(6)
+  expect(formatTimeZoneLabel('Mars/Olympus')).toBe('Mars/Olympus')
+  expect(getSelectableTimeZones('Mars/Olympus')).toContain('Mars/Olympus')
+  expect(getSelectableTimeZones('US/Central')).toHaveLength(6)
 })
 
 it.each([
@@ -37,5 +37,5 @@ it.each([
   // Regina is the same as in Denver.
   ['America/Regina', 'US/Mountain'],
 ])('maps the phone’s time zone %s to one that devices know: %s', (phone, device) => {
-  expect(phoneTimeZoneForDevices(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)
+  expect(findTimeZoneMatchingPhone(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)
 })

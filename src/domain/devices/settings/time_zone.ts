@@ -88,7 +88,7 @@ const deviceZones = () => (isEuropean() ? european : american)
  * The time zones that the user can select: the American ones from east to west, or about forty European ones by name. Always
  * includes the current one.
  */
-export function offeredTimeZones(current: string | undefined): readonly string[] {
+export function getSelectableTimeZones(current: string | undefined): readonly string[] {
   const byName = (one: TimeZone, other: TimeZone) => zones[one][1].localeCompare(zones[other][1])
   const offered = (isEuropean() ? deviceZones().toSorted(byName) : deviceZones()).map(zoneName)
   return current === undefined || offered.includes(current) ? offered : [current, ...offered]
@@ -103,7 +103,7 @@ export function timeZoneOf(name: string): TimeZone | undefined {
 }
 
 /** For example "Central, UTC−6". The UTC offset is today's, since it changes with daylight saving time. */
-export function timeZoneLabel(name: string, now = Temporal.Now.instant()): string {
+export function formatTimeZoneLabel(name: string, now = Temporal.Now.instant()): string {
   const zone = timeZoneOf(name)
   const label = zone ? zones[zone][1] : name
   const minutes = minutesAheadOfUtc(name, now)
@@ -125,7 +125,7 @@ function minutesAheadOfUtc(name: string, now: Temporal.Instant): number | undefi
  * Returns the phone's time zone if devices support it. Otherwise, returns a supported zone with the same UTC offsets in
  * winter and summer, or else one with the same time today. Undefined if there is no such zone.
  */
-export function phoneTimeZoneForDevices(
+export function findTimeZoneMatchingPhone(
   phone = Temporal.Now.timeZoneId(),
   now = Temporal.Now.instant(),
 ): string | undefined {

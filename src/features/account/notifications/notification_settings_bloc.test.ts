@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { OptimisticList } from '../../../kernel/optimistic_list'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { createNotificationCameraGroups, NotificationSettingsBloc } from './notification_settings_bloc'
+import { groupCamerasForNotificationSettings, NotificationSettingsBloc } from './notification_settings_bloc'
 
 const camera = (id: string, isOn: boolean, model = '608') =>
   AppCameraModel.parse({
@@ -18,7 +18,7 @@ const group = (id: number, ...devices: string[]) => ({ id, name: `Group ${id}`, 
 
 it('turns a group on if all its cameras are on, ignores feeders, and adds a group for the other cameras', () => {
   const groups = [group(1, 'a', 'f'), group(2, 'a', 'b'), group(3), group(4, 'f')]
-  const shown = createNotificationCameraGroups(groups, cameras, 'rest').map(({ id, devices, isOn }) => [
+  const shown = groupCamerasForNotificationSettings(groups, cameras, 'rest').map(({ id, devices, isOn }) => [
     id,
     devices.join(),
     isOn,
@@ -30,7 +30,7 @@ it('turns a group on if all its cameras are on, ignores feeders, and adds a grou
     [4, '', false],
     [-1, 'c', true],
   ])
-  expect(createNotificationCameraGroups([], cameras, 'rest')).toEqual([])
+  expect(groupCamerasForNotificationSettings([], cameras, 'rest')).toEqual([])
 })
 
 it('sends only the cameras that change, and shows no change that the server has refused', async () => {

@@ -24,7 +24,7 @@ export const filterDevicesWithNotificationSetting = (cameras: readonly AppCamera
 const isOn = ({ isDeviceNotificationEnabled }: AppCameraModel): boolean => isDeviceNotificationEnabled === true
 
 /** Converts groups to switches. Cameras without a group come last, in a group of their own. */
-export function createNotificationCameraGroups(
+export function groupCamerasForNotificationSettings(
   groups: readonly CameraGroupModel[],
   cameras: readonly AppCameraModel[],
   ungrouped: string,

@@ -9,16 +9,22 @@ import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { createFailedState, createLoadingState, createReadyState, type Loadable, useValue } from '../../../kernel/state'
+import {
+  createLoadedState,
+  createLoadFailedState,
+  createLoadingState,
+  type Loadable,
+  useObservableValue,
+} from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { LifeCycle } from '../../../platform/life_cycle'
+import { AppLifeCycle } from '../../../platform/life_cycle'
 import { NotificationPermission } from '../../../platform/notification_permission'
 import text from '../../../theme/text.module.css'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
-import { useBackEvent } from '../../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { SwitchRow } from '../../../widgets/setting_rows/switch_row'
 import { LoadableRows } from '../../../widgets/states/loadable_rows'
 import {
@@ -29,8 +35,8 @@ import {
 import { Button } from '../../../widgets/touch/button'
 import { accountTexts as texts } from '../account_texts'
 import {
-  createNotificationCameraGroups,
   filterDevicesWithNotificationSetting,
+  groupCamerasForNotificationSettings,
   type NotificationCameraGroup,
   NotificationSettingsBloc,
 } from './notification_settings_bloc'
@@ -42,7 +48,7 @@ export const bindPageDependencies = (scope: DependencyScope) =>
 /** Turns notifications on or off for each camera or group. */
 export default function NotificationSettingsPage() {
   const [isGranted, requestPermission] = usePermission()
-  useBackEvent('Notification Settings_back')
+  useBackNavigationTracking('Notification Settings_back')
   return (
     <PageFrame
       title={texts.notificationSettingTitle}
@@ -71,7 +77,7 @@ const permissionTimeoutMs = 30_000
 function usePermission(): readonly [boolean, () => void] {
   const permission = useDependency(NotificationPermission)
   const feedback = useDependency(Feedback)
-  const lifeCycle = useDependency(LifeCycle)
+  const lifeCycle = useDependency(AppLifeCycle)
   const [isGranted, setIsGranted] = useState(permission.isGranted)
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -106,7 +112,7 @@ const explainLate = ({ kind }: AppFailure) =>
 function Content() {
   const analytics = useDependency(AnalyticsUseCase)
   const userSettings = useDependency(UserSettingsUseCase)
-  const settings = useValue(userSettings.settings)
+  const settings = useObservableValue(userSettings.settings)
   const [isFailed, setIsFailed] = useState(false)
   const [tab, setTab] = useState<'devices' | 'groups'>('devices')
   const load = useCallback(() => {
@@ -152,9 +158,9 @@ function Content() {
 
 /** Returns data about the user's devices. While the devices are reloaded, returns the previous data. */
 function useDeviceData<T>(read: (cameras: readonly AppCameraModel[]) => T): Loadable<T> {
-  const container = useValue(useDependency(CamerasBloc).container)
-  if (container.data) return createReadyState(read(container.data.cameras))
-  return container.status === 'failed' ? createFailedState(container.error) : createLoadingState()
+  const container = useObservableValue(useDependency(CamerasBloc).container)
+  if (container.data) return createLoadedState(read(container.data.cameras))
+  return container.status === 'failed' ? createLoadFailedState(container.error) : createLoadingState()
 }
 
 function Devices() {
@@ -208,13 +214,19 @@ function Groups() {
   const bloc = useDependency(NotificationSettingsBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
-  const loadedGroups = useValue(local.groups.records)
-  const areMissing = useValue(cameras.areGroupsMissing)
+  const loadedGroups = useObservableValue(local.groups.records)
+  const areMissing = useObservableValue(cameras.areGroupsMissing)
   const getGroups = () =>
-    createNotificationCameraGroups(local.groups.records.value ?? [], local.cameras.records.value ?? [], texts.ungrouped)
-  const groupsOfDevices = useDeviceData(all => createNotificationCameraGroups(loadedGroups ?? [], all, texts.ungrouped))
+    groupCamerasForNotificationSettings(
+      local.groups.records.value ?? [],
+      local.cameras.records.value ?? [],
+      texts.ungrouped,
+    )
+  const groupsOfDevices = useDeviceData(all =>
+    groupCamerasForNotificationSettings(loadedGroups ?? [], all, texts.ungrouped),
+  )
   const missingGroups = areMissing
-    ? createFailedState<readonly NotificationCameraGroup[]>(new AppFailure('outage', 'No groups'))
+    ? createLoadFailedState<readonly NotificationCameraGroup[]>(new AppFailure('outage', 'No groups'))
     : createLoadingState<readonly NotificationCameraGroup[]>()
   const groups = loadedGroups || groupsOfDevices.status === 'failed' ? groupsOfDevices : missingGroups
 

@@ -1,7 +1,7 @@
 import { Camera } from 'lucide-react'
 import { useState } from 'react'
 import { useDependency } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
@@ -24,9 +24,9 @@ export function EnablePhotoRequestsButton({ camera }: { readonly camera: AppCame
       icon={Camera}
       isWorking={isWorking}
       onClick={() => void turnOn()}
-      {...testAttributes('deviceList_onDemand', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_onDemand', { value: camera.name })}
     >
-      <span {...testAttributes('on_demand_disable')}>{texts.camerasOnDemand}</span>
+      <span {...getTestIdAttributes('on_demand_disable')}>{texts.camerasOnDemand}</span>
     </Button>
   )
 }

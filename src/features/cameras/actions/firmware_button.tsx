@@ -1,19 +1,22 @@
 import { CircleArrowUp } from 'lucide-react'
 import { useState } from 'react'
-import type { DeviceCardContext } from '../../../domain/home/device_card_element'
+import type { DeviceCardElementConditions } from '../../../domain/home/device_card_element'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { hasBatteryForUpdate } from '../../../models/camera/battery'
+import { hasBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { FirmwareUseCase } from '../firmware_use_case'
+import { FirmwareUpdateUseCase } from '../firmware_update_use_case'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 
-export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<DeviceCardContext, 'events'>): boolean =>
+export const canUpdateFirmware = (
+  camera: AppCameraModel,
+  { events }: Pick<DeviceCardElementConditions, 'events'>,
+): boolean =>
   events.includes('newFW') &&
   !events.includes('pendingFW') &&
   deviceTypeOf(camera.model) === 'camera' &&
@@ -24,14 +27,15 @@ export const canUpdateFirmware = (camera: AppCameraModel, { events }: Pick<Devic
  * Requests a firmware update, unless the battery is too low: a camera that ran out of battery during the update would be
  * unusable.
  */
-export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
-  const firmware = useDependency(FirmwareUseCase)
+export function UpdateCameraFirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
+  const firmware = useDependency(FirmwareUpdateUseCase)
   const feedback = useDependency(Feedback)
   const [isWorking, setIsWorking] = useState(false)
   const { id, name } = camera
 
   const update = async () => {
-    if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
+    if (!hasBatteryForFirmwareUpdate(camera))
+      return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
     const question = { title: texts.updateTitle, message: texts.updateMessage(name), action: texts.updateFirmware }
     if (!(await feedback.dialog(ConfirmationDialog, question))) return
     feedback.clearMessage()
@@ -51,7 +55,7 @@ export function FirmwareButton({ camera }: { readonly camera: AppCameraModel }) 
       icon={CircleArrowUp}
       isWorking={isWorking}
       onClick={() => void update()}
-      {...testAttributes('deviceList_update', { value: name })}
+      {...getTestIdAttributes('deviceList_update', { value: name })}
     >
       {texts.updateFirmware}
     </Button>

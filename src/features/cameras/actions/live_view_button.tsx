@@ -1,5 +1,5 @@
 import { useDependency } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isLiveViewAvailable } from '../../../models/camera/live_view_button_state'
 import { LiveViewIcon } from '../../../widgets/icons/assets/live_view'
@@ -16,7 +16,7 @@ export function LiveViewButton({ camera }: { readonly camera: AppCameraModel }) 
       icon={LiveViewIcon}
       disabled={!isLiveViewAvailable(camera)}
       onClick={() => void flow.start(camera)}
-      {...testAttributes('deviceList_live_view', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_live_view', { value: camera.name })}
       aria-label={texts.liveViewOf(camera.name)}
     >
       {texts.liveView}

@@ -13,8 +13,8 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { type AppCameraModel, getCameraFieldsFromDeviceState } from '../../../models/camera/app_camera_model'
-import { hasBatteryForUpdate } from '../../../models/camera/battery'
-import { liveViewSecondsLeft } from '../../../models/camera/camera_subscription'
+import { hasBatteryForFirmwareUpdate } from '../../../models/camera/battery'
+import { getLiveViewSecondsLeft } from '../../../models/camera/camera_subscription'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import {
   hasLiveViewFirmware,
@@ -26,8 +26,8 @@ import {
 import { isLowBatteryError } from '../../../models/camera/on_demand'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { type LiveViewPageResult, liveViewRoute } from '../../live_view/live_view_routes'
-import { openDevicePlan, openLiveViewPurchase } from '../../plans/plans_api'
-import { FirmwareUseCase } from '../firmware_use_case'
+import { openDevicePlanPage, openLiveViewPurchase } from '../../plans/plans_api'
+import { FirmwareUpdateUseCase } from '../firmware_update_use_case'
 import { EnablePhotoRequestsFlow } from './enable_photo_requests_flow'
 import { liveViewFlowTexts as texts } from './live_view_flow_texts'
 import { LowLiveViewMinutesDialog } from './low_live_view_minutes_dialog'
@@ -44,7 +44,7 @@ const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10m
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
 const openingSourceOf = (when: LiveViewWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
 
-const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? liveViewSecondsLeft(subscription) : 0)
+const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? getLiveViewSecondsLeft(subscription) : 0)
 
 /**
  * The whole course of a live view: checks and offers after the tap on a card, the live view itself, and messages at its end.
@@ -60,7 +60,7 @@ export class LiveViewFlow {
         get(LiveViewLowMinutesUseCase),
         get(LiveViewAnalyticsUseCase),
         get(AnalyticsUseCase),
-        get(FirmwareUseCase),
+        get(FirmwareUpdateUseCase),
         get(BreadCrumbProvider),
         get(EnablePhotoRequestsFlow),
       ),
@@ -77,7 +77,7 @@ export class LiveViewFlow {
     private readonly minutes: LiveViewLowMinutesUseCase,
     private readonly analytics: LiveViewAnalyticsUseCase,
     private readonly allAnalytics: AnalyticsUseCase,
-    private readonly firmware: FirmwareUseCase,
+    private readonly firmware: FirmwareUpdateUseCase,
     private readonly crumbs: BreadCrumbProvider,
     private readonly quickConnect: EnablePhotoRequestsFlow,
   ) {}
@@ -300,7 +300,7 @@ export class LiveViewFlow {
   async #offerPlan(camera: AppCameraModel): Promise<void> {
     if (!hasPermission(camera, 'viewSubscription')) return this.#showNotice(texts.liveViewSubscriptionNotPaid)
     const question = { ...texts.liveViewSubscriptionNotPaid, action: texts.seePlan }
-    if (await this.feedback.dialog(ConfirmationDialog, question)) await openDevicePlan(this.router, camera)
+    if (await this.feedback.dialog(ConfirmationDialog, question)) await openDevicePlanPage(this.router, camera)
   }
 
   async #offerLiveView(camera: AppCameraModel): Promise<void> {
@@ -340,7 +340,7 @@ export class LiveViewFlow {
       return this.#showMessage(texts.liveViewFirmwareUpdateRequiredPopUp, 'error')
     }
     track('_Proceed')
-    if (!hasBatteryForUpdate(camera)) {
+    if (!hasBatteryForFirmwareUpdate(camera)) {
       this.analytics.track('AActivate Live View_Firmwareupdate_Proceed_LowBattery', camera)
       return this.#showNotice({ title: texts.settingsUpdateLimitationDialogTitle, message: texts.updateNeedsBattery })
     }

@@ -3,14 +3,14 @@ import { useState } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { OnDemandType } from '../../../models/camera/on_demand'
-import type { PanoramaCameraZones } from '../../../models/camera/on_demand_rules'
+import type { PanoramaCameraPhotoZones } from '../../../models/camera/on_demand_rules'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { ChamomileWidget } from '../../../widgets/graphical_controls/chamomile_widget'
 import { Button } from '../../../widgets/touch/button'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 import styles from './on_demand_zone_dialog.module.css'
 
-interface Argument extends PanoramaCameraZones {
+interface Argument extends PanoramaCameraPhotoZones {
   readonly rotateAngle: number | undefined
 }
 

@@ -3,7 +3,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CameraSharingUseCase } from '../../../domain/devices/camera_sharing_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { deviceSharingTexts as texts } from '../../../widgets/sharing/device_sharing_texts'
@@ -37,10 +37,10 @@ export function RemoveSharedDeviceButton({ camera }: { readonly camera: AppCamer
       look="outlined"
       icon={Trash2}
       onClick={() => void remove()}
-      {...testAttributes('deviceList_remove_shared', { value: name })}
+      {...getTestIdAttributes('deviceList_remove_shared', { value: name })}
       aria-label={texts.removeNamed(name)}
     >
-      <span {...testAttributes('deviceList_remove', { value: name })}>{texts.actionRemove}</span>
+      <span {...getTestIdAttributes('deviceList_remove', { value: name })}>{texts.actionRemove}</span>
     </Button>
   )
 }

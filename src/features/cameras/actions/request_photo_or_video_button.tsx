@@ -4,23 +4,26 @@ import {
   deviceAnalyticsProperties,
   getPhotoOrVideoRequestEventName,
 } from '../../../domain/devices/device_analytics_properties'
-import { PhotoOrVideoRequestBloc, type PhotoOrVideoRequestState } from '../../../domain/devices/on_demand_bloc'
+import {
+  PhotoOrVideoRequestBloc,
+  type PhotoOrVideoRequestState,
+} from '../../../domain/devices/photo_or_video_request_bloc'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/on_demand'
 import {
-  getPanoramaCameraZones,
-  isMediaRequestPending,
-  isReadyForOnDemandRequest,
-  type PanoramaCameraZones,
+  getPanoramaCameraPhotoZones,
+  isPhotoOrVideoRequestPending,
+  isReadyForPhotoOrVideoRequest,
+  type PanoramaCameraPhotoZones,
 } from '../../../models/camera/on_demand_rules'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
-import { requestMediaHandlingPlanLimit } from '../../plans/plans_api'
+import { requestMediaOrOfferHigherLimit } from '../../plans/plans_api'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 import { EnablePhotoRequestsButton } from './enable_photo_requests_button'
 
@@ -32,7 +35,7 @@ const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog')
  */
 export function usePhotoOrVideoRequestState(id: string): PhotoOrVideoRequestState | undefined {
   const onDemand = useDependency(PhotoOrVideoRequestBloc)
-  return useValue(onDemand.requestStates, moments => moments.get(id))
+  return useObservableValue(onDemand.requestStates, moments => moments.get(id))
 }
 
 /**
@@ -45,33 +48,36 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const moment = usePhotoOrVideoRequestState(camera.id)
-  const zones = getPanoramaCameraZones(camera)
+  const zones = getPanoramaCameraPhotoZones(camera)
   const state = camera.onDemandState
 
   const request = (type: OnDemandType) => {
     const event = getPhotoOrVideoRequestEventName(type)
     const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
-    void requestMediaHandlingPlanLimit(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
+    void requestMediaOrOfferHigherLimit(router, { camera, itemType, source: 'deviceCard' }, async isForced => {
       if (event) analytics.track(event, deviceAnalyticsProperties(camera, { type, isForced: isForced === true }))
       return (await onDemand.request(camera, type, isForced)) !== undefined
     })
   }
-  const chooseZone = async (zones: PanoramaCameraZones) => {
+  const chooseZone = async (zones: PanoramaCameraPhotoZones) => {
     const type = await feedback.dialog(OnDemandZoneDialog, { ...zones, rotateAngle: camera.rotateAngle })
     if (type === 'cancel') analytics.track('Device Card_OnDemand_Cancel', deviceAnalyticsProperties(camera))
     else if (type) request(type)
   }
   const isSending = moment === 'sending'
-  const isAwaiting = moment !== undefined || isMediaRequestPending(state) || !isReadyForOnDemandRequest(state)
+  const isAwaiting =
+    moment !== undefined || isPhotoOrVideoRequestPending(state) || !isReadyForPhotoOrVideoRequest(state)
   const buttonProps = {
     look: 'outlined',
     icon: Camera,
     isWorking: isSending,
     ignoresTaps: isAwaiting && !isSending,
     children: (
-      <span {...testAttributes(zones ? 'on_demand_disable' : 'on_demand_enable_popup')}>{texts.camerasOnDemand}</span>
+      <span {...getTestIdAttributes(zones ? 'on_demand_disable' : 'on_demand_enable_popup')}>
+        {texts.camerasOnDemand}
+      </span>
     ),
-    ...testAttributes('deviceList_onDemand', { value: camera.name }),
+    ...getTestIdAttributes('deviceList_onDemand', { value: camera.name }),
   } as const
 
   if (state === 'off') return <EnablePhotoRequestsButton camera={camera} />

@@ -2,9 +2,9 @@ import { Settings2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
+import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { Icon } from '../../../widgets/icons/icon'
@@ -23,7 +23,7 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
   const analytics = useDependency(AnalyticsUseCase)
   const settings = useDependency(SettingsUseCase)
   useEffect(() => void settings.loadCached(id), [settings, id])
-  const hasNewFirmware = useCurrentDeviceEvents(id).includes('newFW')
+  const hasNewFirmware = useActiveDeviceEvents(id).includes('newFW')
   const open = () => {
     analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
     void router.push(deviceSettingsRoute, { camera })
@@ -34,7 +34,7 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
       // Loads the page while the finger is still on the button.
       onPointerDown={() => void deviceSettingsRoute.load().catch(() => {})}
       onClick={open}
-      {...testAttributes('deviceList_settings', { value: name })}
+      {...getTestIdAttributes('deviceList_settings', { value: name })}
       aria-label={hasNewFirmware ? texts.openSettingsForUpdate(name) : texts.openSettings(name)}
     >
       <DotWidget isShown={hasNewFirmware} label={texts.updateAvailable}>

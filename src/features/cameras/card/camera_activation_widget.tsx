@@ -1,16 +1,16 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isMediaTransferPending } from '../../../models/camera/device_replacement'
 import text from '../../../theme/text.module.css'
 import { camerasTexts as texts } from '../cameras_texts'
 import styles from './camera_activation_widget.module.css'
-import type { ActivationNotice } from './device_status_texts'
+import type { DeviceActivationNotice } from './device_status_texts'
 
 interface CameraActivationProps {
   readonly camera: AppCameraModel
-  readonly notice: ActivationNotice
+  readonly notice: DeviceActivationNotice
 }
 
 /** Replaces the status icons of a card if the device isn't in operation. */
@@ -29,7 +29,7 @@ export function CameraActivationWidget({ camera, notice }: CameraActivationProps
 /** The name of the device that replaces this one, while data is being transferred. */
 function useSuccessor(id: string): string | undefined {
   const { cameras } = useDependency(LocalCamerasUseCase)
-  return useValue(
+  return useObservableValue(
     cameras.records,
     records =>
       records?.find(

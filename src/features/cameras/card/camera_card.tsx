@@ -2,19 +2,19 @@ import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
-import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
+import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
 import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
-import { groupThousands } from '../../../utils/text'
+import { formatNumberWithCommas } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
-import { getOnDemandRequestProgress, OnDemandWidget } from '../../../widgets/states/on_demand_widget'
+import { getPhotoOrVideoRequestProgress, OnDemandWidget } from '../../../widgets/states/on_demand_widget'
 import { IconButton } from '../../../widgets/touch/button'
 import { weatherStationReadingTexts } from '../../../widgets/weather/weather_station_reading_texts'
 import { deviceCardActionTexts } from '../actions/device_card_action_texts'
@@ -30,7 +30,7 @@ import {
 } from './card_details'
 import { DeviceCardElementsBloc } from './device_card_elements_bloc'
 import { DeviceCardButtonWidget, DeviceCardStripWidget } from './device_card_elements_widget'
-import { getActivationNotice, getDeviceNotice, lastSyncText } from './device_status_texts'
+import { getDeviceActivationNotice, getDeviceStatusNotice, getLastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
 import { StatusWidget } from './status_widget'
@@ -54,15 +54,15 @@ interface CameraCardProps {
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
-  const events = useCurrentDeviceEvents(id)
+  const events = useActiveDeviceEvents(id)
   const elements = useDependency(DeviceCardElementsBloc)
-  useValue(elements.version)
+  useObservableValue(elements.version)
   const { above, below, button, tap, actions } = elements.of(camera, { events, view, isOpen: isExpanded })
   const details = getDeviceCardDetails(camera, actions)
   const isExpandable = details !== undefined && (layout !== 'readings' || details.actions.length > 0)
-  const activation = getActivationNotice(camera)
+  const activation = getDeviceActivationNotice(camera)
   return (
-    <article className={styles.card} {...testAttributes('deviceList_device_card', { value: name })}>
+    <article className={styles.card} {...getTestIdAttributes('deviceList_device_card', { value: name })}>
       {above.map(element => (
         <DeviceCardStripWidget
           key={element.key}
@@ -82,7 +82,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           />
         </div>
         <div className={styles.name}>
-          <h2 className={text.titleMedium} {...testAttributes('deviceList_device_name', { value: name })}>
+          <h2 className={text.titleMedium} {...getTestIdAttributes('deviceList_device_name', { value: name })}>
             {name}
           </h2>
           {camera.isForeign && (
@@ -92,7 +92,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
           )}
           {newPhotoCounter > 0 && (
             <span className={styles.counter} role="img" aria-label={texts.newPhotos(newPhotoCounter)}>
-              {groupThousands(newPhotoCounter)}
+              {formatNumberWithCommas(newPhotoCounter)}
             </span>
           )}
         </div>
@@ -122,7 +122,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
             className={styles.expand}
             aria-expanded={isExpanded}
             onClick={() => onExpand(camera)}
-            {...testAttributes(isExpanded ? 'deviceList_collapse' : 'deviceList_expand', { value: name })}
+            {...getTestIdAttributes(isExpanded ? 'deviceList_collapse' : 'deviceList_expand', { value: name })}
             aria-label={(details.weather && layout === 'list'
               ? weatherStationReadingTexts
               : deviceCardActionTexts
@@ -153,10 +153,10 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
  */
 function Line({ camera, events }: { camera: AppCameraModel; events: readonly ChangedEvent[] }) {
   useTimeDependentValue(getMinutesSince1970)
-  const step = getOnDemandRequestProgress(camera.onDemandState, usePhotoOrVideoRequestState(camera.id))
+  const step = getPhotoOrVideoRequestProgress(camera.onDemandState, usePhotoOrVideoRequestState(camera.id))
   const { records } = useDependency(LocalCamerasUseCase).cameras
-  const successor = useValue(records, all => findReplacementDevice(all, camera)?.name)
-  const notice = getDeviceNotice(camera, { events, successor })
+  const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
+  const notice = getDeviceStatusNotice(camera, { events, successor })
   const noticeOrSync = notice?.text ?? <LastSync camera={camera} />
   const isFeeder = deviceTypeOf(camera.model) === 'feeder'
   return (
@@ -174,5 +174,5 @@ function Line({ camera, events }: { camera: AppCameraModel; events: readonly Cha
 
 function LastSync({ camera }: { camera: AppCameraModel }) {
   if (camera.statusIs === 'awaited') return <span className={styles.awaited} />
-  return camera.statusIs === 'missing' ? texts.statusMissing : lastSyncText(camera)
+  return camera.statusIs === 'missing' ? texts.statusMissing : getLastSyncText(camera)
 }

@@ -4,7 +4,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
 import { RwsInfoWidget } from '../../../widgets/weather/rws_info_widget'
 import { ActionsWidget } from '../actions/actions_widget'
-import { getActivationNotice } from './device_status_texts'
+import { getDeviceActivationNotice } from './device_status_texts'
 
 /** The details of an expanded card. */
 interface CardDetails {
@@ -22,7 +22,7 @@ export function getDeviceCardDetails(
   camera: AppCameraModel,
   offered: readonly DeviceCardAction[],
 ): CardDetails | undefined {
-  const isAtWork = !getActivationNotice(camera)
+  const isAtWork = !getDeviceActivationNotice(camera)
   // Reserve space for weather readings that are still missing, so that the card doesn't grow when they arrive.
   const weather =
     isAtWork && deviceTypeOf(camera.model) === 'weatherStation' ? (camera.weatherData ?? noReadings) : undefined

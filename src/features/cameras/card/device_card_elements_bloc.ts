@@ -2,15 +2,15 @@ import { BehaviorSubject, merge } from 'rxjs'
 import {
   type DeviceCardAction,
   type DeviceCardButton,
-  type DeviceCardContext,
   type DeviceCardElement,
-  type DeviceCardStrip,
+  type DeviceCardElementConditions,
+  type DeviceCardSection,
   type DeviceCardTapTarget,
-  deviceCardActionOrder,
+  deviceCardActionRanks,
 } from '../../../domain/home/device_card_element'
 import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
-import type { ReadonlyValue } from '../../../kernel/state'
+import { DisposableResources } from '../../../kernel/disposables'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 
 const files = import.meta.glob<readonly DeviceCardElement[]>('../../*/device_card_elements.{ts,tsx}', {
@@ -18,12 +18,12 @@ const files = import.meta.glob<readonly DeviceCardElement[]>('../../*/device_car
   import: 'deviceCardElements',
 })
 
-const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionOrder.indexOf(rank)
+const rankOf = ({ rank }: DeviceCardAction) => deviceCardActionRanks.indexOf(rank)
 
 /** The elements that are shown on a device's card. */
 export interface VisibleDeviceCardElements {
-  readonly above: readonly DeviceCardStrip[]
-  readonly below: readonly DeviceCardStrip[]
+  readonly above: readonly DeviceCardSection[]
+  readonly below: readonly DeviceCardSection[]
   readonly button: DeviceCardButton | undefined
   readonly actions: readonly DeviceCardAction[]
   readonly tap: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'> | undefined
@@ -37,7 +37,7 @@ export class DeviceCardElementsBloc {
   static readonly provided = provideInHomeScope(get => new DeviceCardElementsBloc(get, Object.values(files).flat()))
 
   readonly #version = new BehaviorSubject(0)
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor(
     private readonly get: GetDependency,
@@ -48,17 +48,17 @@ export class DeviceCardElementsBloc {
   }
 
   /** A number that changes whenever `of` may return other elements, so that the cards have to be updated. */
-  get version(): ReadonlyValue<number> {
+  get version(): ObservableValue<number> {
     return this.#version
   }
 
-  of(camera: AppCameraModel, context: Omit<DeviceCardContext, 'get'>): VisibleDeviceCardElements {
+  of(camera: AppCameraModel, context: Omit<DeviceCardElementConditions, 'get'>): VisibleDeviceCardElements {
     const moment = { get: this.get, ...context }
     const shown = this.elements.filter(element => element.isShown(camera, moment))
     const button = shown.find(element => element.place === 'button')
     return {
-      above: shown.filter((element): element is DeviceCardStrip => element.place === 'above'),
-      below: shown.filter((element): element is DeviceCardStrip => element.place === 'below'),
+      above: shown.filter((element): element is DeviceCardSection => element.place === 'above'),
+      below: shown.filter((element): element is DeviceCardSection => element.place === 'below'),
       button,
       actions: shown.filter(element => element.place === 'action').sort((a, b) => rankOf(a) - rankOf(b)),
       tap: button?.tap ?? shown.find(element => element.place === 'tap'),

@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense } from 'react'
-import type { DeviceCardButton, DeviceCardStrip } from '../../../domain/home/device_card_element'
+import type { DeviceCardButton, DeviceCardSection } from '../../../domain/home/device_card_element'
 import { ErrorBoundary } from '../../../kernel/error_boundary'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { VisibleDeviceCardElements } from './device_card_elements_bloc'
@@ -19,7 +19,7 @@ export function getDeviceCardElementsHeightPx(
 }
 
 interface StripProps {
-  readonly element: DeviceCardStrip
+  readonly element: DeviceCardSection
   readonly camera: AppCameraModel
   readonly textScale: number
   readonly widthPx: number

@@ -1,7 +1,12 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
-import { getActivationNotice, getDeviceNotice, getStorageLevelDisplay, lastSyncText } from './device_status_texts'
+import {
+  getDeviceActivationNotice,
+  getDeviceStatusNotice,
+  getDeviceStorageIconAndText,
+  getLastSyncText,
+} from './device_status_texts'
 
 it.each<[number | undefined, ChangedEvent[], string, string]>([
   [0, [], 'FULL', 'full'],
@@ -13,7 +18,7 @@ it.each<[number | undefined, ChangedEvent[], string, string]>([
   [50, ['sdCardNotWritable', 'dvrMode'], 'ERROR', 'full'],
   [50, ['sdCardNotMounted'], 'NO CARD', 'full'],
 ])('shows a storage with %s percent free and the events %s as %s', (sdCardFreeSpace, events, value, state) => {
-  expect(getStorageLevelDisplay({ model: 300, sdCardFreeSpace }, events)).toMatchObject({ value, state })
+  expect(getDeviceStorageIconAndText({ model: 300, sdCardFreeSpace }, events)).toMatchObject({ value, state })
 })
 
 const device = (more: object) => {
@@ -32,11 +37,11 @@ it.each([
   ['active', 'deactivation', 'SIM is being deactivated'],
   ['active', 'deactivated', 'SIM isn’t active'],
 ])('describes a device in the state %s with its SIM in the state %s: %s', (activationState, simState, says) => {
-  expect(getActivationNotice(device({ activationState, simState }))?.text).toBe(says)
+  expect(getDeviceActivationNotice(device({ activationState, simState }))?.text).toBe(says)
 })
 
 it('names the most important problem of a plan', () => {
-  const notice = (more: object) => getDeviceNotice(device(more))?.text
+  const notice = (more: object) => getDeviceStatusNotice(device(more))?.text
   expect(notice({})).toBeUndefined()
   expect(notice({ hasSubscription: false })).toBe('No active plan: nothing comes in')
   const paused = { hasSubscription: false, subscription: { subscriptionStatus: 'reactivation' } }
@@ -54,7 +59,7 @@ it('reports an empty battery, and a device without contact for days, as problems
   const now = Date.UTC(2026, 0, 20)
   const dayMs = 24 * 3_600_000
   const notice = (more: object) =>
-    getDeviceNotice(device({ statusIs: 'known', lastSyncTimestamp: now, ...more }), {}, now)
+    getDeviceStatusNotice(device({ statusIs: 'known', lastSyncTimestamp: now, ...more }), {}, now)
   const silent = { lastSyncTimestamp: now - 18 * dayMs }
   expect(notice(silent)).toEqual({ text: 'No contact for 18 days', tone: 'problem' })
   expect(notice({ lastSyncTimestamp: now - 2 * dayMs })).toBeUndefined()
@@ -73,7 +78,7 @@ it('shows the time of the last sync, given in seconds or milliseconds', () => {
   const now = Date.UTC(2026, 0, 20)
   const hourMs = 3_600_000
   const text = (lastSyncTimestamp?: number, statusToldAt?: number) =>
-    lastSyncText({ lastSyncTimestamp, statusToldAt }, now)
+    getLastSyncText({ lastSyncTimestamp, statusToldAt }, now)
   expect(text(now - 59_000)).toBe('Synced just now')
   expect(text((now - hourMs) / 1000)).toBe('Synced 1\u00a0hour\u00a0ago')
   expect(text(now - 18 * 24 * hourMs)).toBe('Synced 18\u00a0days\u00a0ago')

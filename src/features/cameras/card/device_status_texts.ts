@@ -1,6 +1,6 @@
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type ChangedEvent, storageProblemEvents } from '../../../models/camera/changed_event'
+import { type ChangedEvent, cameraStorageProblemEvents } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
 import { formatBillingDate, getBillingDateFromEpochMs } from '../../../utils/billing_dates'
@@ -61,7 +61,7 @@ const storageSteps: readonly (readonly [below: number, icon: IconComponent])[] =
  * How full a device's storage is. The device's events take precedence over the reported percentage, which isn't reliable if
  * there is a problem.
  */
-export function getStorageLevelDisplay(
+export function getDeviceStorageIconAndText(
   { model, sdCardFreeSpace }: Pick<AppCameraModel, 'model' | 'sdCardFreeSpace'>,
   events: readonly ChangedEvent[] = [],
 ): StorageLevel {
@@ -71,7 +71,7 @@ export function getStorageLevelDisplay(
   if (reports('sdCardNotMounted') && !isInternal) {
     return { value: missing, icon: SdCardErase, state: 'full', label: texts.memoryCardMissing }
   }
-  if (storageProblemEvents.some(reports)) {
+  if (cameraStorageProblemEvents.some(reports)) {
     const label = isInternal ? texts.storageBroken : texts.memoryCardBroken
     return { value: broken, icon: SdCardErase, state: 'full', label }
   }
@@ -101,7 +101,7 @@ interface NoticeContext {
 }
 
 /** The most important reason why a device doesn't send anything, or will soon stop sending. */
-export function getDeviceNotice(
+export function getDeviceStatusNotice(
   camera: AppCameraModel,
   { events = [], successor }: NoticeContext = {},
   now = Date.now(),
@@ -151,7 +151,7 @@ function problemText(camera: AppCameraModel, now: number): string | undefined {
 }
 const noPower: readonly ExternalBatteryLevel[] = ['reserved', 'bar0']
 
-export interface ActivationNotice extends Notice {
+export interface DeviceActivationNotice extends Notice {
   /** What this means for the user. */
   readonly detail: string
 }
@@ -160,7 +160,10 @@ export interface ActivationNotice extends Notice {
  * Why a device isn't in operation: its setup is in progress or has failed, or its SIM isn't active. Undefined if it's in
  * operation.
  */
-export function getActivationNotice({ activationState, simState }: AppCameraModel): ActivationNotice | undefined {
+export function getDeviceActivationNotice({
+  activationState,
+  simState,
+}: AppCameraModel): DeviceActivationNotice | undefined {
   if (activationState === 'timeoutOnboarding') return { ...texts.onboardTimeout, tone: 'problem' }
   switch (simState) {
     case 'activationFailed':
@@ -181,7 +184,7 @@ export function getActivationNotice({ activationState, simState }: AppCameraMode
  * Says how long ago the device has synced. If the app's information is outdated, says how old the information is
  * instead.
  */
-export function lastSyncText(
+export function getLastSyncText(
   { lastSyncTimestamp, statusToldAt }: Pick<AppCameraModel, 'lastSyncTimestamp' | 'statusToldAt'>,
   now = Date.now(),
 ): string {

@@ -1,16 +1,16 @@
 import { CloudSun } from 'lucide-react'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { AppDeviceWeatherModel } from '../../../models/camera/device_weather'
-import { isWeatherEmpty } from '../../../models/camera/device_weather'
+import { hasNoWeatherMeasurements } from '../../../models/camera/device_weather'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { getHopperIconAndText } from '../../../widgets/device_status/hopper_level'
 import { HopperPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
-import { weatherIconOf } from '../../../widgets/weather/weather_icons'
-import { stationTemperatureText } from '../../../widgets/weather/weather_station_formats'
+import { getWeatherIcon } from '../../../widgets/weather/weather_icons'
+import { formatWeatherStationTemperature } from '../../../widgets/weather/weather_station_formats'
 import styles from './device_summary.module.css'
 import { TodaysFeedingDots } from './todays_feeding_dots'
 
@@ -28,12 +28,12 @@ export function FeederSummary({ camera }: { readonly camera: AppCameraModel }) {
 
 export function WeatherSummary({ weather }: { readonly weather: AppDeviceWeatherModel | undefined }) {
   const [unit] = useStoredPreference(measurementUnit)
-  if (!weather || isWeatherEmpty(weather)) return <Icon of={CloudSun} size={32} />
+  if (!weather || hasNoWeatherMeasurements(weather)) return <Icon of={CloudSun} size={32} />
   return (
     <span className={styles.sign}>
-      <Icon of={weatherIconOf(weather.weatherIcon) ?? CloudSun} size={32} />
-      <span className={text.titleLarge} {...testAttributes('rws_temperature')}>
-        {stationTemperatureText(weather.temperature, unit)}
+      <Icon of={getWeatherIcon(weather.weatherIcon) ?? CloudSun} size={32} />
+      <span className={text.titleLarge} {...getTestIdAttributes('rws_temperature')}>
+        {formatWeatherStationTemperature(weather.temperature, unit)}
       </span>
       {weather.summary && <span className={`${styles.summary} ${text.bodySmall}`}>{weather.summary}</span>}
     </span>

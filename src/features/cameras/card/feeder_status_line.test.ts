@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ChangedEvent } from '../../../models/camera/changed_event'
-import { feederStatusOf } from './feeder_status_line'
+import { getFeederStatus } from './feeder_status_line'
 
 const feeder = AppCameraModel.parse({ id: '527_9', model: 527, cloudId: 9, imei: '1', name: 'Oak Flat', email: '' })
 const stepWith = (events: readonly ChangedEvent[], more: Partial<AppCameraModel> = {}) =>
-  feederStatusOf(
+  getFeederStatus(
     { ...feeder, feederDeviceState: 'connected', ...more },
     { events, calibration: undefined, isAsked: false },
   )

@@ -1,11 +1,11 @@
 import { Clock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
-import { type CalibrationStatus, CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
+import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
+import { CalibrationUseCase, type FeederCalibrationStatus } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
@@ -27,7 +27,7 @@ interface FeederStatus {
 
 interface StepContext {
   readonly events: readonly ChangedEvent[]
-  readonly calibration: CalibrationStatus | undefined
+  readonly calibration: FeederCalibrationStatus | undefined
   /** Whether the user has requested a feeding that hasn't ended yet, as far as the app knows. */
   readonly isAsked: boolean
 }
@@ -45,7 +45,7 @@ const problems: readonly (readonly [ChangedEvent, string])[] = [
 ]
 
 /** What a feeder is doing at the moment, or else its most important problem. */
-export function feederStatusOf(
+export function getFeederStatus(
   feeder: AppCameraModel,
   { events, calibration, isAsked }: StepContext,
 ): FeederStatus | undefined {
@@ -77,14 +77,14 @@ export function FeederStatusLine({ feeder, children }: LineProps) {
   const { id, cloudId, isCalibrated } = feeder
   const feeding = useDependency(FeedNowUseCase)
   const calibrations = useDependency(CalibrationUseCase)
-  const isAsked = useValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
-  const calibration = useValue(calibrations.states, states => states.get(cloudId))
-  const events = useCurrentDeviceEvents(id)
+  const isAsked = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
+  const calibration = useObservableValue(calibrations.states, states => states.get(cloudId))
+  const events = useActiveDeviceEvents(id)
   useEffect(() => feeding.watch(), [feeding])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])
 
-  const step = feederStatusOf(feeder, { events, calibration, isAsked })
+  const step = getFeederStatus(feeder, { events, calibration, isAsked })
   if (!step) return children
   if (step.kind === 'todo') return step.text
   const sign =

@@ -4,7 +4,7 @@ import { MockableImageWidget } from '../../../media/mockable_image_widget'
 import type { RequestPriority } from '../../../media/request_priority'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { canRequestPhotos, isReadyForOnDemandRequest } from '../../../models/camera/on_demand_rules'
+import { canRequestPhotos, isReadyForPhotoOrVideoRequest } from '../../../models/camera/on_demand_rules'
 import { Icon } from '../../../widgets/icons/icon'
 import { useSlideshow } from '../../../widgets/states/use_slideshow'
 import { camerasTexts as texts } from '../cameras_texts'
@@ -43,7 +43,7 @@ export function LatestImageWidget({ camera, size, isOpen, onImageExpired }: Late
           <>
             <Icon of={ImageOff} size={32} />
             <span>{hasTaken(camera) ? texts.noPhotos : texts.noPhotoYet}</span>
-            {isOpen && canRequestPhotos(camera) && isReadyForOnDemandRequest(camera.onDemandState) && (
+            {isOpen && canRequestPhotos(camera) && isReadyForPhotoOrVideoRequest(camera.onDemandState) && (
               <span>{texts.firstPhoto}</span>
             )}
           </>

@@ -1,21 +1,21 @@
-import { useFlag } from '../../../diagnostics/use_flag'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf, hasAnimalDetectionFirmware, supportsAnimalDetection } from '../../../models/camera/device_kind'
 import {
+  DeviceStatusIcon,
   FeedSensorBatteryIcon,
   HopperLevelIcon,
   MainBatteryIcon,
   SignalStrengthIcon,
-  StatusIcon,
 } from '../../../widgets/device_status/device_status_icons'
 import { SystemUpgrade } from '../../../widgets/icons/assets/common'
 import { Aux100, AuxPending } from '../../../widgets/icons/assets/status'
 import { Icon } from '../../../widgets/icons/icon'
 import { camerasTexts as texts } from '../cameras_texts'
-import { externalBatteryTexts, getStorageLevelDisplay } from './device_status_texts'
+import { externalBatteryTexts, getDeviceStorageIconAndText } from './device_status_texts'
 import styles from './status_widget.module.css'
 
 /** A device's status as a row of icons: signal and batteries, then its feed or storage level. */
@@ -47,37 +47,39 @@ function ExternalBattery({ camera }: { camera: AppCameraModel }) {
   const value = camera.externalBatteryLevel && externalBatteryTexts[camera.externalBatteryLevel]
   const says = value ? texts.externalBattery(value) : texts.externalBatteryPending
   return (
-    <StatusIcon mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
+    <DeviceStatusIcon mark={{ 'aria-label': says }} state={value ? undefined : 'unknown'}>
       <Icon of={value ? Aux100 : AuxPending} size={20} />
       {value}
-    </StatusIcon>
+    </DeviceStatusIcon>
   )
 }
 
 function Storage({ camera, events }: DeviceProps) {
-  const { value, icon, state, label: says } = getStorageLevelDisplay(camera, events)
+  const { value, icon, state, label: says } = getDeviceStorageIconAndText(camera, events)
   return (
-    <StatusIcon
-      mark={testAttributes('deviceList_storage', { device: camera.name, value, label: says })}
+    <DeviceStatusIcon
+      mark={getTestIdAttributes('deviceList_storage', { device: camera.name, value, label: says })}
       state={state === 'full' ? 'low' : state}
     >
       <Icon of={icon} size={20} />
       {value}
-    </StatusIcon>
+    </DeviceStatusIcon>
   )
 }
 
 function NewFirmware({ camera }: DeviceProps) {
   return (
-    <StatusIcon mark={testAttributes('deviceList_new_firmware', { device: camera.name, label: texts.updateAvailable })}>
+    <DeviceStatusIcon
+      mark={getTestIdAttributes('deviceList_new_firmware', { device: camera.name, label: texts.updateAvailable })}
+    >
       <Icon of={SystemUpgrade} size={20} data-testid={`deviceList_firmware_update|${camera.name}`} />
-    </StatusIcon>
+    </DeviceStatusIcon>
   )
 }
 
 /** An icon that shows whether the recognition of animals is turned on. */
 function AiSign({ camera, events }: DeviceProps) {
-  const isShown = useFlag('aiIcon')
+  const isShown = useFeatureFlag('aiIcon')
   if (!isShown) return null
   const isOn = events?.includes('aiEnabled') && hasAnimalDetectionFirmware(camera.model, camera.firmware)
   const { ai, on, off } = texts.aiFeatures

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { GroupContainer } from '../../../domain/devices/group_container'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { camerasTexts as texts } from '../cameras_texts'
 import styles from './camera_groups.module.css'
@@ -47,7 +47,7 @@ function Chip({ label, isPicked, onTap }: { label: string; isPicked: boolean; on
       className={styles.chip}
       aria-pressed={isPicked}
       onClick={onTap}
-      {...testAttributes('deviceList_group_chip', { value: label })}
+      {...getTestIdAttributes('deviceList_group_chip', { value: label })}
     >
       <span>{label}</span>
     </button>

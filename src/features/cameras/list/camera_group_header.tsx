@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { memo } from 'react'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
@@ -25,7 +25,7 @@ export const CameraGroupHeader = memo(function CameraGroupHeader(props: CameraGr
       disabled={count === 0}
       aria-expanded={isOpen}
       onClick={() => onToggle(group)}
-      {...testAttributes('deviceList_group_header', { value: title })}
+      {...getTestIdAttributes('deviceList_group_header', { value: title })}
     >
       <span>{title}</span>
       {count > 0 && <Icon of={ChevronDown} className={styles.arrow} />}

@@ -4,16 +4,16 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { deviceAnalyticsProperties } from '../../../domain/devices/device_analytics_properties'
 import type { CameraListRow } from '../../../domain/devices/group_container'
-import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
+import { DeviceListScrollTarget } from '../../../domain/home/device_scroll_target'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { PreferenceStore } from '../../../storage/preference_store'
-import { textScale } from '../../../theme/text_scale'
+import { getTextScale } from '../../../theme/text_scale'
 import { ScreenReaderMessage } from '../../../widgets/sorting/screen_reader_message'
-import { dropPositionOf, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
+import { getListItemDropPosition, getListItemShiftPx } from '../../../widgets/sorting/sort_positions'
 import { sortingTexts } from '../../../widgets/sorting/sorting_texts'
 import { CameraCard } from '../card/camera_card'
 import {
@@ -24,10 +24,10 @@ import {
 } from '../card/card_details'
 import { DeviceCardElementsBloc } from '../card/device_card_elements_bloc'
 import { getDeviceCardElementsHeightPx } from '../card/device_card_elements_widget'
-import { getActivationNotice } from '../card/device_status_texts'
+import { getDeviceActivationNotice } from '../card/device_status_texts'
 import { CameraGroupHeader } from './camera_group_header'
 import styles from './camera_list.module.css'
-import { collapsedCards, expandedCards } from './expanded_cards'
+import { collapsedDeviceCards, expandedDeviceCards } from './expanded_cards'
 import { getCameraListRowTitle, useCameraSorting } from './use_camera_sorting'
 import { useGradualRendering } from './use_gradual_rendering'
 
@@ -69,15 +69,18 @@ export function CameraList(props: CameraListProps) {
   const topPx = props.invitesPx + (isGrouped(props.rows) ? chipsGapPx + chipPx * textScale : gapPx)
   const choices = useDependency(PreferenceStore)
   const analytics = useDependency(AnalyticsUseCase)
-  const openedByUser = useValue(choices.of(expandedCards))
-  const isFolded = useValue(choices.of(collapsedCards), ids => openId === undefined || ids.includes(openId))
+  const openedByUser = useObservableValue(choices.of(expandedDeviceCards))
+  const isFolded = useObservableValue(
+    choices.of(collapsedDeviceCards),
+    ids => openId === undefined || ids.includes(openId),
+  )
   const opened = useMemo(
     () => (isFolded || !openId ? openedByUser : [...openedByUser, openId]),
     [openedByUser, isFolded, openId],
   )
-  const events = useValue(useDependency(BreadCrumbProvider).eventsByDevice)
+  const events = useObservableValue(useDependency(BreadCrumbProvider).eventsByDevice)
   const elements = useDependency(DeviceCardElementsBloc)
-  const elementsVersion = useValue(elements.version)
+  const elementsVersion = useObservableValue(elements.version)
   const list = useRef<HTMLDivElement>(null)
   const sort = useCameraSorting({ ...props, topPx, list, groupPx: groupPx * textScale })
   const { rows, draggedKey, extraSpacePx, sorting } = sort
@@ -99,7 +102,7 @@ export function CameraList(props: CameraListProps) {
           : 0) + getDeviceCardElementsHeightPx(shown, textScale, cardPx)
       if (cardLayout !== 'item') {
         // The card of a device out of service is higher, since it contains a whole sentence.
-        const textPx = !isLarge ? 100 : getActivationNotice(row.camera) ? 148 : 128
+        const textPx = !isLarge ? 100 : getDeviceActivationNotice(row.camera) ? 148 : 128
         return Math.max(Math.min(cardPx / 3, tallestRowPx), textPx * textScale) + gapPx + extraPx
       }
       return ((cardPx - 24) * 9) / 16 + 112 * textScale + gapPx + extraPx
@@ -143,12 +146,12 @@ export function CameraList(props: CameraListProps) {
   const expand = useCallback(
     (camera: AppCameraModel) => {
       const { id } = camera
-      const isListed = (choice: typeof expandedCards) => choices.of(choice).value.includes(id)
-      const isOpen = isListed(expandedCards) || (id === openId && !isListed(collapsedCards))
+      const isListed = (choice: typeof expandedDeviceCards) => choices.of(choice).value.includes(id)
+      const isOpen = isListed(expandedDeviceCards) || (id === openId && !isListed(collapsedDeviceCards))
       justOpened.current = isOpen ? undefined : id
       const without = (ids: readonly string[]) => ids.filter(other => other !== id)
-      choices.change(expandedCards, ids => (isOpen ? without(ids) : [...without(ids), id]))
-      choices.change(collapsedCards, ids => (isOpen ? [...without(ids), id] : without(ids)))
+      choices.change(expandedDeviceCards, ids => (isOpen ? without(ids) : [...without(ids), id]))
+      choices.change(collapsedDeviceCards, ids => (isOpen ? [...without(ids), id] : without(ids)))
       analytics.track(isOpen ? 'Device Card Close' : 'Device Card Open', deviceAnalyticsProperties(camera))
     },
     [choices, analytics, openId],
@@ -161,8 +164,8 @@ export function CameraList(props: CameraListProps) {
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === id)
     if (at >= 0) virtualizer.scrollToIndex(at, { align: 'auto' })
   }, [virtualizer, opened, rows])
-  const inSight = useDependency(DeviceScrollTarget)
-  const scrollTargetId = useValue(inSight.deviceId)
+  const inSight = useDependency(DeviceListScrollTarget)
+  const scrollTargetId = useObservableValue(inSight.deviceId)
   const [newId, setNewId] = useState<string>()
   // Runs after each render, since the virtualizer doesn't have its scroll element after the first one yet.
   useEffect(() => {
@@ -171,7 +174,7 @@ export function CameraList(props: CameraListProps) {
     if (at < 0) return
     virtualizer.scrollToIndex(at, { align: 'start' })
     setNewId(scrollTargetId)
-    choices.change(expandedCards, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
+    choices.change(expandedDeviceCards, ids => (ids.includes(scrollTargetId) ? ids : [...ids, scrollTargetId]))
     inSight.scrollTo(undefined)
   })
   useEffect(
@@ -191,7 +194,7 @@ export function CameraList(props: CameraListProps) {
     return { key: rows[index]?.key ?? '', start: start - topPx, size }
   }
 
-  const landing = sorting && dropPositionOf(sorting)
+  const landing = sorting && getListItemDropPosition(sorting)
   return (
     <div
       ref={list}
@@ -261,7 +264,7 @@ const readScreen = () => ({
   // `window.innerWidth` may still include a menu that was open when the phone was rotated.
   width: document.documentElement.clientWidth,
   height: window.innerHeight,
-  textScale: Math.max(1, textScale()),
+  textScale: Math.max(1, getTextScale()),
 })
 
 /** The size of the screen and the user's text size, on which the heights depend. */

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useRouter } from '../../../kernel/page_context'
-import { DeerProfileBanner, useHasDeerProfiles } from '../../../widgets/deer/deer_profile_banner'
+import { DeerProfileBanner, useAreDeerProfilesAvailable } from '../../../widgets/deer/deer_profile_banner'
 import { deerTexts } from '../../../widgets/deer/deer_texts'
 import { deerProfilesRoute } from '../../deer_profiles/deer_profiles_routes'
 import styles from './deer_profiles_section.module.css'
@@ -11,7 +11,7 @@ import styles from './deer_profiles_section.module.css'
  */
 export function DeerProfilesSection({ onHeight }: { readonly onHeight: (px: number) => void }) {
   const router = useRouter()
-  const hasProfiles = useHasDeerProfiles()
+  const hasProfiles = useAreDeerProfilesAvailable()
   const entry = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: the height depends on it
   useLayoutEffect(() => {

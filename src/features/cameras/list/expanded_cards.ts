@@ -4,13 +4,13 @@ import { defineUserPreference } from '../../../storage/preference_store'
 import { maxDevicesForLargePhotos } from './view_modes'
 
 /** Devices whose cards the user has expanded. */
-export const expandedCards = defineUserPreference('expand_devices', z.array(z.string()), [])
+export const expandedDeviceCards = defineUserPreference('expand_devices', z.array(z.string()), [])
 
 /** Devices whose cards would be expanded by default, but which the user has collapsed. */
-export const collapsedCards = defineUserPreference('folded_devices', z.array(z.string()), [])
+export const collapsedDeviceCards = defineUserPreference('folded_devices', z.array(z.string()), [])
 
 /** With few devices, the newest one is expanded by default, so that new users see its actions. */
-export function defaultExpandedCard(cameras: readonly AppCameraModel[]): string | undefined {
+export function getDefaultExpandedDeviceId(cameras: readonly AppCameraModel[]): string | undefined {
   if (cameras.length > maxDevicesForLargePhotos) return undefined
   return cameras.toSorted((one, other) => other.cloudId - one.cloudId)[0]?.id
 }

@@ -3,8 +3,8 @@ import { provideInHomeScope } from '../../../kernel/dependency_injection'
 /**
  * The scroll position of the list of cameras in pixels. Stored here because the page is removed while another tab is open.
  */
-export class ListScrollPosition {
-  static readonly provided = provideInHomeScope(() => new ListScrollPosition())
+export class CameraListScrollPosition {
+  static readonly provided = provideInHomeScope(() => new CameraListScrollPosition())
 
   scrollOffset = 0
 }

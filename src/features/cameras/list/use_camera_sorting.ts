@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { DeviceOrderBloc } from '../../../domain/devices/device_order_bloc'
+import { DeviceSortOrderBloc } from '../../../domain/devices/device_sort_order_bloc'
 import type { CameraListRow } from '../../../domain/devices/group_container'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
@@ -52,7 +52,7 @@ const nowhere = (_index: number): SortableEntry => ({ key: '', start: 0, size: 0
  */
 export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const { list, scroller, rows, layout, hasAllGroups, topPx, groupPx } = options
-  const order = useDependency(DeviceOrderBloc)
+  const order = useDependency(DeviceSortOrderBloc)
   const feedback = useDependency(Feedback)
   const rowPositions = useRef(nowhere)
   const [dragged, setDragged] = useState<DraggedRow>()

@@ -5,7 +5,7 @@ import { defineUserPreference } from '../../../storage/preference_store'
 import type { IconComponent } from '../../../widgets/icons/icon'
 
 /** The groups that the user has collapsed. */
-export const collapsedGroups = defineUserPreference('closed_groups', z.array(z.number()), [])
+export const collapsedCameraGroupIds = defineUserPreference('closed_groups', z.array(z.number()), [])
 
 interface ViewMode {
   readonly mode: CamerasViewMode
@@ -14,7 +14,7 @@ interface ViewMode {
   readonly isGrouped: boolean
 }
 
-export const viewModes: readonly [ViewMode, ...ViewMode[]] = [
+export const cameraListViewModes: readonly [ViewMode, ...ViewMode[]] = [
   { mode: 'list', icon: List, layout: 'list', isGrouped: false },
   { mode: 'listByGroup', icon: ListTree, layout: 'list', isGrouped: true },
   { mode: 'item', icon: Rows2, layout: 'item', isGrouped: false },
@@ -27,5 +27,5 @@ export const maxDevicesForLargePhotos = 2
 /** The view that the user has chosen. By default, large photos if there are only a few devices, else the list. */
 export function getCameraListViewMode(chosen: CamerasViewMode | undefined, deviceCount: number): ViewMode {
   const selected = chosen ?? (deviceCount <= maxDevicesForLargePhotos ? 'item' : 'list')
-  return viewModes.find(({ mode }) => mode === selected) ?? viewModes[0]
+  return cameraListViewModes.find(({ mode }) => mode === selected) ?? cameraListViewModes[0]
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Feedback } from '../../../kernel/feedback'
-import { useDependency, useLeaveGuard } from '../../../kernel/page_context'
+import { useDependency, usePageLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextArea } from '../../../widgets/fields/text_area'
@@ -21,7 +21,7 @@ export default function FeedbackPage({ close }: PageProps<void, FeedBackPageResu
   const [state, setState] = useState<'writing' | 'sending' | 'failed'>('writing')
   const isEmpty = message.trim() === ''
 
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     if (isEmpty) return true
     return (await feedback.dialog(ConfirmationDialog, { ...texts.discard, tone: 'danger' })) === true
   })

@@ -17,8 +17,8 @@ import { AppBarButton } from '../../../widgets/frames/app_bar'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
-import { openPlanChange } from '../../plans/plans_api'
-import { LowPhotosUseCase } from '../low_photos_use_case'
+import { openPlanChangePage } from '../../plans/plans_api'
+import { LowRemainingPhotosUseCase } from '../low_photos_use_case'
 import { photoLimitTexts as texts } from './photo_limit_texts'
 
 /**
@@ -26,7 +26,7 @@ import { photoLimitTexts as texts } from './photo_limit_texts'
  * with this problem, if there is one.
  */
 export default function PhotoLimitReachedPage({ argument, close }: PageProps<LowRemainingPhotoModel>) {
-  const lowPhotos = useDependency(LowPhotosUseCase)
+  const lowPhotos = useDependency(LowRemainingPhotosUseCase)
   const analytics = useDependency(AnalyticsUseCase)
   const local = useDependency(LocalCamerasUseCase)
   const router = useRouter()
@@ -54,7 +54,10 @@ export default function PhotoLimitReachedPage({ argument, close }: PageProps<Low
     if (!camera) return
     // Continue with the next camera even if the bank still has to confirm the payment. The plan may already be paid, so
     // it must not be offered again.
-    if ((await openPlanChange(router, { camera, action: 'upgrade', planCard })) || purchases.isPlanOrdered(camera.id))
+    if (
+      (await openPlanChangePage(router, { camera, action: 'upgrade', planCard })) ||
+      purchases.isPlanOrdered(camera.id)
+    )
       await showNext()
   }
 

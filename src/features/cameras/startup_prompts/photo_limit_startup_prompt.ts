@@ -1,11 +1,11 @@
-import { prepareStartupPage, type StartupPrompt } from '../../../domain/home/startup_prompt'
+import { preloadStartupPromptPage, type StartupPrompt } from '../../../domain/home/startup_prompt'
 import { photoLimitReachedRoute } from '../cameras_routes'
-import { LowPhotosUseCase } from '../low_photos_use_case'
+import { LowRemainingPhotosUseCase } from '../low_photos_use_case'
 
 export const startupPrompt: StartupPrompt = {
   place: 'runningOut',
   async find(get) {
-    const low = await get(LowPhotosUseCase).next()
-    return low && prepareStartupPage(get, photoLimitReachedRoute, low)
+    const low = await get(LowRemainingPhotosUseCase).next()
+    return low && preloadStartupPromptPage(get, photoLimitReachedRoute, low)
   },
 }

@@ -1,6 +1,6 @@
 import { Dialog } from '@base-ui/react/dialog'
 import type { DialogProps } from '../../../kernel/feedback'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
 import { Button } from '../../../widgets/touch/button'
 import styles from './rate_app_dialog.module.css'
@@ -15,7 +15,7 @@ export type RateAppAnswer = 'rate' | 'feedback'
  */
 export function RateAppDialog({ close }: DialogProps<void, RateAppAnswer>) {
   return (
-    <div className={styles.card} {...testAttributes('rateApp_screen')}>
+    <div className={styles.card} {...getTestIdAttributes('rateApp_screen')}>
       <FiveStarRatingIllustration />
       <div className={styles.answers}>
         <Dialog.Title className={`${styles.title} ${text.titleLarge}`}>{texts.rateTitle}</Dialog.Title>

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppOpenedByLinkState } from '../../../domain/home/deep_link'
-import { IdleDetector } from '../../../domain/home/idle_detector'
+import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import { type StartupPrompt, startupPromptOrder } from '../../../domain/home/startup_prompt'
 import { DependencyScope } from '../../../kernel/dependency_injection'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
@@ -22,7 +22,11 @@ function open() {
   const pages = new BehaviorSubject<readonly { path: string }[]>(list)
   const overlays = new BehaviorSubject<readonly unknown[]>([])
   const touches = new BehaviorSubject(false)
-  const quiet = new IdleDetector({ pages } as never, { overlays, progress: new BehaviorSubject([]) } as never, touches)
+  const quiet = new CameraListIdleDetector(
+    { pages } as never,
+    { overlays, progress: new BehaviorSubject([]) } as never,
+    touches,
+  )
   const opened: string[] = []
   const closes: (() => void)[] = []
   const find = (name: string, afterMs: number) => async () => {
@@ -44,7 +48,7 @@ function open() {
   })
   const choices = createInMemoryPreferenceStore()
   const home = new DependencyScope('home', new DependencyScope('app'), 'home')
-    .bind(IdleDetector, () => quiet)
+    .bind(CameraListIdleDetector, () => quiet)
     .bind(PreferenceStore, () => choices)
   const begin = (...prompts: StartupPrompt[]) => {
     const sequence = new StartupPromptSequence(home.get, async () => prompts)

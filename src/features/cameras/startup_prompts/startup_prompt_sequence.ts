@@ -4,10 +4,10 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppOpenedByLinkState } from '../../../domain/home/deep_link'
-import { IdleDetector } from '../../../domain/home/idle_detector'
+import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
 import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import { definePhonePreference, PreferenceStore } from '../../../storage/preference_store'
 import { loadStartupPrompts } from './load_startup_prompts'
 
@@ -42,7 +42,7 @@ export class StartupPromptSequence {
   })
 
   readonly #isOver = new BehaviorSubject(false)
-  readonly #quiet: Pick<IdleDetector, 'whenIdle'>
+  readonly #quiet: Pick<CameraListIdleDetector, 'whenIdle'>
   readonly #choices: PreferenceStore
   readonly #arrival: AppOpenedByLinkState
   #hasBegun = false
@@ -52,13 +52,13 @@ export class StartupPromptSequence {
     private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
-    this.#quiet = get(IdleDetector)
+    this.#quiet = get(CameraListIdleDetector)
     this.#choices = get(PreferenceStore)
     this.#arrival = get(AppOpenedByLinkState)
   }
 
   /** Whether the sequence has ended, so that other dialogs may open by themselves. */
-  get isOver(): ReadonlyValue<boolean> {
+  get isOver(): ObservableValue<boolean> {
     return this.#isOver
   }
 

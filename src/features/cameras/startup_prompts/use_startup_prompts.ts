@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import type { CamerasPageCommandArg } from '../../../domain/home/startup_prompt'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_controller'
 import { StartupPromptSequence } from './startup_prompt_sequence'
 
@@ -11,7 +11,7 @@ import { StartupPromptSequence } from './startup_prompt_sequence'
  */
 export function useStartupPrompts(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
   const sequence = useDependency(StartupPromptSequence)
-  const isOver = useValue(sequence.isOver)
+  const isOver = useObservableValue(sequence.isOver)
   const storageIssues = useDependency(CameraSdIssueController)
   useEffect(() => {
     if (isListThere) void sequence.begin(from)

@@ -4,7 +4,7 @@ import type { CamerasPageCommandArg } from '../../../domain/home/startup_prompt'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button, IconButton } from '../../../widgets/touch/button'
@@ -21,7 +21,7 @@ export default function WeatherBannerPage({ argument: from, close }: PageProps<C
     close()
   }
   return (
-    <main className={styles.page} {...testAttributes('importantUpdate_screen')}>
+    <main className={styles.page} {...getTestIdAttributes('importantUpdate_screen')}>
       <div className={styles.content}>
         <RainyMapIllustration />
         <div className={styles.words}>
@@ -40,10 +40,10 @@ export default function WeatherBannerPage({ argument: from, close }: PageProps<C
         className={styles.close}
         aria-label={commonTexts.actionClose}
         onClick={() => leave('Cancel')}
-        {...testAttributes('importantUpdate_close_btn')}
+        {...getTestIdAttributes('importantUpdate_close_btn')}
       />
       <footer className={styles.bottom}>
-        <Button look="filled" onClick={() => leave('Acknowledge')} {...testAttributes('weatherBanner-ack-button')}>
+        <Button look="filled" onClick={() => leave('Acknowledge')} {...getTestIdAttributes('weatherBanner-ack-button')}>
           {texts.actionAcknowledge}
         </Button>
       </footer>

@@ -3,7 +3,7 @@ import * as z from 'zod/mini'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { prepareStartupPage, type StartupPrompt } from '../../../domain/home/startup_prompt'
+import { preloadStartupPromptPage, type StartupPrompt } from '../../../domain/home/startup_prompt'
 import { definePhonePreference, PreferenceStore } from '../../../storage/preference_store'
 import { weatherBannerRoute } from '../cameras_routes'
 
@@ -23,7 +23,7 @@ export const startupPrompt: StartupPrompt = {
     const { records } = get(LocalCamerasUseCase).cameras
     const cameras = await firstValueFrom(records.pipe(filter(devices => devices !== undefined)), { defaultValue: [] })
     if (cameras.length === 0) return undefined
-    const open = await prepareStartupPage(get, weatherBannerRoute, from)
+    const open = await preloadStartupPromptPage(get, weatherBannerRoute, from)
     return () => {
       choices.set(weatherBanner, false)
       get(AnalyticsUseCase).track('Welcome Screen_Important Update')

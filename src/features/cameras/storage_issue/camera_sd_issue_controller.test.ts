@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import type { DeviceStatusEventsById } from '../../../domain/devices/bread_crumb_provider'
+import type { StatusEventsByDeviceId } from '../../../domain/devices/bread_crumb_provider'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { waitForPendingPromises } from '../../../testing/wait_for_pending_promises'
 import { CameraSdIssueController } from './camera_sd_issue_controller'
-import type { SdIssue } from './sd_issue_dialogs'
+import type { SdCardIssue } from './sd_issue_dialogs'
 
 /** The code of the dialogs is loaded on demand, which can fail. */
 const code = vi.hoisted(() => ({ isMissing: false, loads: 0 }))
@@ -17,13 +17,13 @@ vi.mock('./sd_issue_dialogs', () => ({
   },
 }))
 
-const report = (events: Readonly<Record<string, readonly ChangedEvent[]>>): DeviceStatusEventsById =>
+const report = (events: Readonly<Record<string, readonly ChangedEvent[]>>): StatusEventsByDeviceId =>
   new Map(Object.entries(events))
 
-function open(reported: DeviceStatusEventsById) {
+function open(reported: StatusEventsByDeviceId) {
   const events = new BehaviorSubject(reported)
   const closes: (() => void)[] = []
-  const dialog = vi.fn((_: unknown, _issue: SdIssue) => new Promise<void>(resolve => closes.push(resolve)))
+  const dialog = vi.fn((_: unknown, _issue: SdCardIssue) => new Promise<void>(resolve => closes.push(resolve)))
   const local = { cameras: { find: (id: string) => ({ id }) } }
   const controller = new CameraSdIssueController(
     { eventsByDevice: events },

@@ -1,13 +1,13 @@
 import { formatSd } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { BreadCrumbProvider, type DeviceStatusEventsById } from '../../../domain/devices/bread_crumb_provider'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { IdleDetector } from '../../../domain/home/idle_detector'
+import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
-import { storageProblemEvents } from '../../../models/camera/changed_event'
+import { cameraStorageProblemEvents } from '../../../models/camera/changed_event'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
@@ -25,7 +25,7 @@ export class CameraSdIssueController {
         get(CamerasBloc),
         get(CloudProvider),
         get(Feedback),
-        get(IdleDetector),
+        get(CameraListIdleDetector),
       ),
   )
 
@@ -39,7 +39,7 @@ export class CameraSdIssueController {
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
-    private readonly quiet: Pick<IdleDetector, 'whenIdle'>,
+    private readonly quiet: Pick<CameraListIdleDetector, 'whenIdle'>,
   ) {}
 
   /**
@@ -67,14 +67,14 @@ export class CameraSdIssueController {
     }
   }
 
-  #updateQueue(events: DeviceStatusEventsById): void {
+  #updateQueue(events: StatusEventsByDeviceId): void {
     this.#queue = this.#findNew(events)
     if (!this.#isShowing && this.#queue.length > 0) void this.#showAll()
   }
 
-  #findNew(events: DeviceStatusEventsById): readonly string[] {
+  #findNew(events: StatusEventsByDeviceId): readonly string[] {
     const affected = [...events]
-      .filter(([, active]) => storageProblemEvents.some(trouble => active.includes(trouble)))
+      .filter(([, active]) => cameraStorageProblemEvents.some(trouble => active.includes(trouble)))
       .map(([id]) => id)
     for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)
     return affected.filter(id => !this.#shown.has(id))

@@ -1,26 +1,26 @@
 import { useEffect, useState } from 'react'
-import { useCurrentDeviceEvents } from '../../../domain/devices/use_changed_events'
+import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { storageProblemEvents } from '../../../models/camera/changed_event'
+import { cameraStorageProblemEvents } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { Button } from '../../../widgets/touch/button'
 import styles from './sd_issue_dialogs.module.css'
-import { sdIssueTexts as texts } from './sd_issue_texts'
+import { sdCardIssueTexts as texts } from './sd_issue_texts'
 
 const textsFor = ({ model }: AppCameraModel) => (hasInternalStorage(model) ? texts.internal : texts.card)
 
-export interface SdIssue {
+export interface SdCardIssue {
   readonly camera: AppCameraModel
   /** Whether the camera has a memory card. If it's missing, there is nothing to format. */
   readonly isMounted: boolean
 }
 
 /** Says that a camera can't store its photos any more. */
-export function SdIssueDialog({ argument, close }: DialogProps<SdIssue, 'format'>) {
+export function SdIssueDialog({ argument, close }: DialogProps<SdCardIssue, 'format'>) {
   const { camera, isMounted } = argument
   const { title, errorMessage, replaceMessage } = textsFor(camera)
   return (
@@ -48,8 +48,8 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
   const { camera, format } = argument
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
   const { formatTitle } = textsFor(camera)
-  const events = useCurrentDeviceEvents(camera.id)
-  const wasErased = state === 'unclear' && !storageProblemEvents.some(trouble => events.includes(trouble))
+  const events = useActiveDeviceEvents(camera.id)
+  const wasErased = state === 'unclear' && !cameraStorageProblemEvents.some(trouble => events.includes(trouble))
   useEffect(() => {
     if (wasErased) close()
   }, [wasErased, close])

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-export const sdIssueTexts = defineTexts({
+export const sdCardIssueTexts = defineTexts({
   actionDismiss: 'Not now',
   actionFormat: 'Erase',
   formatMessage: 'Every photo and video on it is deleted. What’s in your gallery stays.',

@@ -5,9 +5,9 @@ import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { getHopperAlertAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
-import { IdleDetector } from '../../../domain/home/idle_detector'
+import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { Feedback } from '../../../kernel/feedback'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -19,11 +19,11 @@ import {
   type LowHopperAlert,
   lowHopperAlertTypes,
   removeAlertsOfRefilledFeeders,
-  ShownLowHopperAlertRecord,
+  ShownLowHopperAlert,
   serializeLowHopperLevels,
 } from './level_alerts'
 
-const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.string(), ShownLowHopperAlertRecord), {})
+const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.string(), ShownLowHopperAlert), {})
 
 const eventNames = { emptyFeedLevel: 'Homepage_Hopper Empty Alert', lowFeedLevel: 'Homepage_Low Feed Alert' } as const
 
@@ -38,21 +38,21 @@ export class FeederDialogUseCase {
         get(BreadCrumbProvider),
         get(LocalCamerasUseCase),
         get(FeederProgramUseCase),
-        get(IdleDetector),
+        get(CameraListIdleDetector),
         get(Feedback),
         get(PreferenceStore),
         get(AnalyticsUseCase),
       ),
   )
 
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   #isShowing = false
 
   constructor(
     private readonly crumbs: Pick<BreadCrumbProvider, 'eventsByDevice' | 'hideEvents' | 'refresh'>,
     private readonly local: LocalCamerasUseCase,
     private readonly programs: Pick<FeederProgramUseCase, 'programs' | 'refreshIfStale'>,
-    private readonly quiet: Pick<IdleDetector, 'whenIdle'>,
+    private readonly quiet: Pick<CameraListIdleDetector, 'whenIdle'>,
     private readonly feedback: Pick<Feedback, 'dialog'>,
     private readonly choices: PreferenceStore,
     private readonly analytics: Pick<AnalyticsUseCase, 'track'>,

@@ -5,7 +5,7 @@ import {
   findDueLowHopperAlert,
   getLowHopperAlertKey,
   removeAlertsOfRefilledFeeders,
-  type ShownLowHopperAlertsByKey,
+  type ShownLowHopperAlerts,
 } from './level_alerts'
 
 const feeder = AppCameraModel.parse({
@@ -27,7 +27,7 @@ const program: FeederProgramModel = {
 }
 const wednesdayNoon = Date.parse('2024-05-15T17:00:00Z')
 const dayMs = 86_400_000
-const alertAt = (now: number, shown: ShownLowHopperAlertsByKey = {}, of = feeder) =>
+const alertAt = (now: number, shown: ShownLowHopperAlerts = {}, of = feeder) =>
   findDueLowHopperAlert(of, ['lowFeedLevel'], [program], shown, now)
 const shownAt = (now: number) => {
   const alert = alertAt(now)

@@ -1,11 +1,11 @@
 import * as z from 'zod/mini'
-import { deviceTimeNow, getDawnOrDuskTime } from '../../../domain/devices/device_clock'
+import { getCurrentDeviceTime, getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../../models/camera/changed_event'
 import {
-  dayOfWeekOf,
   type FeederProgramModel,
   type FeederProgramTimeSlot,
+  getDayOfWeekNumber,
 } from '../../../models/feeders/feeder_program'
 import { startOfWeek } from '../../../utils/periods'
 import { convertTimestampToMs } from '../../../utils/unix_time'
@@ -23,23 +23,23 @@ export const lowHopperAlertTypes: readonly LowHopperAlertType[] = ['emptyFeedLev
  * The times of the feeder's last sync and last feeding when an alert was shown. The alert is only repeated after a
  * newer sync or feeding.
  */
-export const ShownLowHopperAlertRecord = z.object({
+export const ShownLowHopperAlert = z.object({
   lastSyncedStatus: z.string(),
   executedTimeSlot: z.string(),
   /** The day on which the alert was shown, in the feeder's time zone. */
   shownOn: z.string(),
 })
-export type ShownLowHopperAlertRecord = z.infer<typeof ShownLowHopperAlertRecord>
+export type ShownLowHopperAlert = z.infer<typeof ShownLowHopperAlert>
 
 /** The alerts that the user has seen, by feeder ID and event. */
-export type ShownLowHopperAlertsByKey = Readonly<Record<string, ShownLowHopperAlertRecord>>
+export type ShownLowHopperAlerts = Readonly<Record<string, ShownLowHopperAlert>>
 
 export const getLowHopperAlertKey = (id: string, event: LowHopperAlertType): string => `${id}_${event}`
 
 export interface LowHopperAlert {
   readonly feeder: AppCameraModel
   readonly event: LowHopperAlertType
-  readonly timestamp: ShownLowHopperAlertRecord
+  readonly timestamp: ShownLowHopperAlert
 }
 
 /**
@@ -50,13 +50,13 @@ export function findDueLowHopperAlert(
   feeder: AppCameraModel,
   events: readonly ChangedEvent[],
   programs: readonly FeederProgramModel[],
-  shown: ShownLowHopperAlertsByKey,
+  shown: ShownLowHopperAlerts,
   nowMs = Date.now(),
 ): LowHopperAlert | undefined {
   // After a refill, the event about the low level may still be reported: ignore it.
   const isRefilled = (feeder.feedLevel ?? 0) >= minRefilledLevel
   const event = isRefilled ? undefined : lowHopperAlertTypes.find(each => events.includes(each))
-  const now = deviceTimeNow(feeder, nowMs)
+  const now = getCurrentDeviceTime(feeder, nowMs)
   const lastFeeding = event && latestFeeding(feeder, programs, now)
   if (!lastFeeding) return undefined
   const { lastSyncTimestamp } = feeder
@@ -87,7 +87,7 @@ function latestFeeding(
     .filter(({ feeders }) => feeders.some(({ feederId }) => feederId === feeder.cloudId))
     .flatMap(({ timeSlots }) => timeSlots.filter(({ isEnabled }) => isEnabled))
   const feedings = slots.flatMap(slot =>
-    slot.days.map(day => startOf(slot, monday.add({ days: dayOfWeekOf(day) - 1 }), feeder, now.timeZoneId)),
+    slot.days.map(day => startOf(slot, monday.add({ days: getDayOfWeekNumber(day) - 1 }), feeder, now.timeZoneId)),
   )
   return feedings
     .filter(at => Temporal.ZonedDateTime.compare(at, now) < 0)
@@ -109,9 +109,9 @@ export const serializeLowHopperLevels = (feeders: readonly AppCameraModel[] = []
 
 /** Removes the alerts of refilled feeders, so that they appear again when the feeders run low. */
 export function removeAlertsOfRefilledFeeders(
-  shown: ShownLowHopperAlertsByKey,
+  shown: ShownLowHopperAlerts,
   feeders: readonly AppCameraModel[],
-): ShownLowHopperAlertsByKey {
+): ShownLowHopperAlerts {
   const refilled = new Set(
     feeders
       .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)

@@ -1,16 +1,16 @@
 import { BehaviorSubject, distinctUntilChanged, map, skip } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import {
-  type CalibrationStatus,
   type CalibrationUseCase,
+  type FeederCalibrationStatus,
   isFeederRequestNotDelivered,
 } from '../../../domain/feeders/calibration_use_case'
 import {
-  failedCalibrationMeasurementCount,
-  lastChosenHopperCapacityPounds,
+  getFailedCalibrationCountPreference,
+  getLastHopperCapacityPreference,
 } from '../../../domain/feeders/feeder_choices'
-import { Disposables } from '../../../kernel/disposables'
-import type { ReadonlyValue } from '../../../kernel/state'
+import { DisposableResources } from '../../../kernel/disposables'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederCalibrationState } from '../../../models/feeders/feeder_calibration'
 import type { PreferenceStore } from '../../../storage/preference_store'
@@ -65,7 +65,7 @@ const stepOfState: Partial<Record<FeederCalibrationState, CalibrationEvent | 'fa
  */
 export class CalibrationBloc {
   readonly #step: BehaviorSubject<CalibrationEvent>
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     readonly feeder: AppCameraModel,
@@ -89,13 +89,13 @@ export class CalibrationBloc {
     })
   }
 
-  get step(): ReadonlyValue<CalibrationEvent> {
+  get step(): ObservableValue<CalibrationEvent> {
     return this.#step
   }
 
   /** The hopper's capacity in pounds. */
-  get hopperSize(): ReadonlyValue<number> {
-    return this.choices.of(lastChosenHopperCapacityPounds(this.feeder.id))
+  get hopperSize(): ObservableValue<number> {
+    return this.choices.of(getLastHopperCapacityPreference(this.feeder.id))
   }
 
   show(step: 'initialPage' | 'settingWeight' | 'emptyLevel' | 'fillHopper' | 'fullLevel'): void {
@@ -103,7 +103,7 @@ export class CalibrationBloc {
   }
 
   chooseHopperSize(pounds: number): void {
-    this.choices.set(lastChosenHopperCapacityPounds(this.feeder.id), pounds)
+    this.choices.set(getLastHopperCapacityPreference(this.feeder.id), pounds)
   }
 
   setHopperSize(pounds: number): void {
@@ -124,12 +124,12 @@ export class CalibrationBloc {
   }
 
   addErrors(count = 1): void {
-    this.choices.change(failedCalibrationMeasurementCount(this.feeder.id), previous => previous + count)
+    this.choices.change(getFailedCalibrationCountPreference(this.feeder.id), previous => previous + count)
   }
 
   /** Resets the number of failed measurements for the next calibration. The chosen hopper size is kept. */
   reset(): void {
-    this.choices.set(failedCalibrationMeasurementCount(this.feeder.id), 0)
+    this.choices.set(getFailedCalibrationCountPreference(this.feeder.id), 0)
   }
 
   cancelCalibration(): Promise<void> {
@@ -142,7 +142,7 @@ export class CalibrationBloc {
   }
 
   get #errorCount(): number {
-    return this.choices.of(failedCalibrationMeasurementCount(this.feeder.id)).value
+    return this.choices.of(getFailedCalibrationCountPreference(this.feeder.id)).value
   }
 
   /**
@@ -155,7 +155,7 @@ export class CalibrationBloc {
     startMeasurement: () => Promise<void>,
   ): Promise<void> {
     const previousStep = this.#step.value
-    if (this.#errorCount > 1) this.choices.set(failedCalibrationMeasurementCount(this.feeder.id), 0)
+    if (this.#errorCount > 1) this.choices.set(getFailedCalibrationCountPreference(this.feeder.id), 0)
     this.#step.next(measuringStep)
     try {
       await startMeasurement()
@@ -169,7 +169,7 @@ export class CalibrationBloc {
     }
   }
 
-  #handleState(state: CalibrationStatus | undefined): void {
+  #handleState(state: FeederCalibrationStatus | undefined): void {
     const currentStep = this.#step.value
     const isWaiting = currentStep === 'settingEmptyLevel' || currentStep === 'settingFullLevel'
     if (state === undefined) return
@@ -181,7 +181,7 @@ export class CalibrationBloc {
     // Ignore measurements after a refill, which have their own page, and results that this page isn't waiting for.
     if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
     const step = stepOfState[state.state] ?? 'initialPage'
-    if (step === 'fillHopper') this.choices.set(failedCalibrationMeasurementCount(this.feeder.id), 0)
+    if (step === 'fillHopper') this.choices.set(getFailedCalibrationCountPreference(this.feeder.id), 0)
     this.#setStep(step === 'failure' ? this.#failureStepOf(state.state) : step)
   }
 

@@ -1,7 +1,7 @@
 import { Battery, CircleAlert, PackageOpen, Wheat } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { hopperSizes } from '../../../domain/devices/settings/setting_options'
-import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -9,7 +9,7 @@ import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { DeviceInfoManager } from '../../../platform/device_info'
 import { openExternalUrl } from '../../../platform/external_links'
 import { PackageInfo } from '../../../platform/package_info'
@@ -18,15 +18,15 @@ import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { EmptyFeeder } from '../../../widgets/icons/assets/calibration'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
-import { Feeder } from '../../../widgets/icons/device_icons'
+import { FeederIcon } from '../../../widgets/icons/device_icons'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { PickerWheel, PickerWheels } from '../../../widgets/pickers/picker_wheel'
 import { Button } from '../../../widgets/touch/button'
-import { useFeederBlockedCheck } from '../card/use_feeder_blocked_check'
-import type { CalibrationArgs } from '../feeders_routes'
+import { useCheckFeederCommandIsBlocked } from '../card/use_feeder_blocked_check'
+import type { FeederCalibrationArgs } from '../feeders_routes'
 import { CalibrationBloc, type CalibrationEvent, calibrationStepsWithRetry } from './calibration_bloc'
 import styles from './calibration_page.module.css'
-import { calibrationTexts as texts } from './calibration_texts'
+import { feederCalibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
 import {
   FeederInstructionPageFrame,
@@ -37,7 +37,10 @@ import { createSupportEmailUrl } from './support_mail'
 import { createNoticeDialogArgs, useCalibrationDialogsAndAnalytics } from './use_calibration_dialogs_and_analytics'
 import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 
-export const bindPageDependencies = (scope: DependencyScope, { camera, isRecalibration = false }: CalibrationArgs) =>
+export const bindPageDependencies = (
+  scope: DependencyScope,
+  { camera, isRecalibration = false }: FeederCalibrationArgs,
+) =>
   scope.bind(
     CalibrationBloc,
     get => new CalibrationBloc(camera, isRecalibration, get(CalibrationUseCase), get(PreferenceStore)),
@@ -51,12 +54,12 @@ interface Screen {
 }
 
 /** Guides the user, who is at the feeder, through its calibration step by step. */
-export default function FeederCalibrationPage({ close }: PageProps<CalibrationArgs>) {
+export default function FeederCalibrationPage({ close }: PageProps<FeederCalibrationArgs>) {
   const bloc = useDependency(CalibrationBloc)
   const feedback = useDependency(Feedback)
-  const step = useValue(bloc.step)
+  const step = useObservableValue(bloc.step)
   const [isHopperNotEmpty, setIsHopperNotEmpty] = useState(false)
-  useEnsureFeederConnection(useLatestDeviceRecord(bloc.feeder), 'calibration', close)
+  useEnsureFeederConnection(useUpToDateDevice(bloc.feeder), 'calibration', close)
   const track = useCalibrationDialogsAndAnalytics(close)
   const hide = useHide({ step, isHopperNotEmpty, leave: close, track })
   const screen = useScreen({ step, isHopperNotEmpty, setIsHopperNotEmpty, leave: close, track })
@@ -118,7 +121,7 @@ function useScreen(context: StepContext & { readonly setIsHopperNotEmpty: (isNot
   const feedback = useDependency(Feedback)
   const mailSupport = useSupportMail(track)
   const { isRecalibration, feeder } = bloc
-  const isBlocked = useFeederBlockedCheck(feeder)
+  const isBlocked = useCheckFeederCommandIsBlocked(feeder)
   const measure = (startMeasurement: () => Promise<void>) => {
     if (isBlocked('measure')) return
     feedback.clearMessage()
@@ -267,7 +270,7 @@ function Preparation({ progress, isRecalibration }: { readonly progress: string;
     [Wheat, feed],
   ]
   return (
-    <FeederInstructionView image={Feeder} progress={progress} title={title} words={why}>
+    <FeederInstructionView image={FeederIcon} progress={progress} title={title} words={why}>
       <ul className={styles.needs}>
         {requirements.map(([icon, words]) => (
           <li key={words} className={text.bodyLarge}>
@@ -288,7 +291,7 @@ const sizeOnWheel = (size: number): number => hopperSizes.findLast(pounds => pou
 
 function HopperSize({ progress }: { readonly progress: string }) {
   const bloc = useDependency(CalibrationBloc)
-  const size = useValue(bloc.hopperSize)
+  const size = useObservableValue(bloc.hopperSize)
   const { title, text: words, unit } = texts.hopperSize
   const items = useMemo(() => hopperSizes.map(pounds => `${pounds} ${unit}`), [unit])
   return (

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../../kernel/texts'
 
-export const calibrationTexts = defineTexts({
+export const feederCalibrationTexts = defineTexts({
   next: 'Next',
   stepOf: (step: number, count: number) => `Step ${step} of ${count}`,
 

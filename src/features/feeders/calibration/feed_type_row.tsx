@@ -10,10 +10,10 @@ import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { ChoiceRow } from '../../../widgets/setting_rows/choice_row'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
-import { calibrationTexts } from './calibration_texts'
+import { feederCalibrationTexts } from './calibration_texts'
 import styles from './feed_type_row.module.css'
 
-const texts = calibrationTexts.fillHopper
+const texts = feederCalibrationTexts.fillHopper
 
 interface RowProps {
   readonly feeder: AppCameraModel

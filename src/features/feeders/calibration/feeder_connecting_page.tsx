@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
-import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { FeederConnectingArgs } from '../feeders_routes'
-import { calibrationTexts as texts } from './calibration_texts'
+import { feederCalibrationTexts as texts } from './calibration_texts'
 import { FeederInstructionPageFrame, WaitingForFeederView } from './feeder_instruction_page_frame'
 
 /** Shows progress until the feeder accepts requests, then closes itself. */
@@ -12,7 +12,7 @@ export default function FeederConnectingPage({
   argument: { camera, purpose },
   close,
 }: PageProps<FeederConnectingArgs, boolean>) {
-  const feeder = useLatestDeviceRecord(camera)
+  const feeder = useUpToDateDevice(camera)
   const feeding = useDependency(FeedNowUseCase)
   useEffect(() => {
     const stopWatching = feeding.watch()

@@ -2,9 +2,9 @@ import { X } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
-import { useDependency, useLeaveGuard } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { keepAwake } from '../../../platform/wake_lock'
+import { useDependency, usePageLeaveGuard } from '../../../kernel/page_context'
+import { useObservableValue } from '../../../kernel/state'
+import { keepPhoneScreenOn } from '../../../platform/wake_lock'
 import text from '../../../theme/text.module.css'
 import { AppBarButton } from '../../../widgets/frames/app_bar'
 import { InstructionContent, InstructionIcon } from '../../../widgets/frames/instruction_content'
@@ -12,7 +12,7 @@ import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import type { IconComponent } from '../../../widgets/icons/icon'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { calibrationTexts as texts } from './calibration_texts'
+import { feederCalibrationTexts as texts } from './calibration_texts'
 import styles from './feeder_instruction_page_frame.module.css'
 
 interface StepPageProps {
@@ -27,7 +27,7 @@ interface StepPageProps {
  * Page layout for tasks that the user does step by step next to the feeder. The user can close the page at any time.
  */
 export function FeederInstructionPageFrame({ title, onHide, bottom, children }: StepPageProps) {
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     onHide()
     return false
   })
@@ -79,7 +79,7 @@ interface MeasuringProps {
 
 /** Shown while the feeder measures. Without a connection the feeder continues, and a hint says so. */
 export function HopperLevelMeasuringView({ words }: Pick<MeasuringProps, 'words'>) {
-  const isConnectionLost = useValue(useDependency(CalibrationUseCase).isConnectionLost)
+  const isConnectionLost = useObservableValue(useDependency(CalibrationUseCase).isConnectionLost)
   return <WaitingForFeederView words={words} hint={isConnectionLost ? texts.connectionLost : texts.keepClosed} />
 }
 
@@ -87,7 +87,7 @@ export function HopperLevelMeasuringView({ words }: Pick<MeasuringProps, 'words'
  * Shown while the user waits for the feeder. Keeps the screen on, since users with gloves couldn't turn it on again.
  */
 export function WaitingForFeederView({ words, hint }: MeasuringProps) {
-  useEffect(keepAwake, [])
+  useEffect(keepPhoneScreenOn, [])
   return (
     <div className={styles.measuring} role="status">
       <Spinner size={48} isImmediate />

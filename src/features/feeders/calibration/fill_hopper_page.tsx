@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import { CalibrationUseCase, isFeederRequestNotDelivered } from '../../../domain/feeders/calibration_use_case'
 import { getHopperRefillAnalyticsProperties } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
@@ -11,9 +11,9 @@ import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
-import { useFeederBlockedCheck } from '../card/use_feeder_blocked_check'
-import type { CommonFeederPageArgs } from '../feeders_routes'
-import { calibrationTexts as texts } from './calibration_texts'
+import { useCheckFeederCommandIsBlocked } from '../card/use_feeder_blocked_check'
+import type { FeederPageArgs } from '../feeders_routes'
+import { feederCalibrationTexts as texts } from './calibration_texts'
 import { FeedTypeRow } from './feed_type_row'
 import {
   FeederInstructionPageFrame,
@@ -23,11 +23,8 @@ import {
 import { useEnsureFeederConnection } from './use_ensure_feeder_connection'
 
 /** Lets the feeder measure its feed after a refill. */
-export default function FeederFillHopperPage({
-  argument: { camera },
-  close,
-}: PageProps<CommonFeederPageArgs, boolean>) {
-  const feeder = useLatestDeviceRecord(camera)
+export default function FeederFillHopperPage({ argument: { camera }, close }: PageProps<FeederPageArgs, boolean>) {
+  const feeder = useUpToDateDevice(camera)
   const { id, name, cloudId } = feeder
   const calibration = useDependency(CalibrationUseCase)
   const feedback = useDependency(Feedback)
@@ -49,7 +46,7 @@ export default function FeederFillHopperPage({
     }
   }
   const onFinished = useEffectEvent(finish)
-  const isBlocked = useFeederBlockedCheck(feeder)
+  const isBlocked = useCheckFeederCommandIsBlocked(feeder)
   const measure = () =>
     feedback.runIfConnected(async () => {
       if (isBlocked('measure')) return

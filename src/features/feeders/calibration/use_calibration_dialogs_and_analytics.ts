@@ -5,7 +5,7 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { CalibrationBloc, type CalibrationEvent } from './calibration_bloc'
-import { calibrationTexts as texts } from './calibration_texts'
+import { feederCalibrationTexts as texts } from './calibration_texts'
 
 /** The analytics event of each step, with the reason if it shows an error. */
 const eventOfStep: Partial<Record<CalibrationEvent, readonly [event: string, reason?: string]>> = {

@@ -7,9 +7,9 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceInfoProperties } from '../../../models/camera/device_analytics'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { type FeederConnectionPurpose, feederConnectingRoute } from '../feeders_routes'
-import { calibrationTexts } from './calibration_texts'
+import { feederCalibrationTexts } from './calibration_texts'
 
-const texts = calibrationTexts.sync
+const texts = feederCalibrationTexts.sync
 
 /**
  * For pages that send requests to a feeder. If the feeder's settings keep it from accepting requests, offers to turn on

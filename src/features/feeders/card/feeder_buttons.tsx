@@ -13,17 +13,17 @@ import {
 } from '../../../domain/feeders/feeder_analytics'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { hasBatteryForUpdate } from '../../../models/camera/battery'
+import { hasBatteryForFirmwareUpdate } from '../../../models/camera/battery'
 import { isCalibrating } from '../../../models/feeders/feeder_calibration'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
-import { calibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
+import { feederCalibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
-import { useFeederBlockedCheck } from './use_feeder_blocked_check'
+import { useCheckFeederCommandIsBlocked } from './use_feeder_blocked_check'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -36,8 +36,8 @@ interface ButtonProps {
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const isBlocked = useFeederBlockedCheck(camera)
-  const isFeeding = useValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
+  const isBlocked = useCheckFeederCommandIsBlocked(camera)
+  const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
   }
@@ -48,25 +48,25 @@ export function FeedNowButton({ camera }: ButtonProps) {
       isWorking={isFeeding}
       onPointerDown={() => void feedNowRoute.load().catch(() => {})}
       onClick={open}
-      {...testAttributes('deviceList_feed_now', { value: name })}
+      {...getTestIdAttributes('deviceList_feed_now', { value: name })}
     >
-      <span {...testAttributes('feed_now_button')}>{texts.feedNow}</span>
+      <span {...getTestIdAttributes('feed_now_button')}>{texts.feedNow}</span>
     </Button>
   )
 }
 
-export function RefillButton({ camera }: ButtonProps) {
+export function RefillHopperButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const isBlocked = useFeederBlockedCheck(camera)
+  const isBlocked = useCheckFeederCommandIsBlocked(camera)
   return (
     <Button
       look="outlined"
       icon={HopperFull}
       onPointerDown={() => void fillHopperRoute.load().catch(() => {})}
       onClick={() => !isBlocked('measure') && void router.push(fillHopperRoute, { camera })}
-      {...testAttributes('deviceList_fill_hopper', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_fill_hopper', { value: camera.name })}
     >
-      <span {...testAttributes('feed_now_button')}>{texts.refill}</span>
+      <span {...getTestIdAttributes('feed_now_button')}>{texts.refill}</span>
     </Button>
   )
 }
@@ -84,37 +84,37 @@ export function FeedUsageButton({ camera }: ButtonProps) {
       icon={ChartColumn}
       onPointerDown={() => void feedUsageRoute.load().catch(() => {})}
       onClick={open}
-      {...testAttributes('deviceList_feed_usage', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_feed_usage', { value: camera.name })}
     >
-      <span {...testAttributes('food_usage_button')}>{texts.usage}</span>
+      <span {...getTestIdAttributes('food_usage_button')}>{texts.usage}</span>
     </Button>
   )
 }
 
 /** Opens the calibration, which sets the levels of an empty and a full hopper. Before that, feeders can't measure feed. */
-export function CalibrateButton({ camera }: ButtonProps) {
+export function CalibrateHopperButton({ camera }: ButtonProps) {
   const { id, name, cloudId } = camera
   const router = useRouter()
   const cameras = useDependency(CamerasBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const isInProgress = useValue(useDependency(CalibrationUseCase).states, states => {
+  const isInProgress = useObservableValue(useDependency(CalibrationUseCase).states, states => {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isBlocked = useFeederBlockedCheck(camera)
+  const isBlocked = useCheckFeederCommandIsBlocked(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', getFeedNowAnalyticsProperties(camera))
     if (!isInProgress && isBlocked('measure')) return
-    await router.push(calibrationRoute, { camera })
+    await router.push(feederCalibrationRoute, { camera })
     await cameras.refreshItem(id)
   }
   return (
     <Button
       look="filled"
       icon={Scale}
-      onPointerDown={() => void calibrationRoute.load().catch(() => {})}
+      onPointerDown={() => void feederCalibrationRoute.load().catch(() => {})}
       onClick={() => void open()}
-      {...testAttributes('deviceList_calibrate', { value: name })}
+      {...getTestIdAttributes('deviceList_calibrate', { value: name })}
     >
       {isInProgress ? texts.continueCalibration : texts.calibrate}
     </Button>
@@ -133,7 +133,8 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
     analytics.track(`Device Card_Update Firmware${step}`, getFirmwareUpdateAnalyticsProperties(camera))
   const update = async () => {
     track()
-    if (!hasBatteryForUpdate(camera)) return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
+    if (!hasBatteryForFirmwareUpdate(camera))
+      return feedback.showMessage(texts.updateNeedsBattery(name), { type: 'error' })
     const isConfirmed = await feedback.dialog(ConfirmationDialog, texts.updateQuestion)
     track(isConfirmed ? '_Proceed' : '_Cancel')
     if (!isConfirmed) return
@@ -155,7 +156,7 @@ export function UpdateFirmwareButton({ camera }: ButtonProps) {
       icon={CircleArrowUp}
       isWorking={isWorking}
       onClick={() => void update()}
-      {...testAttributes('deviceList_update', { value: name })}
+      {...getTestIdAttributes('deviceList_update', { value: name })}
     >
       {texts.updateFirmware}
     </Button>

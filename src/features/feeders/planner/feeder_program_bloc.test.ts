@@ -8,7 +8,7 @@ import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { buildTimeSlot, fillFromTimeSlot, isSchedulingLimitReached, sortedTimeSlots } from './feeding_time'
+import { buildTimeSlot, fillFromTimeSlot, isSchedulingLimitReached, sortFeedingTimeSlots } from './feeding_time'
 
 const slot = (id: string, more: Partial<FeederProgramTimeSlot> = {}): FeederProgramTimeSlot => ({
   id,
@@ -199,7 +199,7 @@ it('limits the active feeding times of a feeder', () => {
 it('sorts dawn and dusk as noon, and sends them without a clock time', () => {
   const late = slot('late', { hours: 18 })
   const early = slot('early', { hours: 6, minutes: 30 })
-  expect(sortedTimeSlots([late, dusk('sun'), early]).map(({ id }) => id)).toEqual(['early', 'sun', 'late'])
+  expect(sortFeedingTimeSlots([late, dusk('sun'), early]).map(({ id }) => id)).toEqual(['early', 'sun', 'late'])
   expect(buildTimeSlot({ ...fillFromTimeSlot(late), selection: 'dusk' }, late)).toEqual({
     ...late,
     hours: undefined,

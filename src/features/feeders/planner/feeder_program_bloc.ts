@@ -1,18 +1,18 @@
 import { BehaviorSubject } from 'rxjs'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { feederErrorCodeOf } from '../../../domain/feeders/feeder_errors'
+import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
-import { editLocationRoute } from '../../map/map_routes'
+import { editDeviceLocationRoute } from '../../map/map_routes'
 import { plannerTexts as texts } from './planner_texts'
 
 const { refusals, limit, place } = texts
@@ -54,7 +54,7 @@ export class FeederProgramBloc {
   ) {}
 
   /** The programs that are being duplicated, renamed or deleted. */
-  get busyPrograms(): ReadonlyValue<readonly BusyProgram[]> {
+  get busyPrograms(): ObservableValue<readonly BusyProgram[]> {
     return this.#busyPrograms
   }
 
@@ -178,7 +178,7 @@ export class FeederProgramBloc {
   async askForLocation({ id, model, name }: AppCameraModel): Promise<void> {
     const question = { title: place.title, message: place.message(name), action: place.action }
     if (!(await this.feedback.dialog(ConfirmationDialog, question))) return
-    await this.router.push(editLocationRoute, { cameraId: id, deviceModel: model, mode: 'editLocation' })
+    await this.router.push(editDeviceLocationRoute, { cameraId: id, deviceModel: model, mode: 'editLocation' })
   }
 
   async showLimit({ name }: AppCameraModel): Promise<void> {
@@ -224,7 +224,7 @@ export class FeederProgramBloc {
     { feeder, failureText }: FailureDetails,
     isStillHere: boolean,
   ): Promise<void> {
-    switch (feederErrorCodeOf(failure)) {
+    switch (getFeederErrorCode(failure)) {
       case 'MaxTimeSlotsPerProgramReached': {
         const message = feeder ? limit.message(feeder.name) : limit.inProgram
         if (isStillHere) await this.feedback.dialog(NoticeDialog, { title: limit.title, message })

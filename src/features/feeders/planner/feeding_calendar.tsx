@@ -5,12 +5,12 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { FeedingCalendarUseCase } from '../../../domain/feeders/feeding_calendar_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import text from '../../../theme/text.module.css'
-import { monthName } from '../../../utils/date_formats'
-import { firstOfMonth, monthsBetween, weekOf } from '../../../utils/periods'
+import { getMonthName } from '../../../utils/date_formats'
+import { countMonthsBetween, getDatesInSameWeek, getFirstDayOfMonth } from '../../../utils/periods'
 import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
 import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
 import {
@@ -19,7 +19,7 @@ import {
   useTodayInFeederTimeZone,
 } from '../../../widgets/feeders/use_feeding_calendar_dots'
 import { Icon } from '../../../widgets/icons/icon'
-import { nearestPageIndex, PageController } from '../../../widgets/pager/page_controller'
+import { getNearestPageIndex, PageController } from '../../../widgets/pager/page_controller'
 import { Pager } from '../../../widgets/pager/pager'
 import { WeekdayInitialsRow } from '../../../widgets/pickers/weekday_initials_row'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
@@ -57,7 +57,7 @@ export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
           </button>
           <WeekdayInitialsRow />
           <ul className={styles.days}>
-            {weekOf(today).map(day => (
+            {getDatesInSameWeek(today).map(day => (
               <FeederCalendarDayWidget key={`${day}`} day={day} isToday={day.equals(today)} dots={dotsOf(day)} />
             ))}
           </ul>
@@ -84,9 +84,9 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const first = useFirstMonth(feeder, today)
   // Pages are numbered from the first month. When that month has been loaded, the numbers change, so a new controller
   // keeps the current month in view.
-  const controller = useMemo(() => new PageController(monthsBetween(first, today)), [first, today])
-  const page = useValue(controller.position, nearestPageIndex)
-  const count = monthsBetween(first, today) + yearsAhead * 12 + 1
+  const controller = useMemo(() => new PageController(countMonthsBetween(first, today)), [first, today])
+  const page = useObservableValue(controller.position, getNearestPageIndex)
+  const count = countMonthsBetween(first, today) + yearsAhead * 12 + 1
   const month = first.add({ months: page })
   const programs = useDependency(FeederProgramUseCase)
   // biome-ignore lint/correctness/useExhaustiveDependencies: loads again for another month, not for each new date object
@@ -101,7 +101,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
     const options = { date: month, minDate: first, maxDate: last }
     const picked = await feedback.dialog(MonthAndYearDialog, options, { closesOnOutsideTap: false })
     onTurn?.('picked')
-    if (picked) controller.turnTo(monthsBetween(first, picked))
+    if (picked) controller.turnTo(countMonthsBetween(first, picked))
   }
   const turn = (by: number) => {
     onTurn?.(by < 0 ? 'previous' : 'next')
@@ -112,7 +112,7 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
       <div className={styles.head}>
         <button type="button" className={`${styles.title} ${text.titleMedium}`} onClick={() => void pickMonth()}>
           <Icon of={CalendarDays} size={20} />
-          <span aria-live="polite">{`${monthName(month)} ${month.year}`}</span>
+          <span aria-live="polite">{`${getMonthName(month)} ${month.year}`}</span>
         </button>
         <span className={styles.turns}>
           <IconButton icon={ChevronLeft} aria-label={texts.previous} disabled={page === 0} onClick={() => turn(-1)} />
@@ -138,7 +138,7 @@ function Month({
   today,
   dotsOf,
 }: Pick<MonthsProps, 'today' | 'dotsOf'> & { readonly month: Temporal.PlainDate }) {
-  const blanks = weekOf(month).findIndex(day => day.equals(month))
+  const blanks = getDatesInSameWeek(month).findIndex(day => day.equals(month))
   const days = Array.from({ length: month.daysInMonth }, (_, at) => month.add({ days: at }))
   return (
     <ul className={styles.days} data-month style={{ '--first': blanks + 1 } as React.CSSProperties}>
@@ -156,6 +156,6 @@ function useFirstMonth(feeder: AppCameraModel, today: Temporal.PlainDate): Tempo
   // biome-ignore lint/correctness/useExhaustiveDependencies: the date only depends on the feeder's ID
   useEffect(() => void cameras.loadOnboardingDate(feeder).then(setSince), [cameras, feeder.id])
   const first = getDeviceSetupDate({ onboardingDate: since }) ?? today
-  const key = `${firstOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`
+  const key = `${getFirstDayOfMonth(Temporal.PlainDate.compare(first, today) < 0 ? first : today)}`
   return useMemo(() => Temporal.PlainDate.from(key), [key])
 }

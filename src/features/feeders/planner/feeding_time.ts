@@ -1,15 +1,15 @@
 import { getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
-  dayOfWeekOf,
   type FeederProgramModel,
   type FeederProgramTimeSlot,
   FeedingDay,
   type FeedingSpeed,
+  getDayOfWeekNumber,
   type SunPosition,
 } from '../../../models/feeders/feeder_program'
-import { formatShortTimeOfDay, shortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
-import { firstDayOfWeek } from '../../../utils/periods'
+import { formatShortTimeOfDay, getShortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
+import { getFirstDayOfWeek } from '../../../utils/periods'
 import { plannerTexts as texts } from './planner_texts'
 
 /** The start of a feeding time: a clock time, dawn or dusk. */
@@ -72,14 +72,14 @@ const startEvents = { selectTime: 'Timeslot_selectatime', dawn: 'TimeSlot_Dawn',
 const speedEvents = { low: 'Speed_Low', mid: 'Speed_Mid', high: 'Speed_high' } as const
 
 /** The analytics event for a change to an existing feeding time. Undefined if the change isn't tracked. */
-export function feedingTimeChangeEventName(previous: FeedingTime, next: FeedingTime): string | undefined {
+export function getFeedingTimeChangeEventName(previous: FeedingTime, next: FeedingTime): string | undefined {
   if (next.selection !== previous.selection || next.time !== previous.time) return startEvents[next.selection]
   if (next.speed !== previous.speed) return speedEvents[next.speed]
   return next.days === FeedingDay.members ? 'ActiveDays_SelectAll' : undefined
 }
 
 /** Sorts feeding times by clock time. Dawn and dusk count as noon, since their time changes every day. */
-export function sortedTimeSlots(slots: readonly FeederProgramTimeSlot[]): readonly FeederProgramTimeSlot[] {
+export function sortFeedingTimeSlots(slots: readonly FeederProgramTimeSlot[]): readonly FeederProgramTimeSlot[] {
   const minutesOf = (slot: FeederProgramTimeSlot) => {
     const { hour, minute } = clockTimeOf(slot)
     return hour * 60 + minute
@@ -88,7 +88,7 @@ export function sortedTimeSlots(slots: readonly FeederProgramTimeSlot[]): readon
 }
 
 /** "6:30 am" or "Dusk" */
-export const feedingStartText = (slot: FeederProgramTimeSlot): string =>
+export const formatFeedingStartTime = (slot: FeederProgramTimeSlot): string =>
   slot.sunPosition ? texts[slot.sunPosition] : formatShortTimeOfDay(clockTimeOf(slot))
 
 /** "about 7:21 am", for a feeding time that follows the sun. */
@@ -98,27 +98,28 @@ export function formatDawnOrDuskTime(position: SunPosition, feeder: AppCameraMod
 }
 
 /** The weekdays in the calendar's order. */
-export function orderedWeekdays(firstDay = firstDayOfWeek()): readonly FeedingDay[] {
-  const position = (day: FeedingDay) => (dayOfWeekOf(day) - firstDay + 7) % 7
+export function getWeekdaysInCalendarOrder(firstDay = getFirstDayOfWeek()): readonly FeedingDay[] {
+  const position = (day: FeedingDay) => (getDayOfWeekNumber(day) - firstDay + 7) % 7
   return FeedingDay.members.toSorted((a, b) => position(a) - position(b))
 }
 
-export const shortDayName = (day: FeedingDay): string => shortWeekdayName({ dayOfWeek: dayOfWeekOf(day) })
+export const getShortFeedingDayName = (day: FeedingDay): string =>
+  getShortWeekdayName({ dayOfWeek: getDayOfWeekNumber(day) })
 
 /** "Every day", "Weekdays", "Mon, Fri" */
 export function formatFeedingWeekdays(days: readonly FeedingDay[]): string {
-  const isWeekend = (day: FeedingDay) => dayOfWeekOf(day) > 5
+  const isWeekend = (day: FeedingDay) => getDayOfWeekNumber(day) > 5
   if (days.length === 7) return texts.everyDay
   if (days.length === 5 && !days.some(isWeekend)) return texts.weekdays
   if (days.length === 2 && days.every(isWeekend)) return texts.weekends
-  return orderedWeekdays()
+  return getWeekdaysInCalendarOrder()
     .filter(day => days.includes(day))
-    .map(shortDayName)
+    .map(getShortFeedingDayName)
     .join(', ')
 }
 
 /** Whether the program is on for this feeder and has an active feeding time. */
-export const isProgramActive = ({ feeders, timeSlots }: FeederProgramModel, feederId: number): boolean =>
+export const isFeedingProgramActive = ({ feeders, timeSlots }: FeederProgramModel, feederId: number): boolean =>
   feeders.some(feeder => feeder.feederId === feederId && feeder.isActive) && timeSlots.some(slot => slot.isEnabled)
 
 const maxFeedingTimes = 27

@@ -10,7 +10,7 @@ import { feedingTimeRoute } from '../feeders_routes'
 import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
-import { feedingStartText, formatDawnOrDuskTime, formatFeedingWeekdays } from './feeding_time'
+import { formatDawnOrDuskTime, formatFeedingStartTime, formatFeedingWeekdays } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 
@@ -29,7 +29,7 @@ export function FeedingTimeCard({ feeder, program, slot, mayChange, onLastDelete
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
   const [isWorking, setIsWorking] = useState(false)
-  const start = feedingStartText(slot)
+  const start = formatFeedingStartTime(slot)
   const sunTime = slot.sunPosition && formatDawnOrDuskTime(slot.sunPosition, feeder)
   const run = async (work: Promise<unknown>) => {
     setIsWorking(true)

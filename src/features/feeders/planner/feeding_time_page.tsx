@@ -1,17 +1,23 @@
 import { Clock, Minus, Plus, Sunrise, Sunset } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import {
   getFeedingProgramAnalyticsProperties,
   getFeedingTimeAnalyticsProperties,
 } from '../../../domain/feeders/feeder_analytics'
-import { feedingSecondsRange } from '../../../domain/feeders/feeder_choices'
+import { feedingDurationRangeSeconds } from '../../../domain/feeders/feeder_choices'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useDependency, useIsOnTop, useLeaveGuard, useOnPageOpen, useRouter } from '../../../kernel/page_context'
+import {
+  useCheckPageIsOnTop,
+  useDependency,
+  useOnPageOpen,
+  usePageLeaveGuard,
+  useRouter,
+} from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
   type FeederProgramModel,
@@ -22,7 +28,7 @@ import {
 import { hasValidLocation } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { formatShortTimeOfDay } from '../../../utils/date_formats'
-import { sameValue } from '../../../utils/same_value'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useSaveInProgressTracker } from '../../../widgets/frames/use_save_in_progress_tracker'
@@ -37,11 +43,11 @@ import {
   defaultAdditionalFeedingTime,
   defaultFirstFeedingTime,
   type FeedingTime,
-  feedingTimeChangeEventName,
   fillFromTimeSlot,
   formatDawnOrDuskTime,
-  orderedWeekdays,
-  shortDayName,
+  getFeedingTimeChangeEventName,
+  getShortFeedingDayName,
+  getWeekdaysInCalendarOrder,
   type TimeSlotSelection,
 } from './feeding_time'
 import styles from './feeding_time_page.module.css'
@@ -50,12 +56,12 @@ import { useHoldToRepeat } from './use_hold_to_repeat'
 
 /** Editor of a feeding time. All choices are on one page, with controls that are large enough for gloves. */
 export default function FeedingTimePage({ argument: { camera, target }, close }: PageProps<FeedingTimeArgs>) {
-  const feeder = useLatestDeviceRecord(camera)
+  const feeder = useUpToDateDevice(camera)
   const bloc = useDependency(FeederProgramBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const isOnTop = useIsOnTop()
+  const isOnTop = useCheckPageIsOnTop()
   const isNewProgram = 'newProgram' in target
   const slot = isNewProgram ? undefined : target.slot
   const [initial] = useState(() =>
@@ -63,7 +69,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   )
   const [time, setTime] = useState<FeedingTime>(initial)
   const [isSaving, setIsSaving] = useState(false)
-  const isChanged = !sameValue(time, initial)
+  const isChanged = !isDeepEqual(time, initial)
   const programs = useDependency(FeederProgramUseCase)
   const [existingPrograms] = useState(() => programs.programs.value.data ?? [])
   useCloseIfDeleted(isNewProgram ? undefined : target.program, slot, close)
@@ -85,7 +91,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const saving = useSaveInProgressTracker()
   /** Whether the user has left the page while it was saving. If so, a message tells them when saving has succeeded. */
   const hasLeft = useRef(false)
-  useLeaveGuard(async () => {
+  usePageLeaveGuard(async () => {
     if (saving.isSaving(time)) {
       hasLeft.current = true
       return true
@@ -99,7 +105,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
     return mayLeave
   })
   const change = (next: FeedingTime) => {
-    const event = slot && feedingTimeChangeEventName(time, next)
+    const event = slot && getFeedingTimeChangeEventName(time, next)
     if (event) track(event)
     setTime(next)
   }
@@ -177,7 +183,7 @@ function useCloseIfDeleted(
   close: () => void,
 ): void {
   const feedback = useDependency(Feedback)
-  const { data, status } = useValue(useDependency(FeederProgramUseCase).programs)
+  const { data, status } = useObservableValue(useDependency(FeederProgramUseCase).programs)
   const current = data?.find(({ id }) => id === program?.id)
   const isKnown = program !== undefined && data !== undefined && status === 'ready'
   const isProgramGone = isKnown && !current
@@ -267,7 +273,7 @@ interface DurationProps {
   readonly onChange: (change: (seconds: number) => number) => void
 }
 
-const { min, max } = feedingSecondsRange
+const { min, max } = feedingDurationRangeSeconds
 
 function Duration({ seconds, onChange }: DurationProps) {
   const shorter = useHoldToRepeat(() => onChange(now => Math.max(min, now - 1)))
@@ -306,8 +312,13 @@ function Days({ days, onChange }: DaysProps) {
   return (
     <Part title={texts.days}>
       <div className={styles.days}>
-        {orderedWeekdays().map(day => (
-          <Choice key={day} isOn={days.includes(day)} label={shortDayName(day)} onChoose={() => toggle(day)} />
+        {getWeekdaysInCalendarOrder().map(day => (
+          <Choice
+            key={day}
+            isOn={days.includes(day)}
+            label={getShortFeedingDayName(day)}
+            onChoose={() => toggle(day)}
+          />
         ))}
         <Choice isOn={areAllOn} label={texts.everyDay} onChoose={() => onChange(areAllOn ? [] : FeedingDay.members)} />
       </div>

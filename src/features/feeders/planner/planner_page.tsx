@@ -1,7 +1,7 @@
 import { CalendarClock } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import {
   getFeedingPlannerAnalyticsProperties,
   getFeedingTimeAnalyticsProperties,
@@ -9,40 +9,42 @@ import {
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { useDependency, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackEvent } from '../../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
-import { type CommonFeederPageArgs, feedingProgramNameRoute } from '../feeders_routes'
+import { type FeederPageArgs, feedingProgramNameRoute } from '../feeders_routes'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
-import { isProgramActive, isSchedulingLimitReached } from './feeding_time'
+import { isFeedingProgramActive, isSchedulingLimitReached } from './feeding_time'
 import styles from './planner_page.module.css'
 import { plannerTexts as texts } from './planner_texts'
-import { ProgramCard } from './program_card'
+import { FeedingProgramCard } from './program_card'
 
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
-export default function FeederPlannerPage({ argument }: PageProps<CommonFeederPageArgs>) {
-  const feeder = useLatestDeviceRecord(argument.camera)
+export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs>) {
+  const feeder = useUpToDateDevice(argument.camera)
   const useCase = useDependency(FeederProgramUseCase)
   const bloc = useDependency(FeederProgramBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const programs = useValue(useCase.programs)
+  const programs = useObservableValue(useCase.programs)
   useOnPageOpen(() => analytics.track('Program Planner', getFeedingTimeAnalyticsProperties(feeder)))
   useEffect(() => void useCase.refreshIfStale(), [useCase])
 
   const mayChange = hasPermission(feeder, 'changeSettings')
   const { data = [] } = programs
   const count = data.length
-  useBackEvent(() => analytics.track('ProgramPlanner_Back', getFeedingPlannerAnalyticsProperties(feeder, count)))
+  useBackNavigationTracking(() =>
+    analytics.track('ProgramPlanner_Back', getFeedingPlannerAnalyticsProperties(feeder, count)),
+  )
   const add = () => {
     if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.showLimit(feeder)
     analytics.track('ProgramPlanner_AddProgram', getFeedingPlannerAnalyticsProperties(feeder, count))
@@ -96,7 +98,7 @@ function Programs({ feeder, programs, mayChange }: ProgramsProps) {
   if (programs.length === 0) {
     return <PlaceholderWidget image={CalendarClock} title={texts.noPrograms} message={texts.noProgramsHint} />
   }
-  const isFed = programs.some(program => isProgramActive(program, feeder.cloudId))
+  const isFed = programs.some(program => isFeedingProgramActive(program, feeder.cloudId))
   return (
     <section className={styles.programs} aria-labelledby="feeder_programs">
       <h2 id="feeder_programs" className={text.titleMedium}>
@@ -104,7 +106,13 @@ function Programs({ feeder, programs, mayChange }: ProgramsProps) {
       </h2>
       {!isFed && <p className={text.bodyMedium}>{texts.noneRuns}</p>}
       {programs.map(program => (
-        <ProgramCard key={program.id} feeder={feeder} program={program} mayChange={mayChange} count={programs.length} />
+        <FeedingProgramCard
+          key={program.id}
+          feeder={feeder}
+          program={program}
+          mayChange={mayChange}
+          count={programs.length}
+        />
       ))}
     </section>
   )

@@ -5,7 +5,7 @@ import {
 } from '../../../domain/feeders/feeder_analytics'
 import { convertServerColorToCss } from '../../../domain/feeders/feeding_dots'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
@@ -16,14 +16,14 @@ import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
 import {
   canDeleteProgram,
-  feedingStartText,
+  formatFeedingStartTime,
   formatFeedingWeekdays,
-  isProgramActive,
-  sortedTimeSlots,
+  isFeedingProgramActive,
+  sortFeedingTimeSlots,
 } from './feeding_time'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
-import { useProgramDeletion } from './use_program_deletion'
+import { useFeedingProgramDeletion } from './use_program_deletion'
 import { useUserId } from './use_user_id'
 
 interface CardProps {
@@ -35,15 +35,15 @@ interface CardProps {
 }
 
 /** A program in a feeder's planner, with a switch that turns it on for this feeder. Opens the program when tapped. */
-export function ProgramCard({ feeder, program, mayChange, count }: CardProps) {
+export function FeedingProgramCard({ feeder, program, mayChange, count }: CardProps) {
   const router = useRouter()
   const bloc = useDependency(FeederProgramBloc)
   const analytics = useDependency(AnalyticsUseCase)
-  const remove = useProgramDeletion(feeder)
+  const remove = useFeedingProgramDeletion(feeder)
   const userId = useUserId()
-  const isWorking = useValue(bloc.busyPrograms, programs => programs.some(({ id }) => id === program.id))
+  const isWorking = useObservableValue(bloc.busyPrograms, programs => programs.some(({ id }) => id === program.id))
   const { name } = program
-  const isActive = isProgramActive(program, feeder.cloudId)
+  const isActive = isFeedingProgramActive(program, feeder.cloudId)
   const assigned = program.feeders.find(({ feederId }) => feederId === feeder.cloudId)
 
   const open = () => {
@@ -98,10 +98,10 @@ const maxShownTimes = 3
 
 /** Summary of the active feeding times, as in "6:30 am, Dusk · Every day". */
 function summaryOf({ timeSlots }: FeederProgramModel): string {
-  const active = sortedTimeSlots(timeSlots.filter(({ isEnabled }) => isEnabled))
+  const active = sortFeedingTimeSlots(timeSlots.filter(({ isEnabled }) => isEnabled))
   if (active.length === 0) return timeSlots.length === 0 ? texts.noTimes : texts.allTimesOff
   const shown = active.length > maxShownTimes ? active.slice(0, maxShownTimes - 1) : active
-  const starts = shown.map(feedingStartText)
+  const starts = shown.map(formatFeedingStartTime)
   if (active.length > shown.length) starts.push(texts.moreTimes(active.length - shown.length))
   return texts.times(starts, formatFeedingWeekdays([...new Set(active.flatMap(({ days }) => days))]))
 }

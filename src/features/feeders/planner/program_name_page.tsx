@@ -6,19 +6,19 @@ import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackEvent } from '../../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../../widgets/touch/button'
-import { type CommonFeederPageArgs, feedingTimeRoute } from '../feeders_routes'
+import { type FeederPageArgs, feedingTimeRoute } from '../feeders_routes'
 import { plannerTexts as texts } from './planner_texts'
 import styles from './program_name_page.module.css'
 
 /** Asks for the name of a new program. The next page asks for its first feeding time. */
-export default function ProgramNamePage({ argument: { camera } }: PageProps<CommonFeederPageArgs>) {
+export default function FeedingProgramNamePage({ argument: { camera } }: PageProps<FeederPageArgs>) {
   const router = useRouter()
   const analytics = useDependency(AnalyticsUseCase)
   const [name, setName] = useState('')
   const newProgram = name.trim()
-  useBackEvent(() => analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera)))
+  useBackNavigationTracking(() => analytics.track('AddProgram_Back', getFeedingTimeAnalyticsProperties(camera)))
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!newProgram) return

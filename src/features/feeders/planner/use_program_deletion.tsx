@@ -16,7 +16,7 @@ import { plannerTexts as texts } from './planner_texts'
 const confirmsDeletion = defineUserPreference('needShowDeleteDialogKey', z.boolean(), true)
 
 /** Returns a function that deletes a program. It asks for confirmation, unless the user has turned that off. */
-export function useProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
+export function useFeedingProgramDeletion(feeder: AppCameraModel): (program: FeederProgramModel) => Promise<boolean> {
   const feedback = useDependency(Feedback)
   const choices = useDependency(PreferenceStore)
   const analytics = useDependency(AnalyticsUseCase)

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
-import { runningTotal } from '../../../widgets/charts/chart_scale'
-import { usageOfPeriod } from './feed_usage'
+import { calculateRunningTotals } from '../../../widgets/charts/chart_scale'
+import { calculateFeedUsage } from './feed_usage'
 
 const date = (text: string) => Temporal.PlainDate.from(text)
 
 it('adds up the dispensed feed of each day in the feeder’s time zone', () => {
-  const { values } = usageOfPeriod('week', date('2024-05-13'), [
+  const { values } = calculateFeedUsage('week', date('2024-05-13'), [
     { when: '2024-05-13T23:30:00.000-05:00', consumpion: 2 },
     { when: '2024-05-15T00:10:00.000-05:00', consumpion: 1 },
     { when: '2024-05-15T18:00:00.000-05:00', consumpion: 0.5 },
@@ -13,11 +13,11 @@ it('adds up the dispensed feed of each day in the feeder’s time zone', () => {
     { when: 'soon', consumpion: 9 },
   ])
   expect(values).toEqual([2, undefined, 1.5, undefined, undefined, undefined, undefined])
-  expect(runningTotal(values).slice(0, 3)).toEqual([2, undefined, 3.5])
+  expect(calculateRunningTotals(values).slice(0, 3)).toEqual([2, undefined, 3.5])
 })
 
 it('splits a day into hours', () => {
-  const { values } = usageOfPeriod('day', date('2024-05-13'), [
+  const { values } = calculateFeedUsage('day', date('2024-05-13'), [
     { when: '2024-05-13T06:30:00.000-05:00', consumpion: 2 },
   ])
   expect([values.length, values.indexOf(2)]).toEqual([24, 6])

@@ -4,7 +4,7 @@ import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../../utils/
 import type { TrackerType } from '../../../utils/periods'
 import { createXAxisPoints, type XAxisPoint } from '../../../widgets/charts/x_axis_points'
 
-export const feedUsageRangeByPeriodType = {
+export const feedUsageRequestPeriods = {
   day: 'Day',
   day24h: 'Day',
   week: 'Week',
@@ -22,7 +22,7 @@ export interface FeedUsage {
 }
 
 /** Adds up the amounts of each hour or day in the feeder's time zone. */
-export function usageOfPeriod(
+export function calculateFeedUsage(
   type: TrackerType,
   start: Temporal.PlainDate,
   usages: readonly FeedUsageDto[],

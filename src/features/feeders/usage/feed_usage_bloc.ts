@@ -2,23 +2,23 @@ import { BehaviorSubject } from 'rxjs'
 import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/api_calls/feeding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
-import { deviceTimeNow, deviceTimeZone } from '../../../domain/devices/device_clock'
-import { feederErrorCodeOf } from '../../../domain/feeders/feeder_errors'
+import { getCurrentDeviceTime, getDeviceTimeZone } from '../../../domain/devices/device_clock'
+import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
 import type { GetDependency } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
-import { startOfDayIn } from '../../../utils/camera_time'
+import { getStartOfDayInTimeZone } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
-import { type FeedUsage, feedUsageRangeByPeriodType, usageOfPeriod } from './feed_usage'
+import { calculateFeedUsage, type FeedUsage, feedUsageRequestPeriods } from './feed_usage'
 
 /** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
@@ -27,21 +27,21 @@ export class FeedUsageBloc {
 
   readonly usage: CalendarBloc<FeedUsage>
   readonly #daysLeft = new BehaviorSubject<Loadable<number | 'noProgram'>>({ status: 'loading' })
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     readonly feeder: AppCameraModel,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasUseCase, 'loadOnboardingDate'>,
   ) {
-    const today = () => deviceTimeNow(feeder).toPlainDate()
+    const today = () => getCurrentDeviceTime(feeder).toPlainDate()
     this.usage = new CalendarBloc(
       async ({ start }, type, signal) => {
-        const midnight = startOfDayIn(deviceTimeZone(feeder), start)
-        const response = await cloud.send(getFeedUsage(feeder.cloudId, feedUsageRangeByPeriodType[type], midnight), {
+        const midnight = getStartOfDayInTimeZone(getDeviceTimeZone(feeder), start)
+        const response = await cloud.send(getFeedUsage(feeder.cloudId, feedUsageRequestPeriods[type], midnight), {
           signal,
         })
-        return usageOfPeriod(type, start, response.feedUsages)
+        return calculateFeedUsage(type, start, response.feedUsages)
       },
       today(),
       // Start with a week: the chart of a single day has only one or two bars, and none before the first feeding.
@@ -51,7 +51,7 @@ export class FeedUsageBloc {
     this.#disposables.add(this.usage)
   }
 
-  get daysLeft(): ReadonlyValue<Loadable<number | 'noProgram'>> {
+  get daysLeft(): ObservableValue<Loadable<number | 'noProgram'>> {
     return this.#daysLeft
   }
 
@@ -66,12 +66,12 @@ export class FeedUsageBloc {
     this.#daysLeft.next(createLoadingState(this.#daysLeft.value))
     try {
       const { daysLeft } = await this.cloud.send(getFeedDaysLeft(this.feeder.cloudId))
-      this.#daysLeft.next(createReadyState(daysLeft < 0 ? 'noProgram' : daysLeft))
+      this.#daysLeft.next(createLoadedState(daysLeft < 0 ? 'noProgram' : daysLeft))
     } catch (error) {
       const failure = AppFailure.from(error)
-      const hasNoProgram = feederErrorCodeOf(failure) === 'FeederProgramTimeSlotDoesntExist'
+      const hasNoProgram = getFeederErrorCode(failure) === 'FeederProgramTimeSlotDoesntExist'
       this.#daysLeft.next(
-        hasNoProgram ? createReadyState('noProgram') : createFailedState(failure, this.#daysLeft.value),
+        hasNoProgram ? createLoadedState('noProgram') : createLoadFailedState(failure, this.#daysLeft.value),
       )
     }
   }

@@ -4,20 +4,20 @@ import { getFeedingPlannerAnalyticsProperties } from '../../../domain/feeders/fe
 import type { DependencyScope } from '../../../kernel/dependency_injection'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import type { BoundedDateRange, TrackerType } from '../../../utils/periods'
 import { FeedFormatter } from '../../../utils/units'
 import { BarChart } from '../../../widgets/charts/bar_chart'
 import { ChartCard } from '../../../widgets/charts/chart_card'
-import { ChartPages } from '../../../widgets/charts/chart_pages'
-import { getRainOrFeedAxisRange, runningTotal } from '../../../widgets/charts/chart_scale'
-import { PeriodHeader } from '../../../widgets/charts/period_header'
+import { ChartPager } from '../../../widgets/charts/chart_pager'
+import { calculateRunningTotals, getRainOrFeedAxisRange } from '../../../widgets/charts/chart_scale'
+import { ChartPeriodHeader } from '../../../widgets/charts/period_header'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageController } from '../../../widgets/pager/page_controller'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
-import type { CommonFeederPageArgs } from '../feeders_routes'
+import type { FeederPageArgs } from '../feeders_routes'
 import { feedersTexts } from '../feeders_texts'
 import type { FeedUsage } from './feed_usage'
 import { FeedUsageBloc } from './feed_usage_bloc'
@@ -25,7 +25,7 @@ import styles from './feed_usage_page.module.css'
 
 const texts = feedersTexts.usage
 
-export const bindPageDependencies = (scope: DependencyScope, { camera }: CommonFeederPageArgs) =>
+export const bindPageDependencies = (scope: DependencyScope, { camera }: FeederPageArgs) =>
   scope.bind(FeedUsageBloc, FeedUsageBloc.make(camera))
 
 const ranges: Readonly<Record<TrackerType, string>> = {
@@ -37,7 +37,7 @@ const ranges: Readonly<Record<TrackerType, string>> = {
 }
 
 /** The days until the hopper is empty, and a chart of the dispensed feed. */
-export default function FeedUsagePage({ argument: { camera } }: PageProps<CommonFeederPageArgs>) {
+export default function FeedUsagePage({ argument: { camera } }: PageProps<FeederPageArgs>) {
   const bloc = useDependency(FeedUsageBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const [controller] = useState(() => new PageController())
@@ -53,16 +53,16 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Common
   return (
     <PageFrame title={texts.title} banner={<ModeBanner />}>
       <DaysLeft />
-      <PeriodHeader
+      <ChartPeriodHeader
         bloc={bloc.usage}
         controller={controller}
         onDatePicked={day => track('Homepage_DatePicker', day ? 'Ok' : 'Cancel')}
         onBack={() => track('Homepage_DatePicker_Previous')}
         onForward={() => track('Homepage_DatePicker_Next')}
       />
-      <ChartPages bloc={bloc.usage} controller={controller} charts={1} failed={texts.failed}>
+      <ChartPager bloc={bloc.usage} controller={controller} charts={1} failed={texts.failed}>
         {drawUsage}
-      </ChartPages>
+      </ChartPager>
       <p className={`${styles.disclaimer} ${text.bodyMedium}`}>{texts.disclaimer}</p>
     </PageFrame>
   )
@@ -70,7 +70,7 @@ export default function FeedUsagePage({ argument: { camera } }: PageProps<Common
 
 function DaysLeft() {
   const bloc = useDependency(FeedUsageBloc)
-  const { status, data } = useValue(bloc.daysLeft)
+  const { status, data } = useObservableValue(bloc.daysLeft)
   const { name } = bloc.feeder
   if (status === 'failed' && data === undefined) {
     return <ErrorBar message={texts.daysFailed} onRetry={() => void bloc.loadDaysLeft()} />
@@ -96,7 +96,7 @@ const colors = { low: '#bf5af2', high: '#bf5af2', line: '#eeeeee' }
  * scale: on a scale that fits a month's total, the bars would be tiny.
  */
 function drawUsage({ places, values }: FeedUsage, { days }: BoundedDateRange): ReactNode {
-  const totals = days > 1 ? runningTotal(values) : undefined
+  const totals = days > 1 ? calculateRunningTotals(values) : undefined
   const total = Math.max(0, ...(totals ?? []).map(value => value ?? 0))
   return (
     <ChartCard title={texts.chart}>

@@ -19,14 +19,18 @@ interface AwsRequest {
 }
 
 /** The time in the format of AWS signatures, for example "20240501T123005Z". */
-export const awsTime = (date: Date): string => date.toISOString().replace(/[-:]|\.\d+/g, '')
+export const formatAwsSignatureTime = (date: Date): string => date.toISOString().replace(/[-:]|\.\d+/g, '')
 
 /** The day, region and service for which the signing key is valid. */
-export const credentialScope = (time: string, region: string): string =>
+export const getAwsCredentialScope = (time: string, region: string): string =>
   `${time.slice(0, 8)}/${region}/${service}/aws4_request`
 
 /** Signs a request for the signaling service. Only works in a secure context (HTTPS). */
-export async function awsSignature(request: AwsRequest, time: string, credentials: AwsCredentials): Promise<string> {
+export async function createAwsSignature(
+  request: AwsRequest,
+  time: string,
+  credentials: AwsCredentials,
+): Promise<string> {
   const { method, path, query = {}, headers, body = '' } = request
   const { region, secretKey } = credentials
   const canonical = [
@@ -41,25 +45,25 @@ export async function awsSignature(request: AwsRequest, time: string, credential
     Object.keys(headers).join(';'),
     await sha256(body),
   ].join('\n')
-  const scope = credentialScope(time, region)
+  const scope = getAwsCredentialScope(time, region)
   let key: Uint8Array<ArrayBuffer> = encoder.encode(`AWS4${secretKey}`)
   for (const part of scope.split('/')) key = await hmac(key, part)
   return hex(await hmac(key, [algorithm, time, scope, await sha256(canonical)].join('\n')))
 }
 
 /** The headers of a signed request with a JSON body. The browser adds `host` itself. */
-export async function signedHeaders(url: URL, body: string, credentials: AwsCredentials, now = new Date()) {
-  const time = awsTime(now)
+export async function createSignedAwsHeaders(url: URL, body: string, credentials: AwsCredentials, now = new Date()) {
+  const time = formatAwsSignatureTime(now)
   const { accessKey, sessionToken, region } = credentials
   const headers = {
     host: url.host,
     'x-amz-date': time,
     ...(sessionToken && { 'x-amz-security-token': sessionToken }),
   }
-  const signature = await awsSignature({ method: 'POST', path: url.pathname, headers, body }, time, credentials)
+  const signature = await createAwsSignature({ method: 'POST', path: url.pathname, headers, body }, time, credentials)
   const { host, ...sent } = headers
   const names = Object.keys(headers).join(';')
-  const scope = credentialScope(time, region)
+  const scope = getAwsCredentialScope(time, region)
   return {
     ...sent,
     Authorization: `${algorithm} Credential=${accessKey}/${scope}, SignedHeaders=${names}, Signature=${signature}`,

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 
 export const blockSeconds = 300
 const warningSeconds = 30
@@ -19,14 +19,14 @@ const hidden: BannerState = { isShown: false, remaining: 1, canContinue: true }
  * Divides a live view into blocks of five minutes. Before the end of each block, the user is asked whether to continue.
  * Without an answer, the live view ends.
  */
-export class ContinuePrompt {
+export class LiveViewContinuationPrompt {
   readonly #banner = new BehaviorSubject(hidden)
   #continuedBlock: number | undefined
   #seconds = 0
 
   constructor(private readonly onBlockEnded: (blocks: number) => void) {}
 
-  get banner(): ReadonlyValue<BannerState> {
+  get banner(): ObservableValue<BannerState> {
     return this.#banner
   }
 

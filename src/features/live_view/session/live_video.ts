@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 
 export const liveVideoAspectRatio = 16 / 9
 
@@ -16,11 +16,11 @@ export class LiveVideo {
   readonly #stream = new BehaviorSubject<MediaStream | undefined>(undefined)
   readonly #state = new BehaviorSubject(nothingYet)
 
-  get stream(): ReadonlyValue<MediaStream | undefined> {
+  get stream(): ObservableValue<MediaStream | undefined> {
     return this.#stream
   }
 
-  get state(): ReadonlyValue<PictureState> {
+  get state(): ObservableValue<PictureState> {
     return this.#state
   }
 

@@ -7,9 +7,9 @@ import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_vi
 import { maxSessionSeconds } from '../../../domain/live_view/live_view_duration'
 import type { LiveViewLowMinutesUseCase } from '../../../domain/live_view/live_view_minutes'
 import type { LiveViewUseCase } from '../../../domain/live_view/live_view_use_case'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraStatusModel } from '../../../models/camera/device_status'
 import {
@@ -18,19 +18,19 @@ import {
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
 import type { OnDemandState } from '../../../models/camera/on_demand'
-import { blockSeconds, ContinuePrompt } from './continue_prompt'
+import { blockSeconds, LiveViewContinuationPrompt } from './continue_prompt'
 import type { LiveVideo } from './live_video'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
-import { type LeaveMethod, LiveViewSessionAnalytics } from './live_view_session_analytics'
+import { type LiveViewExitMethod, LiveViewSessionAnalytics } from './live_view_session_analytics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { LiveViewStatisticsBloc, RequestStats } from './live_view_statistics_bloc'
 import {
   LiveViewConnectingTimeoutController,
-  LiveViewNoVideoTimeoutController,
   LiveViewReconnectTimeoutController,
+  LiveViewVideoStartTimeoutController,
 } from './live_view_timeout_controllers'
-import { type LiveViewOnDemandEvent, LiveViewOnDemandStateMachine } from './on_demand_state_machine'
+import { LiveViewOnDemandStateMachine, type LiveViewStateMachineEvent } from './on_demand_state_machine'
 import type { LiveViewRtcConnection } from './rtc_connection'
 import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
 
@@ -80,7 +80,7 @@ export class LiveViewBloc {
   readonly analytics: LiveViewSessionAnalytics
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
-  readonly continuePrompt = new ContinuePrompt(blocks => {
+  readonly continuePrompt = new LiveViewContinuationPrompt(blocks => {
     // Do nothing after the last block: the session ends at the same time, which `#onSecond` handles.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
     this.analytics.left('unanswered', this.#status.value)
@@ -89,11 +89,11 @@ export class LiveViewBloc {
   readonly #connectionState = new BehaviorSubject<LiveViewRtcConnectionState>('close')
   readonly #status = new BehaviorSubject<CameraStatusModel | undefined>(undefined)
   readonly #ended = new BehaviorSubject<LiveViewEndReason | undefined>(undefined)
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   readonly #machine = new LiveViewOnDemandStateMachine((event, state) => this.#onCameraEvent(event, state))
   readonly #reconnectTimeout = new LiveViewReconnectTimeoutController(() => this.#end('lineLost'))
   readonly #connectingTimeout: LiveViewConnectingTimeoutController | undefined
-  readonly #renderingTimeout: LiveViewNoVideoTimeoutController
+  readonly #renderingTimeout: LiveViewVideoStartTimeoutController
   #credentials: Promise<LiveViewCredentialsModel> | undefined
   /** The request to start the camera, which is sent only once. Rejects if it fails. */
   #start: Promise<void> | undefined
@@ -119,7 +119,7 @@ export class LiveViewBloc {
     this.#connectingTimeout = isReconnectStable
       ? new LiveViewConnectingTimeoutController(() => this.#reconnect())
       : undefined
-    this.#renderingTimeout = new LiveViewNoVideoTimeoutController(
+    this.#renderingTimeout = new LiveViewVideoStartTimeoutController(
       isReconnectStable ? 8000 : 3000,
       () => void this.#onNoPicture(),
     )
@@ -132,17 +132,17 @@ export class LiveViewBloc {
     this.analytics.loading()
   }
 
-  get connectionState(): ReadonlyValue<LiveViewRtcConnectionState> {
+  get connectionState(): ObservableValue<LiveViewRtcConnectionState> {
     return this.#connectionState
   }
 
   /** The camera's signal and battery, updated during the live view. */
-  get status(): ReadonlyValue<CameraStatusModel | undefined> {
+  get status(): ObservableValue<CameraStatusModel | undefined> {
     return this.#status
   }
 
   /** Why the live view has ended. Stays undefined if the user has ended it. */
-  get ended(): ReadonlyValue<LiveViewEndReason | undefined> {
+  get ended(): ObservableValue<LiveViewEndReason | undefined> {
     return this.#ended
   }
 
@@ -176,7 +176,7 @@ export class LiveViewBloc {
   }
 
   /** Call this when the user leaves the live view or switches to another app. */
-  leave(by: LeaveMethod): void {
+  leave(by: LiveViewExitMethod): void {
     if (this.#isStopped) return
     this.analytics.left(by, this.#status.value)
     this.stop()
@@ -432,7 +432,7 @@ export class LiveViewBloc {
     this.#machine.onState(state)
   }
 
-  #onCameraEvent(event: LiveViewOnDemandEvent, state: OnDemandState): void {
+  #onCameraEvent(event: LiveViewStateMachineEvent, state: OnDemandState): void {
     this.parts.logger.log(`LiveViewBloc: received ${event}`)
     // Ignore other events until the server has accepted the start: they are about an earlier live view.
     if (event !== 'init' && !this.#isAccepted) return

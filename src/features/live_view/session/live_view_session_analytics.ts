@@ -6,7 +6,7 @@ import type { CameraStatusModel } from '../../../models/camera/device_status'
 import type { OnDemandStateError } from '../../../models/camera/on_demand'
 
 /** How the user has left the live view. `unanswered`: they didn't confirm that they were still watching. */
-export type LeaveMethod = 'back' | 'close' | 'endButton' | 'otherApp' | 'unanswered'
+export type LiveViewExitMethod = 'back' | 'close' | 'endButton' | 'otherApp' | 'unanswered'
 
 /** Names of the camera's errors in analytics events, for live views that end before there is a picture. */
 const failedStarts: Partial<Record<OnDemandStateError, string>> = {
@@ -59,7 +59,7 @@ export class LiveViewSessionAnalytics {
     if (isWatching && error === 'lowBatteryNight') this.#track('Live View Ended_low battery_night', this.#watched)
   }
 
-  left(by: LeaveMethod, status: CameraStatusModel | undefined): void {
+  left(by: LiveViewExitMethod, status: CameraStatusModel | undefined): void {
     if (by === 'close') this.#track('Live View_Close', this.#watched)
     if (by === 'endButton') {
       this.analytics.track('Live View_End Button', this.camera)

@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { getLiveViewState } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { Poller } from '../../../kernel/poller'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
-import { sameValue } from '../../../utils/same_value'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 
 const normalIntervalMs = 3000
 /** Polling interval while the camera turns. It's short because the user is waiting for the end of the turn. */
@@ -25,7 +25,7 @@ export class LiveViewStatePoller {
     this.#poller = this.#createPoller(normalIntervalMs)
   }
 
-  get state(): ReadonlyValue<LiveViewStateModel | undefined> {
+  get state(): ObservableValue<LiveViewStateModel | undefined> {
     return this.#state
   }
 
@@ -62,7 +62,7 @@ export class LiveViewStatePoller {
     return new Poller(everyMs, async signal => {
       const state = await this.cloud.send(getLiveViewState(this.cameraId), { signal })
       this.onAnswer()
-      if (!signal.aborted && !sameValue(state, this.#state.value)) this.#state.next(state)
+      if (!signal.aborted && !isDeepEqual(state, this.#state.value)) this.#state.next(state)
       return 'again'
     })
   }

@@ -1,8 +1,8 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
-import { Disposables } from '../../../kernel/disposables'
-import type { ReadonlyValue } from '../../../kernel/state'
+import { DisposableResources } from '../../../kernel/disposables'
+import type { ObservableValue } from '../../../kernel/state'
 import type { OnDemandState } from '../../../models/camera/on_demand'
-import { sameValue } from '../../../utils/same_value'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 import type { LiveVideo } from './live_video'
 import type { LiveViewMetrics } from './live_view_metrics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
@@ -95,7 +95,7 @@ const timeText = () => new Date().toISOString()
 /** Current statistics of a running live view: its requests, its connection, and the states that the camera reports. */
 export class LiveViewStatisticsBloc {
   readonly #state = new BehaviorSubject(nothingYet)
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
 
   constructor(
     private readonly metrics: LiveViewMetrics,
@@ -105,7 +105,7 @@ export class LiveViewStatisticsBloc {
     metrics.onStats = reports => this.#sample(reports)
     const polled = poller.state.pipe(
       filter(state => state !== undefined),
-      distinctUntilChanged((previous, state) => sameValue(previous, state)),
+      distinctUntilChanged((previous, state) => isDeepEqual(previous, state)),
     )
     this.#opened.add(polled.subscribe(({ onDemandState }) => this.#addOnDemand(onDemandState)))
     const rendering = picture.state.pipe(
@@ -115,7 +115,7 @@ export class LiveViewStatisticsBloc {
     this.#opened.add(rendering.subscribe(isVideoRendering => this.#setRtc({ isVideoRendering })))
   }
 
-  get state(): ReadonlyValue<LiveViewStatisticsState> {
+  get state(): ObservableValue<LiveViewStatisticsState> {
     return this.#state
   }
 

@@ -65,7 +65,7 @@ export class LiveViewConnectingTimeoutController {
 }
 
 /** Reports a connection that is established but shows no picture after a while. */
-export class LiveViewNoVideoTimeoutController {
+export class LiveViewVideoStartTimeoutController {
   readonly #watchdog: Watchdog
 
   constructor(afterMs: number, onTimeout: () => void) {

@@ -3,8 +3,8 @@ import { rotateLiveView } from '../../../cloud/api_calls/live_view'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
-import { Disposables } from '../../../kernel/disposables'
-import type { ReadonlyValue } from '../../../kernel/state'
+import { DisposableResources } from '../../../kernel/disposables'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { LiveViewStateModel, RotationStateModel } from '../../../models/camera/live_view_models'
 import type { LiveViewStatePoller } from './live_view_state_poller'
@@ -35,7 +35,7 @@ export class LiveViewZoneBloc {
   readonly #state = new BehaviorSubject<ZoneState>({ isEnabled: true, progress: 0, activeZoneIndex: 0 })
   readonly #selected = new BehaviorSubject(0)
   readonly #errors = new Subject<void>()
-  readonly #opened = new Disposables()
+  readonly #opened = new DisposableResources()
   /**
    * Whether the app has requested a turn that the camera hasn't confirmed yet. Until then, the state that the camera
    * reports is outdated, so it's ignored.
@@ -54,12 +54,12 @@ export class LiveViewZoneBloc {
     this.#opened.add(poller.state.subscribe(state => this.#onState(state)))
   }
 
-  get zoneState(): ReadonlyValue<ZoneState> {
+  get zoneState(): ObservableValue<ZoneState> {
     return this.#state
   }
 
   /** The zone to which the user has swiped. The camera turns there as soon as its current turn has ended. */
-  get selectedZone(): ReadonlyValue<number> {
+  get selectedZone(): ObservableValue<number> {
     return this.#selected
   }
 

@@ -2,7 +2,7 @@ import { isStreamState, type LiveViewStateModel } from '../../../models/camera/l
 import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
 
 /** Events of a live view, derived from the states that the camera reports. */
-export type LiveViewOnDemandEvent =
+export type LiveViewStateMachineEvent =
   | 'init'
   | 'restartRequired'
   | 'started'
@@ -27,7 +27,7 @@ export class LiveViewOnDemandStateMachine {
   #isInitialized = false
   #cooldown: ReturnType<typeof setTimeout> | undefined
 
-  constructor(private readonly onEvent: (event: LiveViewOnDemandEvent, state: OnDemandState) => void) {}
+  constructor(private readonly onEvent: (event: LiveViewStateMachineEvent, state: OnDemandState) => void) {}
 
   start(initial: OnDemandState): void {
     this.#current = initial
@@ -64,7 +64,7 @@ function eventOf(
   state: OnDemandState,
   previous: OnDemandState,
   error: OnDemandStateError,
-): LiveViewOnDemandEvent | undefined {
+): LiveViewStateMachineEvent | undefined {
   switch (state) {
     case 'onDemandEnabled':
       return 'restartRequired'

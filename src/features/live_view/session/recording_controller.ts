@@ -1,5 +1,5 @@
 import { BehaviorSubject, type Observable, Subject } from 'rxjs'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import type { ShareSheet } from '../../../platform/share_sheet'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { LiveVideo } from './live_video'
@@ -47,7 +47,7 @@ export class LiveViewRecordingController {
     return this.#recording !== undefined
   }
 
-  get recording(): ReadonlyValue<boolean> {
+  get recording(): ObservableValue<boolean> {
     return this.#isRecording
   }
 

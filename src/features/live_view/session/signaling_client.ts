@@ -2,20 +2,28 @@ import * as z from 'zod/mini'
 import { createApiCall } from '../../../cloud/api_call'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { buildTimeSettings } from '../../../kernel/build_time_settings'
-import { listSchema, optionalSchema } from '../../../models/json_schemas'
-import { type AwsCredentials, awsSignature, awsTime, credentialScope, signedHeaders } from './aws_signer'
+import { createListSchema, createOptionalSchema } from '../../../models/json_schemas'
+import {
+  type AwsCredentials,
+  createAwsSignature,
+  createSignedAwsHeaders,
+  formatAwsSignatureTime,
+  getAwsCredentialScope,
+} from './aws_signer'
 
 const expiresSeconds = 299
 
-const ChannelModel = z.object({ ChannelInfo: optionalSchema(z.object({ ChannelARN: optionalSchema(z.string()) })) })
+const ChannelModel = z.object({
+  ChannelInfo: createOptionalSchema(z.object({ ChannelARN: createOptionalSchema(z.string()) })),
+})
 const EndpointModel = z.object({ Protocol: z.string(), ResourceEndpoint: z.string() })
-const EndpointsModel = z.object({ ResourceEndpointList: listSchema(EndpointModel, 'signaling endpoint') })
+const EndpointsModel = z.object({ ResourceEndpointList: createListSchema(EndpointModel, 'signaling endpoint') })
 const IceServerModel = z.object({
   Uris: z.array(z.string()),
-  Username: optionalSchema(z.string()),
-  Password: optionalSchema(z.string()),
+  Username: createOptionalSchema(z.string()),
+  Password: createOptionalSchema(z.string()),
 })
-const IceServersModel = z.object({ IceServerList: listSchema(IceServerModel, 'relay') })
+const IceServersModel = z.object({ IceServerList: createListSchema(IceServerModel, 'relay') })
 
 /** A camera's signaling channel, and the servers that help to connect to the camera. */
 export interface SignalingChannel {
@@ -37,7 +45,7 @@ export const createSignalingChannelFinder =
       body: object,
       responseSchema: z.ZodMiniType<T>,
     ): Promise<T> => {
-      const headers = await signedHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
+      const headers = await createSignedAwsHeaders(new URL(path, baseUrl), JSON.stringify(body), credentials)
       return cloud.send(
         createApiCall('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }),
       )
@@ -80,19 +88,19 @@ export async function signSocketUrl(
   now = new Date(),
 ): Promise<string> {
   const url = new URL(endpoint)
-  const time = awsTime(now)
+  const time = formatAwsSignatureTime(now)
   const { accessKey, sessionToken, region } = credentials
   const query = {
     'X-Amz-Algorithm': 'AWS4-HMAC-SHA256',
     'X-Amz-ChannelARN': channelArn,
     'X-Amz-ClientId': clientId,
-    'X-Amz-Credential': `${accessKey}/${credentialScope(time, region)}`,
+    'X-Amz-Credential': `${accessKey}/${getAwsCredentialScope(time, region)}`,
     'X-Amz-Date': time,
     'X-Amz-Expires': String(expiresSeconds),
     'X-Amz-SignedHeaders': 'host',
     ...(sessionToken && { 'X-Amz-Security-Token': sessionToken }),
   }
-  const signature = await awsSignature(
+  const signature = await createAwsSignature(
     { method: 'GET', path: '/', query, headers: { host: url.host } },
     time,
     credentials,

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 
 /** Counts the watched seconds. Uses the clock instead of counting timer events, since a phone's timers can be late. */
 export class VideoTimer {
@@ -11,7 +11,7 @@ export class VideoTimer {
   #since = 0
   #timer: ReturnType<typeof setTimeout> | undefined
 
-  get seconds(): ReadonlyValue<number> {
+  get seconds(): ObservableValue<number> {
     return this.#seconds
   }
 

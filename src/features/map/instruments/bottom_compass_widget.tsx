@@ -1,6 +1,6 @@
 import { memo } from 'react'
-import { pointAtAngle } from '../../../widgets/graphical_controls/geometry'
-import { compassPoints, zoneAndCompassTexts } from '../../../widgets/graphical_controls/zone_and_compass_texts'
+import { getPointAtAngle } from '../../../widgets/graphical_controls/geometry'
+import { compassPoints, graphicalControlTexts } from '../../../widgets/graphical_controls/graphical_control_texts'
 import styles from './bottom_compass_widget.module.css'
 
 const radius = 96
@@ -13,7 +13,7 @@ export function BottomCompassWidget({ bearing }: { readonly bearing: number }) {
       className={styles.card}
       viewBox={`${-radius} ${-radius} ${2 * radius} ${2 * radius}`}
       role="img"
-      aria-label={`${zoneAndCompassTexts.direction}: ${zoneAndCompassTexts.degrees(shown)}`}
+      aria-label={`${graphicalControlTexts.direction}: ${graphicalControlTexts.degrees(shown)}`}
     >
       <circle r={radius} className={styles.plate} />
       <g transform={`rotate(${-bearing})`}>
@@ -22,7 +22,7 @@ export function BottomCompassWidget({ bearing }: { readonly bearing: number }) {
       <path d="M-7 -93H7L0 -81Z" className={styles.pointer} />
       <text className={styles.bearing}>
         {shown}
-        <tspan className={styles.sign}>{zoneAndCompassTexts.degrees(0).slice(1)}</tspan>
+        <tspan className={styles.sign}>{graphicalControlTexts.degrees(0).slice(1)}</tspan>
       </text>
     </svg>
   )
@@ -34,8 +34,8 @@ const Scale = memo(function Scale() {
     <>
       {Array.from({ length: 72 }, (_, at) => at * 5).map(degrees => {
         const [from, to] = [
-          pointAtAngle(degrees, radius - 14),
-          pointAtAngle(degrees, radius - (degrees % 15 === 0 ? 24 : 19)),
+          getPointAtAngle(degrees, radius - 14),
+          getPointAtAngle(degrees, radius - (degrees % 15 === 0 ? 24 : 19)),
         ]
         return <line key={degrees} x1={from.x} y1={from.y} x2={to.x} y2={to.y} data-main={degrees % 45 === 0} />
       })}

@@ -1,11 +1,11 @@
 import { memo, type PointerEvent } from 'react'
 import {
-  bearingOf,
-  offsetFromCenter,
-  pointAtAngle,
-  ringSegmentPath,
+  createRingSegmentSvgPath,
+  getBearingFromOrigin,
+  getPointAtAngle,
+  getPointerOffsetFromCenter,
 } from '../../../widgets/graphical_controls/geometry'
-import { zoneAndCompassTexts } from '../../../widgets/graphical_controls/zone_and_compass_texts'
+import { graphicalControlTexts } from '../../../widgets/graphical_controls/graphical_control_texts'
 import type { IconComponent } from '../../../widgets/icons/icon'
 import styles from './compass_widget.module.css'
 
@@ -35,9 +35,9 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
   const isManual = mode === 'manual'
   const needle = isManual ? direction : 0
   const rose = isManual ? 0 : -direction
-  const shown = wholeDegrees(direction)
+  const shown = normalizeCompassDegrees(direction)
   const turnTo = (event: PointerEvent) => {
-    const bearing = bearingOf(offsetFromCenter(event))
+    const bearing = getBearingFromOrigin(getPointerOffsetFromCenter(event))
     if (isManual && event.buttons > 0 && bearing !== undefined) onChange(bearing)
   }
   const onPointerDown = (event: PointerEvent) => {
@@ -49,8 +49,8 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
       <input
         type="range"
         className={styles.slider}
-        aria-label={zoneAndCompassTexts.direction}
-        aria-valuetext={zoneAndCompassTexts.degrees(shown)}
+        aria-label={graphicalControlTexts.direction}
+        aria-valuetext={graphicalControlTexts.degrees(shown)}
         min={0}
         max={359}
         value={shown}
@@ -70,27 +70,27 @@ export function CompassWidget({ direction, mode, onChange, icon: Shape, arrowAt 
         {/* Hidden where the needle's readout would cover it. */}
         {needle > 5.7 && needle < 359.5 && (
           <text y={-radius + ring / 2} className={styles.north}>
-            {zoneAndCompassTexts.degrees(0)}
+            {graphicalControlTexts.degrees(0)}
           </text>
         )}
-        <text {...pointAtAngle(rose, radius + 20)} className={`${styles.north} ${styles.letter}`}>
-          {zoneAndCompassTexts.north}
+        <text {...getPointAtAngle(rose, radius + 20)} className={`${styles.north} ${styles.letter}`}>
+          {graphicalControlTexts.north}
         </text>
         <g transform={`rotate(${needle})`}>
-          <path d={ringSegmentPath(-22.5, 22.5, 0, radius)} className={styles.view} />
+          <path d={createRingSegmentSvgPath(-22.5, 22.5, 0, radius)} className={styles.view} />
           <path d={`M-17.5 ${-arrowAt}L0 ${-arrowAt - 19}L17.5 ${-arrowAt}`} className={styles.arrow} />
           <line y1={-face + 10} y2={-face} className={styles.tick} />
           <Shape x={-17} y={-17} size={34} />
         </g>
-        <text {...pointAtAngle(needle, radius - ring / 2)} className={styles.readout}>
-          {zoneAndCompassTexts.degrees(shown)}
+        <text {...getPointAtAngle(needle, radius - ring / 2)} className={styles.readout}>
+          {graphicalControlTexts.degrees(shown)}
         </text>
       </svg>
     </div>
   )
 }
 
-export function wholeDegrees(direction: number): number {
+export function normalizeCompassDegrees(direction: number): number {
   return ((Math.round(direction) % 360) + 360) % 360
 }
 
@@ -107,7 +107,7 @@ const Rose = memo(function Rose() {
     ticks
       .filter(degrees => degrees > 0 && (degrees % 45 === 0) === isMain)
       .map(degrees => {
-        const [from, to] = [pointAtAngle(degrees, face - tickLength(degrees)), pointAtAngle(degrees, face)]
+        const [from, to] = [getPointAtAngle(degrees, face - tickLength(degrees)), getPointAtAngle(degrees, face)]
         return `M${from.x.toFixed(2)} ${from.y.toFixed(2)}L${to.x.toFixed(2)} ${to.y.toFixed(2)}`
       })
       .join('')

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { wholeDegrees } from './compass_widget'
+import { normalizeCompassDegrees } from './compass_widget'
 import { getMapRulerDistanceLabels } from './ruler_rules'
 
 it.each([
@@ -13,5 +13,5 @@ it.each([
 })
 
 it('normalizes directions to whole degrees from 0 to 359', () => {
-  expect([359.6, -0.4, 725].map(wholeDegrees)).toEqual([0, 0, 5])
+  expect([359.6, -0.4, 725].map(normalizeCompassDegrees)).toEqual([0, 0, 5])
 })

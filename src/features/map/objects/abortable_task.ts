@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 
 /**
  * Runs an asynchronous task that can be stopped. If the task is already running, `run` returns the promise of that run.
@@ -7,7 +7,7 @@ import type { ReadonlyValue } from '../../../kernel/state'
 export class AbortableTask<T> {
   readonly #running = new BehaviorSubject<Promise<T> | undefined>(undefined)
   /** The promise of the current run. */
-  readonly running: ReadonlyValue<Promise<T> | undefined> = this.#running
+  readonly running: ObservableValue<Promise<T> | undefined> = this.#running
   #stopping = new AbortController()
 
   constructor(private readonly work: (signal: AbortSignal) => Promise<T>) {}

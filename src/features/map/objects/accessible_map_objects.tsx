@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useState } from 'react'
 import { debounceTime } from 'rxjs'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
-import { centerOfShape } from '../../../models/map_objects/map_shape'
+import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
+import { getMapShapeCenter } from '../../../models/map_objects/map_shape'
 import { getMarkerCoordinates } from '../../../models/map_objects/marker_model'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
 import { HeatMapBloc } from '../heat_map_bloc'
@@ -20,12 +20,12 @@ const debounceMs = 500
 /** Lists the objects nearest to the middle of the map, for screen readers and keyboards. */
 export function ScreenReaderMapObjectList({ map }: { readonly map: MapController }) {
   const work = useDependency(MapObjectEditorBloc)
-  const isShown = useValue(useDependency(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
-  const hasHeatMap = useValue(useDependency(HeatMapBloc).state, ({ data }) => data !== undefined)
-  const isBusy = useValue(work.work, () => work.isBusy)
+  const isShown = useObservableValue(useDependency(CameraMapBloc).state, ({ cameras }) => canUseMapObjects(cameras))
+  const hasHeatMap = useObservableValue(useDependency(HeatMapBloc).state, ({ data }) => data !== undefined)
+  const isBusy = useObservableValue(work.work, () => work.isBusy)
   const { markers, tools } = useDependency(MapObjectsUseCase)
-  const markerList = useValue(markers.list.records)
-  const toolList = useValue(tools.list.records)
+  const markerList = useObservableValue(markers.list.records)
+  const toolList = useObservableValue(tools.list.records)
   const center = useRestingCenter(map)
   const nearest = useMemo(() => {
     const all = [
@@ -36,12 +36,12 @@ export function ScreenReaderMapObjectList({ map }: { readonly map: MapController
       })),
       ...(toolList ?? []).map(object => ({
         object,
-        place: centerOfShape(object.shape),
+        place: getMapShapeCenter(object.shape),
         open: () => work.openTool(object),
       })),
     ]
     return all
-      .map(({ place, ...thing }) => ({ ...thing, far: metersBetween(center, place) }))
+      .map(({ place, ...thing }) => ({ ...thing, far: getDistanceInMeters(center, place) }))
       .sort((one, other) => one.far - other.far)
       .slice(0, maxObjects)
   }, [markerList, toolList, center, work])

@@ -4,7 +4,7 @@ import { markerGlyphs } from './marker_glyphs'
  * Icons for lines and areas. Also has icons for kinds of markers that users can't create in this app, but that the
  * server may list.
  */
-export const categoryGlyphs: Readonly<Record<string, string>> = {
+export const mapObjectCategoryGlyphs: Readonly<Record<string, string>> = {
   scoutingTrail:
     'M400 340a78 78 0 0 1 78 78 78 78 0 0 1-78 79 78 78 0 0 1-74-53h-31v-52h31c10-30 39-52 74-52m0 52a26 26 0 0 0-27 26 26 26 0 0 0 27 26 26 26 0 0 0 26-26 26 26 0 0 0-26-26m0-235a37 37 0 0 0 37-37 37 37 0 1 0-75 0 37 37 0 0 0 38 37m0-142a104 104 0 0 1 104 105c0 78-104 194-104 194s-105-116-105-194a104 104 0 0 1 105-105m-240 377h31v52h-31a78 78 0 0 1-74 53 78 78 0 0 1-78-79c0-34 22-63 52-74v-30h52v30c23 8 40 26 48 48m-74 0a26 26 0 0 0-26 26 26 26 0 0 0 26 26 26 26 0 0 0 26-26 26 26 0 0 0-26-26m0-365a78 78 0 0 1 79 78c0 34-22 63-53 74v30h-52v-30a78 78 0 0 1-52-74 78 78 0 0 1 78-78m0 52a26 26 0 0 0-26 26 26 26 0 0 0 26 26 26 26 0 0 0 26-26 26 26 0 0 0-26-26m131 365v-52h52v52z m-105-156h-52v-52h52z',
   habitattask:

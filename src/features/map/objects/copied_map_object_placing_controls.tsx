@@ -1,19 +1,24 @@
 import { useEffect } from 'react'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
-import { cssColor } from '../../../models/map_objects/argb_color'
-import { centerOfShape, getMapShapeColors, getMapShapeKind, type MapShape } from '../../../models/map_objects/map_shape'
+import { convertArgbToCssColor } from '../../../models/map_objects/argb_color'
+import {
+  getMapShapeCenter,
+  getMapShapeColors,
+  getMapShapeKind,
+  type MapShape,
+} from '../../../models/map_objects/map_shape'
 import { getMarkerCoordinates } from '../../../models/map_objects/marker_model'
 import { parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { Button } from '../../../widgets/touch/button'
 import { MapObjectEditingControls } from './editing_controls'
 import styles from './editing_controls.module.css'
 import { MapObjectEditorBloc, type SharedMapObject } from './map_object_editor_bloc'
-import { MarkerPin } from './marker_icons'
+import { MarkerMapPin } from './marker_icons'
 import { mapObjectTexts } from './objects_texts'
-import { sharedMapObjectTexts as texts } from './shared_object_texts'
+import { receivedMapObjectTexts as texts } from './received_map_object_texts'
 
 interface CopyPlacingProps {
   readonly map: MapController
@@ -21,7 +26,7 @@ interface CopyPlacingProps {
 }
 
 const placeOf = ({ marker, tool }: SharedMapObject): LocationCoordinates =>
-  marker ? getMarkerCoordinates(marker) : centerOfShape(tool.shape)
+  marker ? getMarkerCoordinates(marker) : getMapShapeCenter(tool.shape)
 
 /**
  * Lets the user choose where to put a copy of another user's marker, line or area. The copy stays in the middle of the
@@ -29,7 +34,7 @@ const placeOf = ({ marker, tool }: SharedMapObject): LocationCoordinates =>
  */
 export function CopiedMapObjectPlacingControls({ map, of }: CopyPlacingProps) {
   const work = useDependency(MapObjectEditorBloc)
-  const { center } = useValue(map.view.cameraState)
+  const { center } = useObservableValue(map.view.cameraState)
   const originalPlace = placeOf(of)
   const hasMoved = !isSameAs(center, originalPlace, 5)
   useEffect(() => map.view.moveCamera({ point: placeOf(of) }), [map, of])
@@ -43,7 +48,7 @@ export function CopiedMapObjectPlacingControls({ map, of }: CopyPlacingProps) {
     <>
       {of.marker ? (
         <span className={styles.pin}>
-          <MarkerPin {...of.marker} subtype={parseMarkerKind(of.marker.category).subtype} />
+          <MarkerMapPin {...of.marker} subtype={parseMarkerKind(of.marker.category).subtype} />
         </span>
       ) : (
         <Outline map={map} tool={{ ...of.tool, shape: translateShape(of.tool, originalPlace, center) }} />
@@ -74,11 +79,11 @@ function Outline({ map, tool }: { readonly map: MapController; readonly tool: Ma
     return `${x},${y}`
   })
   const { color, fillColor } = getMapShapeColors(tool)
-  const look = { stroke: cssColor(color), strokeWidth: 4, points: points.join(' ') }
+  const look = { stroke: convertArgbToCssColor(color), strokeWidth: 4, points: points.join(' ') }
   return (
     <svg className={styles.shape} aria-hidden="true">
       {getMapShapeKind(tool) === 'area' ? (
-        <polygon {...look} fill={cssColor(fillColor, 0.5)} />
+        <polygon {...look} fill={convertArgbToCssColor(fillColor, 0.5)} />
       ) : (
         <polyline {...look} fill="none" />
       )}

@@ -1,11 +1,11 @@
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { dayMonthYear, formatDate, formatTimeOfDay } from '../../../utils/date_formats'
-import { phoneToday } from '../../../utils/periods'
+import { formatDate, formatDayMonthYear, formatTimeOfDay } from '../../../utils/date_formats'
+import { getCurrentPhoneDate } from '../../../utils/periods'
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
-import { getCurrentTimeWithoutSeconds, lastForecastDay } from './marker_draft'
+import { getCurrentTimeWithoutSeconds, getLastForecastDay } from './marker_draft'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts as texts } from './objects_texts'
 
@@ -33,7 +33,7 @@ export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) 
   }
   const pickDate = async () => {
     onStep?.('Date', 'Open')
-    const bounds = { first: firstDay, last: phoneToday() }
+    const bounds = { first: firstDay, last: getCurrentPhoneDate() }
     const date = await showCustomDatePicker(feedback, {
       bounds,
       initialDate: dateTime.toPlainDate(),
@@ -54,7 +54,7 @@ export function DateTimeRows({ label, value, onChange, onStep }: DateTimeProps) 
   }
   return (
     <div className={`${styles.pair} ${styles.bleed}`}>
-      <SettingRow name={label} value={dayMonthYear(dateTime)} onOpen={onChange && (() => void pickDate())} />
+      <SettingRow name={label} value={formatDayMonthYear(dateTime)} onOpen={onChange && (() => void pickDate())} />
       <SettingRow name={texts.time} value={formatTimeOfDay(dateTime)} onOpen={onChange && (() => void pickTime())} />
     </div>
   )
@@ -69,7 +69,7 @@ interface DayProps {
 }
 
 /** Row for a date. By default, it can be any day with weather data, including the forecast. */
-export function DatePickerRow({ label, day, first = firstDay, last = lastForecastDay(), onChange }: DayProps) {
+export function DatePickerRow({ label, day, first = firstDay, last = getLastForecastDay(), onChange }: DayProps) {
   const feedback = useDependency(Feedback)
   const date = Temporal.PlainDate.from(day)
   const pickDay = async () => {

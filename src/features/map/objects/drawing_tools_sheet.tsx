@@ -1,6 +1,6 @@
 import { Footprints, Ruler, Spline, SquareDashed, VectorSquare } from 'lucide-react'
 import type { DialogProps } from '../../../kernel/feedback'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
 import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
@@ -49,7 +49,7 @@ export default function DrawingToolsSheet({ close }: DialogProps<void, Tool>) {
               name={texts.drawings[tool]}
               hint={texts.drawingHints[tool]}
               lead={<Icon of={icon} />}
-              testId={testAttributes('map_tool', { value: tool })['data-testid']}
+              testId={getTestIdAttributes('map_tool', { value: tool })['data-testid']}
               onOpen={() => choose(tool)}
             />
           ))}

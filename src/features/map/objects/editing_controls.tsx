@@ -5,7 +5,7 @@ import text from '../../../theme/text.module.css'
 import { IconButton } from '../../../widgets/touch/button'
 import controls from '../map_controls.module.css'
 import styles from './editing_controls.module.css'
-import { useMoveFocusInside } from './use_focus_inside'
+import { useMoveFocusIntoElement } from './use_move_focus_into_element'
 
 interface EditingControlsProps {
   /** Instructions for the user, or the current length or size of a drawing. */
@@ -21,7 +21,7 @@ interface EditingControlsProps {
 export function MapObjectEditingControls({ tip, stop, onStop, children }: EditingControlsProps) {
   useBackHandler(true, onStop)
   const place = useRef<HTMLDivElement>(null)
-  useMoveFocusInside(place, onStop)
+  useMoveFocusIntoElement(place, onStop)
   return (
     <div ref={place} className={styles.place}>
       <div className={`${styles.tip} ${text.bodyLarge}`} role="status">

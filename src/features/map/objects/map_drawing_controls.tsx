@@ -2,13 +2,13 @@ import { ChevronDown, Plus } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { DrawingFactory } from '../../../map_sdk/factories/drawing_factory'
 import {
   type DrawingManager,
   type DrawingOptions,
-  getDrawingPointsWithPreview,
+  getDrawnAndPreviewedPoints,
 } from '../../../map_sdk/factories/drawing_manager'
 import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
@@ -22,7 +22,13 @@ import { MapObjectEditingControls } from './editing_controls'
 import styles from './editing_controls.module.css'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import type { MapDrawingMode } from './map_shape_form_bloc'
-import { areaText, type DistanceUnit, distanceText, getSelectableDistanceUnits, lengthText } from './map_shape_sizes'
+import {
+  type DistanceUnit,
+  formatAreaInAcres,
+  formatDistance,
+  formatLengthInMetersOrYards,
+  getSelectableDistanceUnits,
+} from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
@@ -100,7 +106,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
-  const state = useValue(manager.state)
+  const state = useObservableValue(manager.state)
   const kind = isArea(drawing) ? 'area' : 'line'
   const track = (step: string) => {
     const { area, length } = manager.measures
@@ -128,7 +134,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   const finish = () => {
     feedback.clearMessage()
     if (isMeasuring(drawing)) return work.close()
-    const points = getDrawingPointsWithPreview(state).map(({ lat, lon }) => ({ lat, lon }))
+    const points = getDrawnAndPreviewedPoints(state).map(({ lat, lon }) => ({ lat, lon }))
     const showError = (text: string) => feedback.showMessage(text, { type: 'error', staticText: true })
     if (points.length < (kind === 'area' ? 3 : 2)) return showError(texts.tooFewPoints[kind])
     if (manager.measures.isSelfCrossing) return showError(texts.crossing)
@@ -138,7 +144,7 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
   return (
     <MapObjectEditingControls
       tip={
-        getDrawingPointsWithPreview(state).length > (kind === 'area' ? 2 : 1) ? (
+        getDrawnAndPreviewedPoints(state).length > (kind === 'area' ? 2 : 1) ? (
           <Measured manager={manager} drawing={drawing} />
         ) : (
           texts.tip
@@ -156,12 +162,12 @@ function DrawingControls({ map, drawing, manager }: DrawingProps & { readonly ma
         type="button"
         className={styles.add}
         onClick={add}
-        {...testAttributes('map_add_point', { label: texts.addPoint })}
+        {...getTestIdAttributes('map_add_point', { label: texts.addPoint })}
       >
         <Icon of={Plus} size={32} />
       </button>
       <span className={styles.side}>
-        <Button onClick={finish} {...testAttributes('map_drawing_done')}>
+        <Button onClick={finish} {...getTestIdAttributes('map_drawing_done')}>
           {isMeasuring(drawing) ? texts.done : texts.save}
         </Button>
       </span>
@@ -174,9 +180,9 @@ function Measured({ manager, drawing }: { readonly manager: DrawingManager; read
   const [system] = useStoredPreference(measurementUnit)
   const [unit, setUnit] = useState<DistanceUnit>(getSelectableDistanceUnits(system)[0] ?? 'yards')
   const { length, area } = manager.measures
-  if (isArea(drawing)) return `${texts.area}: ${areaText(area)}`
-  if (drawing === 'line') return `${texts.length}: ${lengthText(length, system)}`
-  const value = `${texts.length}: ${distanceText(length, unit)}`
+  if (isArea(drawing)) return `${texts.area}: ${formatAreaInAcres(area)}`
+  if (drawing === 'line') return `${texts.length}: ${formatLengthInMetersOrYards(length, system)}`
+  const value = `${texts.length}: ${formatDistance(length, unit)}`
   return (
     <Menu
       button={

@@ -12,14 +12,14 @@ import {
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import type { MapShape } from '../../../models/map_objects/map_shape'
@@ -31,15 +31,15 @@ import { WeatherUseCase } from '../weather/data/weather_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { MapObjectStore } from './data/object_store'
 import { WalkRecorder } from './data/walk_recorder'
-import { type MapDrawingMode, MapShapeFormBloc, type NewDrawing, type UnsavedMapShape } from './map_shape_form_bloc'
+import { type MapDrawingMode, MapShapeFormBloc, type NewMapDrawing, type UnsavedMapShape } from './map_shape_form_bloc'
 import {
   isMapObjectNotFoundError,
   MarkerFormBloc,
   type MarkerPlacementMethod,
   type UnsavedMarker,
 } from './marker_form_bloc'
-import { SoilsBloc } from './soils_bloc'
-import { type UnsavedDrawing, type UnsavedWork, UnsavedWorkStore } from './unsaved_work_store'
+import { MapAreaSoilsBloc } from './soils_bloc'
+import { type UnsavedDrawing, type UnsavedMapObject, UnsavedMapObjectStore } from './unsaved_map_object_store'
 
 /** Describes an open object that belongs to another user. The user can copy it. */
 interface SharedInfo {
@@ -59,7 +59,7 @@ interface Opened<T> {
 export type MapObjectEditorState =
   | { readonly kind: 'none' }
   | ({ readonly kind: 'marker' } & Opened<MarkerModel>)
-  | ({ readonly kind: 'tool'; readonly soils?: SoilsBloc | undefined } & Opened<MapShape>)
+  | ({ readonly kind: 'tool'; readonly soils?: MapAreaSoilsBloc | undefined } & Opened<MapShape>)
   /** The user chooses the location of a new marker. */
   | { readonly kind: 'placing' }
   | { readonly kind: 'markerForm'; readonly form: MarkerFormBloc; readonly isMoving: boolean }
@@ -118,18 +118,18 @@ export class MapObjectEditorBloc {
         get(WalkRecorder),
         get(CloudProvider),
         get(WeatherUseCase),
-        get(UnsavedWorkStore),
+        get(UnsavedMapObjectStore),
       ),
   )
 
   readonly #work = new BehaviorSubject(noWork)
-  readonly work: ReadonlyValue<MapObjectEditorState> = this.#work
+  readonly work: ObservableValue<MapObjectEditorState> = this.#work
   readonly #drawn = new BehaviorSubject(nothingDrawn)
   /** The points of the current drawing, to restore it when the map page opens again. */
-  readonly drawingPoints: ReadonlyValue<Drawn> = this.#drawn
+  readonly drawingPoints: ObservableValue<Drawn> = this.#drawn
   /** Resolves when unsaved work of a previous session has been restored. */
   readonly restored: Promise<void>
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
 
   constructor(
     private readonly map: CameraMapBloc,
@@ -137,7 +137,7 @@ export class MapObjectEditorBloc {
     readonly walk: WalkRecorder,
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly weather: Pick<WeatherUseCase, 'getConditions'>,
-    private readonly workStore: Pick<UnsavedWorkStore, 'load' | 'save'>,
+    private readonly workStore: Pick<UnsavedMapObjectStore, 'load' | 'save'>,
   ) {
     const mode = map.state.pipe(
       mapTo(({ mode }) => mode),
@@ -194,14 +194,14 @@ export class MapObjectEditorBloc {
     this.#set({
       kind: 'marker',
       object: marker,
-      details: shared ? createReadyState(marker) : createLoadingState(),
+      details: shared ? createLoadedState(marker) : createLoadingState(),
       shared,
     })
     if (!shared) void this.#load('marker', this.objects.markers, marker)
   }
 
   openTool(tool: MapShape, shared?: SharedInfo): void {
-    this.#set({ kind: 'tool', object: tool, details: shared ? createReadyState(tool) : createLoadingState(), shared })
+    this.#set({ kind: 'tool', object: tool, details: shared ? createLoadedState(tool) : createLoadingState(), shared })
     if (!shared) void this.#load('tool', this.objects.tools, tool)
   }
 
@@ -209,7 +209,7 @@ export class MapObjectEditorBloc {
   openSoils(): void {
     const work = this.#work.value
     if (work.kind !== 'tool') return
-    this.#set({ ...work, soils: new SoilsBloc(this.cloud, this.objects.tools, work.object.markerId) })
+    this.#set({ ...work, soils: new MapAreaSoilsBloc(this.cloud, this.objects.tools, work.object.markerId) })
   }
 
   closeSoils(): void {
@@ -238,7 +238,7 @@ export class MapObjectEditorBloc {
   }
 
   /** Opens the form for a new drawing or recorded path. */
-  finishDrawing(from: NewDrawing): void {
+  finishDrawing(from: NewMapDrawing): void {
     this.#openToolForm(from)
   }
 
@@ -328,7 +328,7 @@ export class MapObjectEditorBloc {
     this.#disposables.add(storing.subscribe())
   }
 
-  #continueWork(stored: UnsavedWork): void {
+  #continueWork(stored: UnsavedMapObject): void {
     if (stored.kind === 'marker') this.#openMarkerForm(stored.former, stored.source, undefined, stored)
     else if (stored.kind === 'tool') this.#openToolForm(stored.source, stored)
     else {
@@ -347,7 +347,7 @@ export class MapObjectEditorBloc {
   }
 
   /** The work that has to be stored. A recorded path isn't included: `WalkRecorder` stores it. */
-  get #unsaved(): UnsavedWork | undefined {
+  get #unsaved(): UnsavedMapObject | undefined {
     const work = this.#work.value
     if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.unsaved }
     if (work.kind === 'toolForm' && work.form.hasChanges) return { kind: 'tool', ...work.form.unsaved }
@@ -393,15 +393,15 @@ export class MapObjectEditorBloc {
     if (stored) show(({ data, ...rest }) => ({ ...rest, data: data ?? stored }) as Loadable<T>)
     try {
       const details = await store.load(markerId)
-      show(() => createReadyState(details))
+      show(() => createLoadedState(details))
     } catch (error) {
       AppLogger.d(`MapMarkerBloc: error fetching ${kind} details: ${error}`)
       const failure = AppFailure.from(error)
       const newerVersion = isMapObjectNotFoundError(failure)
         ? await store.findNewerVersion(object).catch(() => undefined)
         : undefined
-      if (newerVersion && newerVersion.markerId !== markerId) show(() => createReadyState(newerVersion), newerVersion)
-      else show(previous => createFailedState(failure, previous))
+      if (newerVersion && newerVersion.markerId !== markerId) show(() => createLoadedState(newerVersion), newerVersion)
+      else show(previous => createLoadFailedState(failure, previous))
       // Another phone has changed or deleted the object, so the lists are outdated.
       if (isMapObjectNotFoundError(failure)) this.objects.reload()
     }

@@ -1,19 +1,19 @@
 import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { mapObjectsFilterShowingAll } from '../../../models/map_objects/map_object_categories'
-import { sameValue } from '../../../utils/same_value'
+import { allMapObjectsFilter } from '../../../models/map_objects/map_object_categories'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
-import { hasRoomForObjectButtons } from '../card_height'
+import { hasRoomForMapObjectButtons } from '../card_height'
 import { HeatMapBloc } from '../heat_map_bloc'
 import controls from '../map_controls.module.css'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
@@ -37,15 +37,15 @@ export function MapObjectToolbar({ map }: { readonly map: MapController }) {
   const cloud = useDependency(CloudProvider)
   const trackTool = useMapShapeAnalytics()
   const router = useRouter()
-  const isFiltered = useValue(
+  const isFiltered = useObservableValue(
     useDependency(MapObjectsUseCase).filter,
-    filter => !sameValue(filter, mapObjectsFilterShowingAll),
+    filter => !isDeepEqual(filter, allMapObjectsFilter),
   )
-  const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
-  const state = useValue(bloc.state)
+  const [hasMarkers, hasTools] = [useFeatureFlag('mapMarkers'), useFeatureFlag('mapTools')]
+  const state = useObservableValue(bloc.state)
   const { mode, compass } = state
-  const hasHeatMap = useValue(useDependency(HeatMapBloc).state, ({ isOn }) => isOn)
-  if (hasHeatMap || mode?.hidesControls || !hasRoomForObjectButtons(state, map.view.size)) return null
+  const hasHeatMap = useObservableValue(useDependency(HeatMapBloc).state, ({ isOn }) => isOn)
+  if (hasHeatMap || mode?.hidesControls || !hasRoomForMapObjectButtons(state, map.view.size)) return null
   const isTurning = compass === 'compass'
   if (!hasMarkers && (!hasTools || isTurning)) return null
 
@@ -88,7 +88,7 @@ export function MapObjectToolbar({ map }: { readonly map: MapController }) {
           icon={MapPinPlus}
           aria-label={texts.addMarker}
           onClick={addMarker}
-          {...testAttributes('cameraMap_add_marker_btn')}
+          {...getTestIdAttributes('cameraMap_add_marker_btn')}
         />
       )}
       {hasTools && !isTurning && (
@@ -96,7 +96,7 @@ export function MapObjectToolbar({ map }: { readonly map: MapController }) {
           icon={PencilRuler}
           aria-label={texts.tools}
           onClick={() => void startIfAllowed(() => void openTools())}
-          {...testAttributes('cameraMap_tools_btn')}
+          {...getTestIdAttributes('cameraMap_tools_btn')}
         />
       )}
       {!isTurning && (
@@ -105,7 +105,7 @@ export function MapObjectToolbar({ map }: { readonly map: MapController }) {
           aria-label={texts.filter}
           data-on={isFiltered}
           onClick={() => void startIfAllowed(() => void openFilter())}
-          {...testAttributes('cameraMap_filter_btn')}
+          {...getTestIdAttributes('cameraMap_filter_btn')}
         />
       )}
     </div>

@@ -4,8 +4,8 @@ import type { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { useOnVisible } from '../../../kernel/use_on_visible'
+import { useObservableValue } from '../../../kernel/state'
+import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { useRetryWhenOnline } from '../../../widgets/states/use_retry_when_online'
 import { CameraMapBloc } from '../camera_map_bloc'
@@ -13,7 +13,7 @@ import { HeatMapBloc } from '../heat_map_bloc'
 import { ScreenReaderMapObjectList } from './accessible_map_objects'
 import { CopiedMapObjectPlacingControls } from './copied_map_object_placing_controls'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { drawObjects } from './draw_objects'
+import { drawMapObjects } from './draw_map_objects'
 import { MapDrawingControls } from './map_drawing_controls'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
 import { MapObjectToolbar } from './map_object_toolbar'
@@ -44,7 +44,7 @@ export function MapObjectsView({ map }: MapProps) {
   const analytics = useDependency(AnalyticsUseCase)
   const trackTool = useMapShapeAnalytics()
   useEffect(() => {
-    const disposables = drawObjects(map, {
+    const disposables = drawMapObjects(map, {
       work,
       objects,
       bloc,
@@ -64,9 +64,9 @@ export function MapObjectsView({ map }: MapProps) {
   }, [map, work, objects, bloc, heatMap, feedback, analytics, trackTool])
   useRetryWhenOnline(() => objects.refreshIfStale())
   // Reloads the objects when the user returns to the map, since another phone may have changed them.
-  useOnVisible(() => objects.refreshIfStale())
+  usePageVisibleEffect(() => objects.refreshIfStale())
   // An open device card covers the controls and sheets for map objects, so they aren't rendered.
-  const isCovered = useValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
+  const isCovered = useObservableValue(bloc.state, ({ selectedId }) => selectedId !== undefined)
   return (
     !isCovered && (
       <>
@@ -79,7 +79,7 @@ export function MapObjectsView({ map }: MapProps) {
 }
 
 function CurrentWork({ map }: MapProps) {
-  const work: MapObjectEditorState = useValue(useDependency(MapObjectEditorBloc).work)
+  const work: MapObjectEditorState = useObservableValue(useDependency(MapObjectEditorBloc).work)
   const { kind } = work
   useEffect(() => {
     // Preloads the code of the form that will open next. If that fails, the code is loaded when the form opens.

@@ -1,29 +1,29 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppFailure } from '../../../kernel/failure'
-import type { ReadonlyValue } from '../../../kernel/state'
-import { recordedPathPalette } from '../../../models/map_objects/argb_color'
+import type { ObservableValue } from '../../../kernel/state'
+import { recordedWalkPathColors } from '../../../models/map_objects/argb_color'
 import {
-  formatMapShapeCategory,
   getMapShapeColors,
   getMapShapeKind,
   getMapShapeSubtype,
   getMapShapeSubtypeColors,
   type MapShape,
+  type MapShapeCreationMethod,
   type MapShapeKind,
-  type MapShapeOrigin,
   type MapShapePoints,
   type MapShapeSubtype,
+  serializeMapShapeCategory,
 } from '../../../models/map_objects/map_shape'
-import { sameValue } from '../../../utils/same_value'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { mapShapeTexts } from './map_shape_texts'
-import { getCurrentTimeWithoutSeconds, withoutSeconds } from './marker_draft'
+import { getCurrentTimeWithoutSeconds, removeSecondsFromLocalTime } from './marker_draft'
 import {
-  DeletedOnOtherPhoneError,
   handleMapObjectDeletionError,
   isMapObjectNotFoundError,
-  mayHaveReachedServer,
+  isSaveOutcomeUnknown,
+  MapObjectDeletedElsewhereError,
 } from './marker_form_bloc'
 
 /** Kinds of drawings on the map. `distance` and `measuredArea` only measure, and aren't saved as map objects. */
@@ -47,14 +47,14 @@ interface ToolDraft {
 export const savableMapShapeTypes = ['line', 'area', 'walk'] as const
 
 /** A new drawing or recorded path. */
-export interface NewDrawing {
+export interface NewMapDrawing {
   readonly shape: MapShapePoints
   readonly drawing: (typeof savableMapShapeTypes)[number]
 }
 
 /** The data of a form that is stored on the phone. It's used to restore the form if the app was closed. */
 export interface UnsavedMapShape {
-  readonly source: MapShape | NewDrawing
+  readonly source: MapShape | NewMapDrawing
   readonly draft: ToolDraft
   /**
    * Versions of the object that were sent to the server without a clear response. The server may have saved one of
@@ -68,14 +68,14 @@ const defaultOpacity = 0.5
 /** State of the form for a new or saved line or area. */
 export class MapShapeFormBloc {
   readonly kind: MapShapeKind
-  readonly category: MapShapeOrigin
+  readonly category: MapShapeCreationMethod
   readonly #draft: BehaviorSubject<ToolDraft>
-  readonly draft: ReadonlyValue<ToolDraft>
+  readonly draft: ObservableValue<ToolDraft>
   #source: UnsavedMapShape['source']
   #opening: ToolDraft
   readonly #saving = new AbortableTask(signal => this.#save(signal))
   /** The promise of the save that is running. Undefined if there is none. */
-  readonly saving: ReadonlyValue<Promise<MapShape> | undefined> = this.#saving.running
+  readonly saving: ObservableValue<Promise<MapShape> | undefined> = this.#saving.running
   #attempts: readonly MapShape[]
   #isSaved = false
 
@@ -115,7 +115,7 @@ export class MapShapeFormBloc {
 
   /** Whether the user would lose something if the form closed, such as a new drawing. */
   get hasChanges(): boolean {
-    return !this.#isSaved && (!this.savedTool || !sameValue(this.#draft.value, this.#opening))
+    return !this.#isSaved && (!this.savedTool || !isDeepEqual(this.#draft.value, this.#opening))
   }
 
   /** Whether the form has been saved. Nothing in it is unsaved then. */
@@ -154,11 +154,11 @@ export class MapShapeFormBloc {
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
       // If the user hasn't changed the kind, the category is sent back exactly as the server sent it. It may be unknown
-      // to this app, and `formatMapShapeCategory` would replace it with another one.
+      // to this app, and `serializeMapShapeCategory` would replace it with another one.
       category:
         this.savedTool && draft.subtype === this.#opening.subtype
           ? this.savedTool.category
-          : formatMapShapeCategory(this.kind, draft.subtype),
+          : serializeMapShapeCategory(this.kind, draft.subtype),
       shape: this.shape,
       size: this.savedTool?.size ?? 1,
       mapToolCategory: this.category,
@@ -200,7 +200,7 @@ export class MapShapeFormBloc {
       : this.tools.create(tool, attempts, signal)
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
-      if (!mayHaveReachedServer(failure)) this.#attempts = attempts
+      if (!isSaveOutcomeUnknown(failure)) this.#attempts = attempts
       if (!savedTool || !isMapObjectNotFoundError(failure)) throw error
       return this.#mergeNewerVersion(savedTool, failure)
     })
@@ -217,7 +217,7 @@ export class MapShapeFormBloc {
    */
   async #mergeNewerVersion(savedTool: MapShape, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.findNewerVersion(savedTool)
-    if (!found) throw new DeletedOnOtherPhoneError(failure)
+    if (!found) throw new MapObjectDeletedElsewhereError(failure)
     if (found.markerId === savedTool.markerId) throw failure
     const opening = this.#opening
     this.#source = found
@@ -261,10 +261,10 @@ function toolDraftOf(source: UnsavedMapShape['source'], kind: MapShapeKind): Too
   return {
     name: isNew ? '' : source.name,
     story: info?.story ?? '',
-    observedAt: withoutSeconds(info?.observedDate) ?? getCurrentTimeWithoutSeconds(),
+    observedAt: removeSecondsFromLocalTime(info?.observedDate) ?? getCurrentTimeWithoutSeconds(),
     subtype,
     ...(isNew ? getMapShapeSubtypeColors(kind, subtype) : getMapShapeColors(source)),
-    ...(isNew && source.drawing === 'walk' && { color: recordedPathPalette[0] }),
+    ...(isNew && source.drawing === 'walk' && { color: recordedWalkPathColors[0] }),
     fillOpacity: (isNew ? undefined : source.fillOpacity) ?? defaultOpacity,
   }
 }

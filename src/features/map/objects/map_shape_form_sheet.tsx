@@ -3,9 +3,9 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
-import { recordedPathPalette } from '../../../models/map_objects/argb_color'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
+import { recordedWalkPathColors } from '../../../models/map_objects/argb_color'
 import { getMapShapeSubtypeColors, getSubtypesOfMapShapeKind } from '../../../models/map_objects/map_shape'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
@@ -14,24 +14,24 @@ import { MultilineField } from '../../../widgets/fields/multiline_field'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
-import { ColorPicker } from './color_sheet'
 import { DateTimeRows } from './date_time_rows'
+import { ColorPicker } from './map_object_color_sheet'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import type { MapShapeFormBloc } from './map_shape_form_bloc'
 import { formatMapShapeSize, getMapShapeSize } from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
-import { ChangedOnOtherPhoneError } from './marker_form_bloc'
+import { MapObjectChangedElsewhereError } from './marker_form_bloc'
 import tiles from './marker_kind_picker.module.css'
-import { MoreDetailsSection } from './more_details_section'
-import { LabeledValue, MapObjectSheet, SheetTitle } from './object_sheet'
+import { MoreMarkerDetailsSection } from './more_marker_details_section'
+import { LabeledValue, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts } from './objects_texts'
 import { ColorSwatch, SoilProperties } from './soils_view'
 import { useConfirmFormClose } from './use_confirm_form_close'
+import { useMapObjectSaveErrorHandler } from './use_map_object_save_error_handler'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
-import { useReportSaveFailure } from './use_report_save_failure'
 
-const ColorSheet = lazyComponent(() => import('./color_sheet'))
+const ColorSheet = lazyComponent(() => import('./map_object_color_sheet'))
 
 interface FormProps {
   readonly form: MapShapeFormBloc
@@ -40,13 +40,13 @@ interface FormProps {
 /** Form for a line, an area or a recorded path, either new or saved. */
 export default function MapShapeFormSheet({ form }: FormProps) {
   const { savedTool, isWalk, kind, category, shape } = form
-  const draft = useValue(form.draft)
+  const draft = useObservableValue(form.draft)
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const trackTool = useMapShapeAnalytics()
-  const tellUnsaved = useReportSaveFailure()
+  const tellUnsaved = useMapObjectSaveErrorHandler()
   const [system] = useStoredPreference(measurementUnit)
-  const saving = useValue(form.saving)
+  const saving = useObservableValue(form.saving)
   const isSaving = saving !== undefined
   const [isNameTouched, setNameTouched] = useState(false)
   const isNewWalk = isWalk && !savedTool
@@ -108,7 +108,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
     } catch (error) {
       feedback.showFailure(
         error,
-        error instanceof ChangedOnOtherPhoneError ? mapObjectTexts.changedElsewhere : words.failed,
+        error instanceof MapObjectChangedElsewhereError ? mapObjectTexts.changedElsewhere : words.failed,
       )
     }
   }
@@ -127,7 +127,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
             disabled={!form.hasChanges}
             isWorking={isSaving}
             onClick={() => void save()}
-            {...testAttributes('map_tool_save')}
+            {...getTestIdAttributes('map_tool_save')}
           >
             {texts.save}
           </Button>
@@ -137,13 +137,13 @@ export default function MapShapeFormSheet({ form }: FormProps) {
     >
       {isFullScreen => (
         <>
-          <SheetTitle title={title}>
+          <MapObjectSheetTitle title={title}>
             {savedTool && (
               <Button tone="danger" onClick={() => void remove()}>
                 {mapObjectTexts.delete}
               </Button>
             )}
-          </SheetTitle>
+          </MapObjectSheetTitle>
           <TextField
             label={isWalk ? texts.name : mapObjectTexts.nameOptional}
             value={draft.name}
@@ -160,7 +160,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
             label={kind === 'area' ? texts.area : texts.length}
             value={formatMapShapeSize(kind, shape, system)}
           />
-          <MoreDetailsSection isFullScreen={isFullScreen} startsOpen={savedTool !== undefined}>
+          <MoreMarkerDetailsSection isFullScreen={isFullScreen} startsOpen={savedTool !== undefined}>
             <MultilineField
               label={mapObjectTexts.story}
               value={draft.story}
@@ -172,7 +172,7 @@ export default function MapShapeFormSheet({ form }: FormProps) {
               onChange={observedAt => form.change({ observedAt })}
             />
             {soil && <SoilProperties soil={soil} isNamed />}
-          </MoreDetailsSection>
+          </MoreMarkerDetailsSection>
         </>
       )}
     </MapObjectSheet>
@@ -184,14 +184,14 @@ export default function MapShapeFormSheet({ form }: FormProps) {
  * chooses the color itself.
  */
 function KindOrColor({ form }: FormProps) {
-  const draft = useValue(form.draft)
+  const draft = useObservableValue(form.draft)
   const feedback = useDependency(Feedback)
   const { kind, category } = form
   if (category === 'trackPath') {
     return (
       <ColorPicker
         label={texts.pathColor}
-        colors={recordedPathPalette}
+        colors={recordedWalkPathColors}
         value={draft.color}
         onChange={color => form.change({ color })}
       />

@@ -1,7 +1,7 @@
 import { Share2 } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { getMapShapeKind, getMapShapeSubtype, type MapShape } from '../../../models/map_objects/map_shape'
 import { openExternalUrl } from '../../../platform/external_links'
 import { measurementUnit } from '../../../storage/display_preferences'
@@ -10,14 +10,14 @@ import { formatMapObjectDateTime } from '../../../utils/date_formats'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
-import { acresOf, formatMapShapeSize } from './map_shape_sizes'
+import { formatMapShapeSize, getMapShapeAcres } from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
-import { withoutSeconds } from './marker_draft'
-import { directionsUrl } from './marker_sheet'
-import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, SheetTitle } from './object_sheet'
+import { removeSecondsFromLocalTime } from './marker_draft'
+import { getDrivingDirectionsUrl } from './marker_sheet'
+import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
 import { mapObjectTexts } from './objects_texts'
-import type { SoilsBloc } from './soils_bloc'
-import { SoilProperties, SoilsFooter, SoilsView } from './soils_view'
+import type { MapAreaSoilsBloc } from './soils_bloc'
+import { SaveSoilAreaButton, SoilProperties, SoilsView } from './soils_view'
 import { useCopySharedMapObject } from './use_copy_shared_object'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 import { useShareMapObject } from './use_share_object'
@@ -43,7 +43,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   }
   const openDirections = () => {
     trackTool('Map Tools_View Line_Directions', tool)
-    if (first) openExternalUrl(directionsUrl(first))
+    if (first) openExternalUrl(getDrivingDirectionsUrl(first))
   }
   return (
     <MapObjectSheet
@@ -51,14 +51,14 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
       onClose={how => (how === 'back' && soils ? goBack(soils, work) : work.close())}
       footer={
         soils ? (
-          <SoilsFooter bloc={soils} />
+          <SaveSoilAreaButton bloc={soils} />
         ) : (
           <>
             <Button
               look="filled"
               disabled={details.data === undefined}
               onClick={edit}
-              {...testAttributes('map_tool_edit')}
+              {...getTestIdAttributes('map_tool_edit')}
             >
               {shared ? mapObjectTexts.save : mapObjectTexts.edit}
             </Button>
@@ -78,7 +78,7 @@ export function MapShapeSheet({ opened }: { readonly opened: OpenTool }) {
   )
 }
 
-function goBack(soils: SoilsBloc, work: MapObjectEditorBloc): void {
+function goBack(soils: MapAreaSoilsBloc, work: MapObjectEditorBloc): void {
   if (soils.state.value.chosen) soils.choose(undefined)
   else work.closeSoils()
 }
@@ -98,19 +98,19 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
   const share = useShareMapObject()
   const [system] = useStoredPreference(measurementUnit)
   const kind = getMapShapeKind(tool) ?? 'line'
-  const observedAt = withoutSeconds(tool.advancedInfo?.observedDate)
+  const observedAt = removeSecondsFromLocalTime(tool.advancedInfo?.observedDate)
   const [soil] = tool.soilsList?.soils ?? []
   const isSoil = tool.mapToolCategory === 'soil'
   const subtype = tool.mapToolCategory === 'other' ? [texts.subtypes[getMapShapeSubtype(tool)]] : []
   const openSoils = () => {
-    const acres = acresOf(tool.shape)
+    const acres = getMapShapeAcres(tool.shape)
     if (acres < maxSoilAcres) return work.openSoils()
     const message = texts.tooLargeText(Math.round(acres).toLocaleString('en-US'))
     void feedback.dialog(NoticeDialog, { title: texts.tooLargeTitle, message })
   }
   return (
     <>
-      <SheetTitle
+      <MapObjectSheetTitle
         title={tool.name}
         isName
         kind={<span style={{ color: kindColors[kind] }}>{[texts.kinds[kind], ...subtype].join(' · ')}</span>}
@@ -125,7 +125,7 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
             }}
           />
         )}
-      </SheetTitle>
+      </MapObjectSheetTitle>
       <MapObjectLoadErrorMessage details={details} />
       <LabeledValue
         label={kind === 'area' ? texts.area : texts.length}
@@ -140,7 +140,7 @@ function ToolDetails({ opened: { details, shared }, tool }: DetailsProps) {
       )}
       {isSoil && soil && <SoilProperties soil={soil} isNamed />}
       {kind === 'area' && !isSoil && (
-        <Button look="outlined" onClick={openSoils} {...testAttributes('map_tool_soils')}>
+        <Button look="outlined" onClick={openSoils} {...getTestIdAttributes('map_tool_soils')}>
           {texts.soils}
         </Button>
       )}

@@ -18,19 +18,22 @@ export type DistanceUnit = keyof typeof perMeter
 export const getSelectableDistanceUnits = (system: MeasurementUnit): readonly DistanceUnit[] =>
   system === 'metric' ? ['meters', 'kilometers', 'yards', 'feet', 'miles'] : ['yards', 'feet', 'miles']
 
-export const acresOf = (shape: MapShapePoints): number => polygonArea(shape) / squareMetersInAcre
+export const getMapShapeAcres = (shape: MapShapePoints): number => polygonArea(shape) / squareMetersInAcre
 
-export const distanceText = (meters: number, unit: DistanceUnit): string =>
+export const formatDistance = (meters: number, unit: DistanceUnit): string =>
   `${(meters * perMeter[unit]).toFixed(2)} ${texts.units[unit].toLowerCase()}`
 
-export const areaText = (squareMeters: number): string => texts.acres((squareMeters / squareMetersInAcre).toFixed(2))
+export const formatAreaInAcres = (squareMeters: number): string =>
+  texts.acres((squareMeters / squareMetersInAcre).toFixed(2))
 
-export const lengthText = (meters: number, system: MeasurementUnit): string =>
+export const formatLengthInMetersOrYards = (meters: number, system: MeasurementUnit): string =>
   system === 'metric' ? texts.metres(meters.toFixed(2)) : texts.yards((meters * perMeter.yards).toFixed(2))
 
 /** The length of a line or the size of an area, with its unit. */
 export const formatMapShapeSize = (kind: MapShapeKind, shape: MapShapePoints, system: MeasurementUnit): string =>
-  kind === 'area' ? areaText(polygonArea(shape)) : lengthText(lineLength(shape[0] ?? []), system)
+  kind === 'area'
+    ? formatAreaInAcres(polygonArea(shape))
+    : formatLengthInMetersOrYards(lineLength(shape[0] ?? []), system)
 
 /** The size of a drawing in square meters, or its length in meters. */
 export type MapShapeSize = { readonly area: number } | { readonly length: number }

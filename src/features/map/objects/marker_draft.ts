@@ -6,14 +6,14 @@ import {
   type MarkerWeapon,
 } from '../../../models/map_objects/marker_model'
 import {
-  formatMarkerKind,
+  getServerNameOfMarkerKind,
   type MarkerType,
   markerTypeColors,
   parseMarkerKind,
 } from '../../../models/map_objects/marker_types'
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
-import { getEarlierDate, isAfter, phoneToday } from '../../../utils/periods'
-import { sameValue } from '../../../utils/same_value'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
+import { getCurrentPhoneDate, getEarlierDate, isDateAfter } from '../../../utils/periods'
 import { formatWithDecimalPoint } from '../../../utils/wkt'
 import { getMarkerKindName } from './objects_texts'
 
@@ -33,7 +33,7 @@ export interface MarkerAppearance {
 }
 
 /** The first and last day of a rain station's chart, such as "2024-05-01". */
-export interface DayRange {
+export interface RainChartDayRange {
   readonly start: string
   readonly end: string
 }
@@ -55,7 +55,7 @@ export interface MarkerDraft extends MarkerAppearance {
   readonly weapon: MarkerWeapon | undefined
   readonly photos: readonly MarkerPhoto[]
   readonly weather: MarkerWeatherInfoModel | undefined
-  readonly rain: DayRange
+  readonly rain: RainChartDayRange
 }
 
 export const maxMarkerPhotos = 11
@@ -66,12 +66,12 @@ const toMinute = (dateTime: Temporal.PlainDateTime) => dateTime.toString({ small
 export const getCurrentTimeWithoutSeconds = () => toMinute(Temporal.Now.plainDateTimeISO())
 
 export function createMarkerDraft(place?: LocationCoordinates): MarkerDraft {
-  const today = phoneToday()
+  const today = getCurrentPhoneDate()
   return {
     name: '',
     type: 'all',
     subtype: '',
-    ...formatCoordinateFields(place),
+    ...formatMarkerDraftCoordinates(place),
     story: '',
     observedAt: getCurrentTimeWithoutSeconds(),
     estimatedAge: '',
@@ -87,7 +87,7 @@ export function createMarkerDraft(place?: LocationCoordinates): MarkerDraft {
   }
 }
 
-export const formatCoordinateFields = (place: LocationCoordinates | undefined) => ({
+export const formatMarkerDraftCoordinates = (place: LocationCoordinates | undefined) => ({
   lat: place ? formatWithDecimalPoint(place.lat) : '',
   lon: place ? formatWithDecimalPoint(place.lon) : '',
 })
@@ -95,7 +95,7 @@ export const formatCoordinateFields = (place: LocationCoordinates | undefined) =
 const dateIn = (text: string | undefined): string | undefined => /^\d{4}-\d\d-\d\d/.exec(text ?? '')?.[0]
 const numberText = (value: number | undefined) => (value === undefined ? '' : String(value))
 
-export function markerDraftOf(marker: MarkerModel): MarkerDraft {
+export function createDraftFromSavedMarker(marker: MarkerModel): MarkerDraft {
   const defaults = createMarkerDraft(getMarkerCoordinates(marker))
   const { advancedInfo: info, rainStationInfo: rain } = marker
   return {
@@ -106,7 +106,7 @@ export function markerDraftOf(marker: MarkerModel): MarkerDraft {
     fillColor: marker.fillColor,
     fillOpacity: marker.fillOpacity,
     story: info?.story ?? '',
-    observedAt: withoutSeconds(info?.observedDate) ?? defaults.observedAt,
+    observedAt: removeSecondsFromLocalTime(info?.observedDate) ?? defaults.observedAt,
     estimatedAge: numberText(info?.estimatedAge),
     weight: numberText(info?.weight),
     quantity: numberText(info?.quantity ?? 1),
@@ -124,7 +124,7 @@ export const createMarkerPhotoFromImage = (image: MarkerImageModel): MarkerPhoto
 })
 
 /** Removes the seconds from a local time. Returns undefined if the text isn't a valid time. */
-export function withoutSeconds(text: string | undefined): string | undefined {
+export function removeSecondsFromLocalTime(text: string | undefined): string | undefined {
   try {
     return text ? toMinute(Temporal.PlainDateTime.from(text)) : undefined
   } catch {
@@ -138,8 +138,8 @@ const comparable = (draft: MarkerDraft) => ({
   photos: draft.photos.map(({ key, image }) => image?.imageId ?? key),
 })
 
-export const isSameDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
-  sameValue(comparable(one), comparable(other))
+export const isSameMarkerDraft = (one: MarkerDraft, other: MarkerDraft): boolean =>
+  isDeepEqual(comparable(one), comparable(other))
 
 /**
  * Fields that belong together. When two versions of a marker are merged, all fields of a group come from the same
@@ -154,7 +154,7 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
  * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the meantime.
  */
 export function mergeMarkerDraftVersions(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
-  const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !sameValue(draft[key], opening[key]))
+  const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !isDeepEqual(draft[key], opening[key]))
   const mergedKeys = new Set([
     ...changed,
     ...fieldGroups.flatMap(keys => (keys.some(key => changed.includes(key)) ? keys : [])),
@@ -192,7 +192,7 @@ export const parseMarkerDraftCoordinates = (
 /**
  * Removes spaces from a typed decimal number and replaces commas with periods. Undefined if the text can't become a number.
  */
-export function cleanDecimal(text: string): string | undefined {
+export function normalizeDecimalInput(text: string): string | undefined {
   const clean = text.replace(/\s+/g, '').replaceAll(',', '.')
   return /^[+-]?\d*(\.\d*)?$/.test(clean) ? clean : undefined
 }
@@ -203,7 +203,11 @@ const toInteger = (text: string): number | undefined => (/^\d+$/.test(text.trim(
  * Converts a draft to the marker to save. If the name field is empty, the marker keeps its saved name. A new marker is
  * named after its kind.
  */
-export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMarker?: MarkerModel): MarkerModel {
+export function createMarkerFromDraft(
+  draft: MarkerDraft,
+  place: LocationCoordinates,
+  savedMarker?: MarkerModel,
+): MarkerModel {
   const { type, subtype, rain } = draft
   const previousKind = savedMarker && parseMarkerKind(savedMarker.category)
   const isSameKind = previousKind?.type === type && previousKind.subtype === subtype
@@ -214,8 +218,8 @@ export function toMarker(draft: MarkerDraft, place: LocationCoordinates, savedMa
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
     // If the user hasn't changed the kind, the category is sent back exactly as the server sent it. It may be unknown
-    // to this app, and `formatMarkerKind` would replace it with another one.
-    category: savedMarker && isSameKind ? savedMarker.category : formatMarkerKind(type, subtype),
+    // to this app, and `getServerNameOfMarkerKind` would replace it with another one.
+    category: savedMarker && isSameKind ? savedMarker.category : getServerNameOfMarkerKind(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
     // Only harvests and sightings have weather. The draft may still contain weather if the user has first chosen an
@@ -258,14 +262,19 @@ export function getVisibleMarkerFormFields({ type, subtype }: Pick<MarkerDraft, 
  * Changes the first day of a rain station's chart. If the last day is then too early or too late, it changes to the
  * latest day that is possible.
  */
-export function changeRainChartStartDay(range: DayRange, start: string, today = phoneToday()): DayRange {
+export function changeRainChartStartDay(
+  range: RainChartDayRange,
+  start: string,
+  today = getCurrentPhoneDate(),
+): RainChartDayRange {
   const last = Temporal.PlainDate.from(range.end)
-  const limit = getLatestRainChartEndDay(start, today)
-  const isFitting = !isAfter(Temporal.PlainDate.from(start), last) && !isAfter(last, limit)
+  const limit = getMaxRainChartEndDate(start, today)
+  const isFitting = !isDateAfter(Temporal.PlainDate.from(start), last) && !isDateAfter(last, limit)
   return { start, end: (isFitting ? last : limit).toString() }
 }
 
-export const getLatestRainChartEndDay = (start: string, today = phoneToday()): Temporal.PlainDate =>
-  getEarlierDate(Temporal.PlainDate.from(start).add({ days: mostRainDays }), lastForecastDay(today))
+export const getMaxRainChartEndDate = (start: string, today = getCurrentPhoneDate()): Temporal.PlainDate =>
+  getEarlierDate(Temporal.PlainDate.from(start).add({ days: mostRainDays }), getLastForecastDay(today))
 
-export const lastForecastDay = (today = phoneToday()): Temporal.PlainDate => today.add({ days: forecastDays })
+export const getLastForecastDay = (today = getCurrentPhoneDate()): Temporal.PlainDate =>
+  today.add({ days: forecastDays })

@@ -113,7 +113,7 @@ const savedEvents = {
 type Analytics = Pick<AnalyticsUseCase, 'track'>
 type Details = Readonly<Record<string, string | number>>
 
-export function trackMarkerFormStep(
+export function trackMarkerFormAnalyticsEvent(
   analytics: Analytics,
   form: Pick<MarkerFormBloc, 'state' | 'source'>,
   step: keyof typeof steps,

@@ -7,16 +7,16 @@ import type { WeatherCurrentModel } from '../../../models/weather/weather_models
 import { MapShapeFormBloc } from './map_shape_form_bloc'
 import {
   changeRainChartStartDay,
-  cleanDecimal,
   createMarkerDraft,
+  createMarkerFromDraft,
   findInvalidCoordinates,
-  getLatestRainChartEndDay,
+  getMaxRainChartEndDate,
   type MarkerDraft,
-  toMarker,
+  normalizeDecimalInput,
 } from './marker_draft'
 import {
-  ChangedOnOtherPhoneError,
-  DeletedOnOtherPhoneError,
+  MapObjectChangedElsewhereError,
+  MapObjectDeletedElsewhereError,
   MarkerFormBloc,
   PhotoUploadError,
 } from './marker_form_bloc'
@@ -190,7 +190,7 @@ describe('MarkerFormBloc', () => {
     const form = makeForm(savedMarker)
     form.change({ story: 'At first light, from the creek.' })
     onOtherPhone = 'deleted'
-    await expect(form.save()).rejects.toBeInstanceOf(DeletedOnOtherPhoneError)
+    await expect(form.save()).rejects.toBeInstanceOf(MapObjectDeletedElsewhereError)
     expect(form.hasChanges).toBe(true)
     form.convertToNew()
     await form.save()
@@ -211,7 +211,11 @@ it('finds out which of the typed coordinates is invalid', () => {
   expect(faults('95', '-94.1')).toEqual(['latitude'])
   expect(faults('', '180')).toEqual(['latitude', 'longitude'])
   expect(faults('-90', '-180')).toEqual([])
-  expect([cleanDecimal(' 34,65'), cleanDecimal('34.6.5'), cleanDecimal('abc')]).toEqual(['34.65', undefined, undefined])
+  expect([normalizeDecimalInput(' 34,65'), normalizeDecimalInput('34.6.5'), normalizeDecimalInput('abc')]).toEqual([
+    '34.65',
+    undefined,
+    undefined,
+  ])
 })
 
 it('removes the weather when an animal is changed into a gate', () => {
@@ -222,15 +226,15 @@ it('removes the weather when an animal is changed into a gate', () => {
     weather: { temperature: 41 },
   } as MarkerDraft
   const saved = [draft, { ...draft, type: 'propertyAttributes', subtype: 'gate' } as const].map(each =>
-    toMarker(each, here),
+    createMarkerFromDraft(each, here),
   )
   expect(saved.map(({ weatherInfo }) => weatherInfo?.temperature)).toEqual([41, undefined])
 })
 
 it('limits the days of a rain station to a year and to the forecast', () => {
   const today = Temporal.PlainDate.from('2024-07-01')
-  expect(getLatestRainChartEndDay('2024-06-10', today).toString()).toBe('2024-07-16')
-  expect(getLatestRainChartEndDay('2022-06-10', today).toString()).toBe('2023-06-09')
+  expect(getMaxRainChartEndDate('2024-06-10', today).toString()).toBe('2024-07-16')
+  expect(getMaxRainChartEndDate('2022-06-10', today).toString()).toBe('2023-06-09')
   const range = { start: '2024-01-01', end: '2024-07-01' }
   expect(changeRainChartStartDay(range, '2024-06-10', today)).toEqual({ start: '2024-06-10', end: '2024-07-01' })
   expect(changeRainChartStartDay(range, '2022-06-10', today)).toEqual({ start: '2022-06-10', end: '2023-06-09' })
@@ -268,7 +272,7 @@ it('merges changes to a line that another phone has renamed, and can save a dele
   now = undefined
   const secondForm = new MapShapeFormBloc(tools, savedLine)
   secondForm.change({ story: 'Two posts are loose.' })
-  await expect(secondForm.save()).rejects.toBeInstanceOf(DeletedOnOtherPhoneError)
+  await expect(secondForm.save()).rejects.toBeInstanceOf(MapObjectDeletedElsewhereError)
   secondForm.convertToNew()
   await secondForm.save()
   expect(create).toHaveBeenCalledOnce()
@@ -287,7 +291,7 @@ it('shows the changes of another phone before deleting a line, and accepts that 
   const remove = vi.fn(async (id: string) => (id === 'MapTools_1' ? gone() : undefined))
   const tools = { create: vi.fn(), update: vi.fn(), delete: remove, findNewerVersion: async () => now }
   const form = new MapShapeFormBloc(tools, savedLine as MapShape)
-  await expect(form.delete()).rejects.toBeInstanceOf(ChangedOnOtherPhoneError)
+  await expect(form.delete()).rejects.toBeInstanceOf(MapObjectChangedElsewhereError)
   expect(form.draft.value.name).toBe('North fence')
   await form.delete()
   expect(remove).toHaveBeenLastCalledWith('MapTools_2', [])

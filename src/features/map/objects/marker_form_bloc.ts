@@ -2,29 +2,29 @@ import { BehaviorSubject, debounceTime, distinctUntilChanged, map, skip } from '
 import { uploadMarkerImage } from '../../../cloud/api_calls/map_objects'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import { isSameAs, type LocationCoordinates } from '../../../models/location_coordinates'
 import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { markerTypeColors } from '../../../models/map_objects/marker_types'
-import { markerWeatherFrom } from '../../../models/weather/marker_weather_info_model'
+import { createMarkerWeatherInfo } from '../../../models/weather/marker_weather_info_model'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import type { WeatherUseCase } from '../weather/data/weather_use_case'
 import { AbortableTask } from './abortable_task'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import {
+  createDraftFromSavedMarker,
   createMarkerDraft,
-  formatCoordinateFields,
+  createMarkerFromDraft,
+  formatMarkerDraftCoordinates,
   getVisibleMarkerFormFields,
-  isSameDraft,
+  isSameMarkerDraft,
   type MarkerDraft,
-  markerDraftOf,
   maxMarkerPhotos,
   mergeMarkerDraftVersions,
   parseMarkerDraftCoordinates,
-  toMarker,
 } from './marker_draft'
 
 /** How the user has chosen a marker's location: their own position, typed coordinates, or a point on the map. */
@@ -78,13 +78,13 @@ const weatherTimeoutMs = 8000
  */
 export class MarkerFormBloc {
   readonly #state: BehaviorSubject<MarkerFormState>
-  readonly state: ReadonlyValue<MarkerFormState>
-  readonly #disposables = new Disposables()
+  readonly state: ObservableValue<MarkerFormState>
+  readonly #disposables = new DisposableResources()
   /** The draft as it was when the form was opened or last saved. */
   #opening: MarkerDraft
   readonly #saving = new AbortableTask(signal => this.#save(signal).finally(() => this.#set({ sending: undefined })))
   /** The promise of the save that is running. Undefined if there is none. */
-  readonly saving: ReadonlyValue<Promise<MarkerSaveResult> | undefined> = this.#saving.running
+  readonly saving: ObservableValue<Promise<MarkerSaveResult> | undefined> = this.#saving.running
   #attempts: readonly MarkerModel[] = []
   /** How the location was chosen. Undefined for a saved marker until the user moves it. */
   #source: MarkerPlacementMethod | undefined
@@ -104,7 +104,7 @@ export class MarkerFormBloc {
   ) {
     this.#source = source
     const savedMarker = original
-    const draft = savedMarker ? markerDraftOf(savedMarker) : createMarkerDraft(place)
+    const draft = savedMarker ? createDraftFromSavedMarker(savedMarker) : createMarkerDraft(place)
     this.#opening = draft
     this.#weatherMoment = savedMarker?.weatherInfo && momentOf(draft)
     this.#state = new BehaviorSubject<MarkerFormState>({ draft, savedMarker, weather: 'resting' })
@@ -149,12 +149,12 @@ export class MarkerFormBloc {
   /** Whether the user would lose something if the form closed. */
   get hasChanges(): boolean {
     const { draft, savedMarker } = this.#state.value
-    if (savedMarker) return !isSameDraft(draft, this.#opening)
+    if (savedMarker) return !isSameMarkerDraft(draft, this.#opening)
     // For a new marker, the time doesn't count as a change. The location only counts if the user has typed its
     // coordinates.
     const { lat, lon, observedAt } = this.#opening
     const place = this.source === 'coordinate' ? {} : { lat, lon }
-    return !isSameDraft({ ...draft, ...place, observedAt }, this.#opening)
+    return !isSameMarkerDraft({ ...draft, ...place, observedAt }, this.#opening)
   }
 
   /** Whether the server may have saved the marker although the app got no clear response. */
@@ -177,7 +177,7 @@ export class MarkerFormBloc {
    */
   moveTo(place: LocationCoordinates | undefined, source = this.#source): void {
     this.#source = source
-    this.change(place ? formatCoordinateFields(place) : {})
+    this.change(place ? formatMarkerDraftCoordinates(place) : {})
   }
 
   choose(type: MarkerType, subtype: string): void {
@@ -248,7 +248,7 @@ export class MarkerFormBloc {
     const sent = this.draft
     const place = parseMarkerDraftCoordinates(sent)
     if (!place) throw new AppFailure('unexpected', 'A marker without a place')
-    const marker = toMarker(sent, place, savedMarker)
+    const marker = createMarkerFromDraft(sent, place, savedMarker)
     const { markers } = this.tools
     const attempts = this.#attempts
     // Stores what is about to be sent. If the app is closed during the request, the next save can then check whether
@@ -259,7 +259,7 @@ export class MarkerFormBloc {
     const sending = savedMarker ? markers.update(marker, attempts, signal) : markers.create(marker, attempts, signal)
     const saved = await sending.catch(async error => {
       const failure = AppFailure.from(error)
-      if (!mayHaveReachedServer(failure)) this.#attempts = attempts
+      if (!isSaveOutcomeUnknown(failure)) this.#attempts = attempts
       if (!savedMarker || !isMapObjectNotFoundError(failure)) throw error
       return this.#mergeNewerVersion(savedMarker, failure)
     })
@@ -267,9 +267,9 @@ export class MarkerFormBloc {
     this.#attempts = []
     this.#weatherMoment = momentOf(sent)
     const { draft } = this
-    const isEverythingSaved = isSameDraft({ ...draft, weather: sent.weather }, sent)
+    const isEverythingSaved = isSameMarkerDraft({ ...draft, weather: sent.weather }, sent)
     const stored = { ...marker, markerId: saved.markerId }
-    this.#opening = markerDraftOf(stored)
+    this.#opening = createDraftFromSavedMarker(stored)
     const failedPhotos = this.draft.photos.filter(({ image }) => !image).length
     this.#set({ savedMarker: stored, draft: { ...draft, name: draft.name === sent.name ? marker.name : draft.name } })
     await this.tools.storeWork?.()
@@ -282,9 +282,9 @@ export class MarkerFormBloc {
    */
   async #mergeNewerVersion(savedMarker: MarkerModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.markers.findNewerVersion(savedMarker)
-    if (!found) throw new DeletedOnOtherPhoneError(failure)
+    if (!found) throw new MapObjectDeletedElsewhereError(failure)
     if (found.markerId === savedMarker.markerId) throw failure
-    const current = markerDraftOf(found)
+    const current = createDraftFromSavedMarker(found)
     const draft = mergeMarkerDraftVersions(this.draft, this.#opening, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
     this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
@@ -339,14 +339,14 @@ export class MarkerFormBloc {
     this.#loadingWeather = this.tools.weather.getConditions(seconds, place).then(
       conditions => {
         if (request !== this.#lastWeatherRequest) return
-        this.change({ weather: markerWeatherFrom(conditions) })
+        this.change({ weather: createMarkerWeatherInfo(conditions) })
         this.#set({ weather: 'resting' })
       },
       error => {
         AppLogger.d(`No weather for a marker: ${error}`)
         if (request !== this.#lastWeatherRequest) return
         const { savedMarker } = this.#state.value
-        const isStored = savedMarker && momentOf(markerDraftOf(savedMarker)) === moment
+        const isStored = savedMarker && momentOf(createDraftFromSavedMarker(savedMarker)) === moment
         this.#weatherMoment = undefined
         this.change({ weather: isStored ? savedMarker.weatherInfo : undefined })
         this.#set({ weather: 'failed' })
@@ -364,7 +364,7 @@ export class PhotoUploadError extends Error {
 }
 
 /** Thrown if another phone has deleted the object that the user is editing. */
-export class DeletedOnOtherPhoneError extends Error {
+export class MapObjectDeletedElsewhereError extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was deleted elsewhere')
   }
@@ -374,7 +374,7 @@ export class DeletedOnOtherPhoneError extends Error {
  * Thrown if another phone has changed the object that the user is deleting. The user should see the new version before
  * deleting it.
  */
-export class ChangedOnOtherPhoneError extends Error {
+export class MapObjectChangedElsewhereError extends Error {
   constructor(override readonly cause: unknown) {
     super('A map object was changed elsewhere')
   }
@@ -382,7 +382,7 @@ export class ChangedOnOtherPhoneError extends Error {
 
 /**
  * Handles a failed deletion. Resolves if another phone has already deleted the object. If another phone has changed it,
- * `catchUp` loads the new version and this rejects with `ChangedOnOtherPhoneError`.
+ * `catchUp` loads the new version and this rejects with `MapObjectChangedElsewhereError`.
  */
 export async function handleMapObjectDeletionError(
   error: unknown,
@@ -393,17 +393,17 @@ export async function handleMapObjectDeletionError(
   try {
     await catchUp(failure)
   } catch (error) {
-    if (error instanceof DeletedOnOtherPhoneError) return
+    if (error instanceof MapObjectDeletedElsewhereError) return
     throw error
   }
-  throw new ChangedOnOtherPhoneError(failure)
+  throw new MapObjectChangedElsewhereError(failure)
 }
 
 /**
  * Whether the server may have saved the object although the request has failed. The next save then has to check this.
  * Timeouts count, too, since a slow server may still finish the request.
  */
-export const mayHaveReachedServer = ({ kind }: AppFailure): boolean =>
+export const isSaveOutcomeUnknown = ({ kind }: AppFailure): boolean =>
   ['unclear', 'cancelled', 'timedOut'].includes(kind)
 
 /** Whether the object's ID is no longer valid because another phone has changed or deleted the object. */

@@ -5,8 +5,8 @@ import { commonTexts } from '../../../kernel/common_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { MarkerWeapon } from '../../../models/map_objects/marker_model'
 import { PreferenceStore } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
@@ -21,28 +21,28 @@ import { DatePickerRow, type DateTimePickerAction, DateTimeRows } from './date_t
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import {
   changeRainChartStartDay,
-  cleanDecimal,
   findInvalidCoordinates,
-  getLatestRainChartEndDay,
+  getMaxRainChartEndDate,
   getVisibleMarkerFormFields,
   type MarkerPhoto,
+  normalizeDecimalInput,
   parseMarkerDraftCoordinates,
 } from './marker_draft'
-import { trackMarkerFieldAnalyticsEvent, trackMarkerFormStep, trackMarkerSaved } from './marker_events'
-import { ChangedOnOtherPhoneError, type MarkerFormBloc } from './marker_form_bloc'
-import { MarkerPin } from './marker_icons'
+import { trackMarkerFieldAnalyticsEvent, trackMarkerFormAnalyticsEvent, trackMarkerSaved } from './marker_events'
+import { MapObjectChangedElsewhereError, type MarkerFormBloc } from './marker_form_bloc'
+import { MarkerMapPin } from './marker_icons'
 import { MarkerKindPicker } from './marker_kind_picker'
 import { MarkerPhotos } from './marker_photos'
 import { MarkerFormWeatherSection } from './marker_weather'
-import { MoreDetailsSection } from './more_details_section'
-import { LabeledValue, MapObjectSheet, SheetTitle } from './object_sheet'
+import { MoreMarkerDetailsSection } from './more_marker_details_section'
+import { LabeledValue, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { getMarkerDateLabel, mapObjectTexts as texts } from './objects_texts'
 import { useConfirmFormClose } from './use_confirm_form_close'
-import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
-import { useReportSaveFailure } from './use_report_save_failure'
+import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
+import { useMapObjectSaveErrorHandler } from './use_map_object_save_error_handler'
 
-const ColorSheet = lazyComponent(() => import('./color_sheet'))
+const ColorSheet = lazyComponent(() => import('./map_object_color_sheet'))
 
 interface FormProps {
   readonly form: MarkerFormBloc
@@ -50,13 +50,13 @@ interface FormProps {
 
 /** Form for a new or saved marker. Only its kind is required; details can be added later. */
 export default function MarkerFormSheet({ form }: FormProps) {
-  const { savedMarker, sending } = useValue(form.state)
+  const { savedMarker, sending } = useObservableValue(form.state)
   const work = useDependency(MapObjectEditorBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const choices = useDependency(PreferenceStore)
-  const tellUnsaved = useReportSaveFailure()
-  const saving = useValue(form.saving)
+  const tellUnsaved = useMapObjectSaveErrorHandler()
+  const saving = useObservableValue(form.saving)
   const isSaving = saving !== undefined
   const close = () => {
     const now = work.work.value
@@ -68,7 +68,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
     hasChanges: () => form.hasChanges,
     mayBeSaved: () => form.mayBeSaved,
     question: { title: texts.discardTitle, message: texts.discardText, action: texts.discard },
-    report: step => trackMarkerFormStep(analytics, form, step),
+    report: step => trackMarkerFormAnalyticsEvent(analytics, form, step),
     close,
   })
 
@@ -104,13 +104,13 @@ export default function MarkerFormSheet({ form }: FormProps) {
     } catch (error) {
       feedback.showFailure(
         error,
-        error instanceof ChangedOnOtherPhoneError ? texts.changedElsewhere : texts.markerNotDeleted,
+        error instanceof MapObjectChangedElsewhereError ? texts.changedElsewhere : texts.markerNotDeleted,
       )
     }
   }
 
   const showsProgress = sending !== undefined && sending.of > 1
-  const canSave = useValue(form.state, () => form.canSave)
+  const canSave = useObservableValue(form.state, () => form.canSave)
   return (
     <MapObjectSheet
       key={sheetKey}
@@ -124,7 +124,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
             isWorking={isSaving && !showsProgress}
             ignoresTaps={showsProgress}
             onClick={() => void save()}
-            {...testAttributes('marker_save')}
+            {...getTestIdAttributes('marker_save')}
           >
             {showsProgress ? texts.photoOf(sending.photo, sending.of) : texts.save}
           </Button>
@@ -134,13 +134,13 @@ export default function MarkerFormSheet({ form }: FormProps) {
     >
       {isFullScreen => (
         <>
-          <SheetTitle title={savedMarker ? texts.editMarker : texts.newMarker}>
+          <MapObjectSheetTitle title={savedMarker ? texts.editMarker : texts.newMarker}>
             {savedMarker && (
               <Button tone="danger" onClick={() => void remove()}>
                 {texts.delete}
               </Button>
             )}
-          </SheetTitle>
+          </MapObjectSheetTitle>
           <MarkerKindPicker form={form} />
           <NameField form={form} />
           <Place form={form} />
@@ -152,7 +152,7 @@ export default function MarkerFormSheet({ form }: FormProps) {
 }
 
 function NameField({ form }: FormProps) {
-  const { name, subtype } = useValue(form.state, ({ draft }) => draft)
+  const { name, subtype } = useObservableValue(form.state, ({ draft }) => draft)
   return (
     <TextField
       label={subtype === '' ? texts.name : texts.nameOptional}
@@ -168,7 +168,7 @@ function NameField({ form }: FormProps) {
 
 /** The marker's coordinates, or two fields to type them. */
 function Place({ form }: FormProps) {
-  const { draft, savedMarker } = useValue(form.state)
+  const { draft, savedMarker } = useObservableValue(form.state)
   const [touched, setTouched] = useState<readonly string[]>([])
   const work = useDependency(MapObjectEditorBloc)
   const analytics = useDependency(AnalyticsUseCase)
@@ -176,7 +176,7 @@ function Place({ form }: FormProps) {
   const place = parseMarkerDraftCoordinates(draft)
   const copyPlace = () => {
     if (!place) return
-    trackMarkerFormStep(analytics, form, 'copied')
+    trackMarkerFormAnalyticsEvent(analytics, form, 'copied')
     void copy(place)
   }
   const move = () => {
@@ -184,7 +184,7 @@ function Place({ form }: FormProps) {
     work.toggleMoving()
   }
   const line = (
-    <LabeledValue label={texts.coordinates} value={place && coordinatesText(place)}>
+    <LabeledValue label={texts.coordinates} value={place && formatCoordinates(place)}>
       <span>
         {savedMarker && <IconButton icon={MapPin} aria-label={texts.move} onClick={move} />}
         <IconButton icon={Copy} aria-label={texts.copyCoordinates} onClick={copyPlace} />
@@ -203,7 +203,7 @@ function Place({ form }: FormProps) {
         error={touched.includes(key) && faults.includes(fault) ? texts[`${fault}Error`] : undefined}
         onBlur={() => setTouched([...touched, key])}
         onValue={typed => {
-          const clean = cleanDecimal(typed)
+          const clean = normalizeDecimalInput(typed)
           if (clean !== undefined) form.change({ [key]: clean })
         }}
       />
@@ -222,7 +222,7 @@ function Place({ form }: FormProps) {
 }
 
 function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: boolean }) {
-  const { draft, savedMarker, weather } = useValue(form.state)
+  const { draft, savedMarker, weather } = useObservableValue(form.state)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const fields = getVisibleMarkerFormFields(draft)
@@ -247,11 +247,11 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   }
   const chooseColors = async () => {
     const { color, fillColor, fillOpacity, subtype } = draft
-    trackMarkerFormStep(analytics, form, 'color')
+    trackMarkerFormAnalyticsEvent(analytics, form, 'color')
     const colors = await feedback.sheet(ColorSheet, { color, fillColor, fillOpacity, subtype })
-    if (!colors) return trackMarkerFormStep(analytics, form, 'colorKept')
+    if (!colors) return trackMarkerFormAnalyticsEvent(analytics, form, 'colorKept')
     form.change(colors)
-    trackMarkerFormStep(analytics, form, 'colorSaved', {
+    trackMarkerFormAnalyticsEvent(analytics, form, 'colorSaved', {
       'Fill Color': `#${colors.fillColor}`,
       'Fill Opacity': colors.fillOpacity * 10,
       'Marker Color': `#${colors.color}`,
@@ -264,7 +264,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       return trackMarkerFieldAnalyticsEvent(analytics, form, 'Photos_Delete_No')
     }
     form.removePhoto(key)
-    trackMarkerFormStep(analytics, form, 'photoRemoved')
+    trackMarkerFormAnalyticsEvent(analytics, form, 'photoRemoved')
   }
   const trackDate = (part: 'Date' | 'Time', step: DateTimePickerAction) => {
     if (step === 'Open') return trackMarkerFieldAnalyticsEvent(analytics, form, part === 'Date' ? 'Date' : 'Date_Time')
@@ -290,10 +290,10 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
   // After a marker was moved, the section stays folded, so that the marker is visible above the sheet.
   const wasMoved = savedMarker !== undefined && form.source !== undefined
   return (
-    <MoreDetailsSection
+    <MoreMarkerDetailsSection
       isFullScreen={isFullScreen}
       startsOpen={!wasMoved && (savedMarker !== undefined || draft.story !== '' || draft.photos.length > 0)}
-      onOpen={() => trackMarkerFormStep(analytics, form, 'advanced')}
+      onOpen={() => trackMarkerFormAnalyticsEvent(analytics, form, 'advanced')}
       onFold={() => savedMarker && analytics.track('Map Marker_Edit_Advance_Close')}
     >
       {fields.hasStory && (
@@ -309,11 +309,11 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
           <h3 className={text.titleMedium}>{texts.photos(draft.photos.length)}</h3>
           <MarkerPhotos
             photos={draft.photos}
-            onPick={() => trackMarkerFormStep(analytics, form, 'photos')}
+            onPick={() => trackMarkerFormAnalyticsEvent(analytics, form, 'photos')}
             onRemove={photo => void removePhoto(photo)}
             onAdd={files => {
               form.addPhotos(files)
-              trackMarkerFormStep(analytics, form, 'photosAdded')
+              trackMarkerFormAnalyticsEvent(analytics, form, 'photosAdded')
             }}
           />
         </section>
@@ -366,18 +366,18 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
             label={texts.rainTo}
             day={draft.rain.end}
             first={Temporal.PlainDate.from(draft.rain.start)}
-            last={getLatestRainChartEndDay(draft.rain.start)}
+            last={getMaxRainChartEndDate(draft.rain.start)}
             onChange={end => form.change({ rain: { ...draft.rain, end } })}
           />
         </div>
       )}
       <button type="button" className={`${styles.colors} ${text.bodyLarge}`} onClick={() => void chooseColors()}>
         {texts.color}
-        <MarkerPin {...draft} />
+        <MarkerMapPin {...draft} />
       </button>
       {fields.hasWeather && (
         <MarkerFormWeatherSection {...draft} state={weather} onReload={() => form.reloadWeather()} />
       )}
-    </MoreDetailsSection>
+    </MoreMarkerDetailsSection>
   )
 }

@@ -1,6 +1,6 @@
-import { cssColor } from '../../../models/map_objects/argb_color'
+import { convertArgbToCssColor } from '../../../models/map_objects/argb_color'
 import { markerGlyphs } from './marker_glyphs'
-import { type PinStyle, pinShape } from './marker_pin'
+import { type MarkerPinStyle, markerPinSvgPath } from './marker_pin'
 
 interface PictureProps {
   readonly subtype: string
@@ -9,10 +9,10 @@ interface PictureProps {
 
 /** Icon for a kind of marker, in the color of the surrounding text. */
 export function MarkerKindIcon({ subtype, size = 24 }: PictureProps) {
-  return <MarkerGlyph path={markerGlyphs[subtype] ?? ''} size={size} />
+  return <SvgPathIcon path={markerGlyphs[subtype] ?? ''} size={size} />
 }
 
-export function MarkerGlyph({ path, size = 24 }: { readonly path: string; readonly size?: number }) {
+export function SvgPathIcon({ path, size = 24 }: { readonly path: string; readonly size?: number }) {
   return (
     <svg width={size} height={size} viewBox="0 0 512 512" fill="currentColor" aria-hidden="true">
       <path d={path} />
@@ -21,12 +21,19 @@ export function MarkerGlyph({ path, size = 24 }: { readonly path: string; readon
 }
 
 /** The pin of a marker, as on the map. */
-export function MarkerPin({ subtype, color, fillColor, fillOpacity }: PinStyle) {
+export function MarkerMapPin({ subtype, color, fillColor, fillOpacity }: MarkerPinStyle) {
   const glyph = markerGlyphs[subtype]
   return (
     <svg width={32} height={38} viewBox="0 0 32 38" aria-hidden="true">
-      <path d={pinShape} fill={cssColor(color, fillOpacity)} />
-      <circle cx={16} cy={16} r={13} fill={cssColor(fillColor, fillOpacity)} stroke="#0004" strokeWidth={2} />
+      <path d={markerPinSvgPath} fill={convertArgbToCssColor(color, fillOpacity)} />
+      <circle
+        cx={16}
+        cy={16}
+        r={13}
+        fill={convertArgbToCssColor(fillColor, fillOpacity)}
+        stroke="#0004"
+        strokeWidth={2}
+      />
       {glyph && <path d={glyph} transform="translate(7.5 7.5) scale(0.0332)" />}
     </svg>
   )

@@ -1,4 +1,4 @@
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import text from '../../../theme/text.module.css'
 import { MarkerKindIcon } from './marker_icons'
 import styles from './marker_kind_picker.module.css'
@@ -18,7 +18,7 @@ export function MarkerKindButton({ subtype, label, isOn, onChoose }: KindTilePro
       className={styles.tile}
       aria-pressed={isOn}
       onClick={onChoose}
-      {...testAttributes('marker_kind', { value: subtype })}
+      {...getTestIdAttributes('marker_kind', { value: subtype })}
     >
       <MarkerKindIcon subtype={subtype} size={32} />
       <span className={text.bodySmall}>{label}</span>

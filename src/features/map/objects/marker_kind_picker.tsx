@@ -3,14 +3,14 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { lazyComponent } from '../../../kernel/lazy_component'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { MarkerType } from '../../../models/map_objects/marker_types'
 import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { ChoiceChip } from '../../../widgets/filters/filter_chip'
 import { Icon } from '../../../widgets/icons/icon'
 import { getSuggestedMarkerKinds, recentMarkerKinds } from './data/map_object_choices'
-import { trackMarkerFormStep } from './marker_events'
+import { trackMarkerFormAnalyticsEvent } from './marker_events'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { MarkerKindButton } from './marker_kind_button'
 import styles from './marker_kind_picker.module.css'
@@ -31,18 +31,18 @@ const allowedTypes = (currentType: MarkerType | undefined): readonly MarkerType[
 export function MarkerKindPicker({ form }: { readonly form: MarkerFormBloc }) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const { draft, savedMarker } = useValue(form.state)
+  const { draft, savedMarker } = useObservableValue(form.state)
   const [recent] = useStoredPreference(recentMarkerKinds)
   const { type, subtype } = draft
   const picked = subtype === '' ? undefined : { type, subtype }
   const allowed = allowedTypes(savedMarker && type)
   const choose = (type: MarkerType, subtype: string) => {
     form.choose(type, subtype)
-    trackMarkerFormStep(analytics, form, 'subcategory')
+    trackMarkerFormAnalyticsEvent(analytics, form, 'subcategory')
   }
   const openAll = async () => {
     const onCategory = (type: MarkerType) =>
-      trackMarkerFormStep(analytics, form, 'category', { Category: texts.types[type] })
+      trackMarkerFormAnalyticsEvent(analytics, form, 'category', { Category: texts.types[type] })
     const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
     // The list of all markers contains each animal only once, with one type. If the marker already shows an animal, only

@@ -2,7 +2,7 @@ import { LocateFixed } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useDependency } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { useUserLocation } from '../use_user_location'
@@ -70,11 +70,11 @@ function PlaceButtons() {
         icon={LocateFixed}
         isWorking={isLocating}
         onClick={() => void placeHere()}
-        {...testAttributes('marker_my_location')}
+        {...getTestIdAttributes('marker_my_location')}
       >
         {texts.myLocation}
       </Button>
-      <Button onClick={() => place('coordinate')} {...testAttributes('marker_coordinates')}>
+      <Button onClick={() => place('coordinate')} {...getTestIdAttributes('marker_coordinates')}>
         {texts.coordinates}
       </Button>
     </>

@@ -1,7 +1,7 @@
 import { Copy, Share2 } from 'lucide-react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { cssColor } from '../../../models/map_objects/argb_color'
+import { convertArgbToCssColor } from '../../../models/map_objects/argb_color'
 import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
 import { markerTypeColors, parseMarkerKind } from '../../../models/map_objects/marker_types'
 import { openExternalUrl } from '../../../platform/external_links'
@@ -9,23 +9,23 @@ import text from '../../../theme/text.module.css'
 import { formatMapObjectDateTime } from '../../../utils/date_formats'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
-import { createMarkerPhotoFromImage, getVisibleMarkerFormFields, withoutSeconds } from './marker_draft'
+import { createMarkerPhotoFromImage, getVisibleMarkerFormFields, removeSecondsFromLocalTime } from './marker_draft'
 import { trackMarkerAnalyticsEvent } from './marker_events'
 import { MarkerPhotos } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
-import { MoreDetailsSection } from './more_details_section'
-import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, SheetTitle } from './object_sheet'
+import { MoreMarkerDetailsSection } from './more_marker_details_section'
+import { LabeledValue, MapObjectLoadErrorMessage, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
 import styles from './object_sheet.module.css'
 import { getMarkerDateLabel, getMarkerKindName, mapObjectTexts as texts } from './objects_texts'
-import { StationWeather } from './station_weather'
-import { coordinatesText, useCopyCoordinates } from './use_copy_coordinates'
+import { formatCoordinates, useCopyCoordinates } from './use_copy_coordinates'
 import { useCopySharedMapObject } from './use_copy_shared_object'
 import { useShareMapObject } from './use_share_object'
+import { WeatherStationMarkerDetails } from './weather_station_marker_details'
 
 type OpenMarker = Extract<MapObjectEditorState, { kind: 'marker' }>
 
-export const directionsUrl = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
+export const getDrivingDirectionsUrl = ({ lat, lon }: { readonly lat: number; readonly lon: number }): string =>
   `https://www.google.com/maps/dir/?api=1&destination=${lat},${lon}&travelmode=driving`
 
 /** Shows the details of a marker, with buttons to edit it, share it and get directions. */
@@ -41,7 +41,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { type, subtype } = parseMarkerKind(marker.category)
   const { advancedInfo: info } = marker
   const fields = getVisibleMarkerFormFields({ type, subtype })
-  const observedAt = withoutSeconds(info?.observedDate)
+  const observedAt = removeSecondsFromLocalTime(info?.observedDate)
   const track = (event: string) => trackMarkerAnalyticsEvent(analytics, event, marker)
   const photos = (info?.imageInfo ?? []).map(createMarkerPhotoFromImage).filter(({ url }) => url !== '')
   // Shows only the values that this kind of marker can have. For example, a harvest that was changed into a sighting
@@ -81,7 +81,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           <Button
             onClick={() => {
               track('Map Marker_View_Directions')
-              openExternalUrl(directionsUrl(getMarkerCoordinates(marker)))
+              openExternalUrl(getDrivingDirectionsUrl(getMarkerCoordinates(marker)))
             }}
           >
             {texts.directions}
@@ -91,11 +91,11 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
     >
       {isFullScreen => (
         <>
-          <SheetTitle
+          <MapObjectSheetTitle
             title={marker.name}
             isName
             kind={
-              <span style={{ color: cssColor(markerTypeColors[type]) }}>
+              <span style={{ color: convertArgbToCssColor(markerTypeColors[type]) }}>
                 {[texts.types[type], getMarkerKindName(subtype)].join(' · ')}
               </span>
             }
@@ -110,9 +110,9 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
                 }}
               />
             )}
-          </SheetTitle>
+          </MapObjectSheetTitle>
           <MapObjectLoadErrorMessage details={details} />
-          <LabeledValue label={texts.coordinates} value={coordinatesText(getMarkerCoordinates(marker))}>
+          <LabeledValue label={texts.coordinates} value={formatCoordinates(getMarkerCoordinates(marker))}>
             <IconButton
               icon={Copy}
               aria-label={texts.copyCoordinates}
@@ -140,7 +140,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
             </section>
           )}
           {fields.hasPhotos && hasMore && (
-            <MoreDetailsSection
+            <MoreMarkerDetailsSection
               isFullScreen={isFullScreen}
               isDisabled={!hasDetails}
               onOpen={() => track('Map Marker_View_Advance')}
@@ -148,9 +148,9 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
               <LabeledValue label={fields.hasQuantity ? texts.quantity : texts.measurements} value={measurements} />
               <LabeledValue label={texts.weapon} value={weapon} />
               {marker.weatherInfo && <MarkerWeather weather={marker.weatherInfo} observedAt={observedAt} />}
-            </MoreDetailsSection>
+            </MoreMarkerDetailsSection>
           )}
-          {type === 'weather' && <StationWeather marker={marker} isShared={shared !== undefined} />}
+          {type === 'weather' && <WeatherStationMarkerDetails marker={marker} isShared={shared !== undefined} />}
         </>
       )}
     </MapObjectSheet>

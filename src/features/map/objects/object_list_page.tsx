@@ -1,13 +1,13 @@
 import { MapPin, Spline, VectorSquare } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import type { MapObjects } from '../../../cloud/api_calls/map_objects'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { Loadable } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useAsyncData } from '../../../kernel/use_async_data'
-import { mapObjectsFilterShowingAll } from '../../../models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../../../models/map_objects/map_object_categories'
 import {
   getMapShapeColors,
   getMapShapeKind,
@@ -17,7 +17,7 @@ import {
 } from '../../../models/map_objects/map_shape'
 import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
 import { parseMarkerKind } from '../../../models/map_objects/marker_types'
-import { sameValue } from '../../../utils/same_value'
+import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
@@ -25,12 +25,12 @@ import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableRows } from '../../../widgets/states/loadable_rows'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { mapShapeTexts } from './map_shape_texts'
-import { MarkerPin } from './marker_icons'
-import type { ChosenMapObject, MapObjectListArgs } from './object_routes'
+import { MarkerMapPin } from './marker_icons'
+import type { MapObjectListArgs, MapObjectToShowOrCreate } from './object_routes'
 import { mapObjectsFilterTexts as texts } from './objects_filter_texts'
 import { getMarkerKindName } from './objects_texts'
 import { ColorSwatch } from './soils_view'
-import { coordinatesText } from './use_copy_coordinates'
+import { formatCoordinates } from './use_copy_coordinates'
 import { useMapObjectsFilterAnalytics } from './use_map_objects_filter_analytics'
 import { VirtualList } from './virtual_list'
 
@@ -43,9 +43,9 @@ const events = { marker: 'Markers', line: 'Lines', area: 'Shapes' }
 export default function MapObjectListPage({
   argument: { filter },
   close,
-}: PageProps<MapObjectListArgs, ChosenMapObject>) {
+}: PageProps<MapObjectListArgs, MapObjectToShowOrCreate>) {
   const objects = useDependency(MapObjectsUseCase)
-  const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
+  const [hasMarkers, hasTools] = [useFeatureFlag('mapMarkers'), useFeatureFlag('mapTools')]
   const track = useMapObjectsFilterAnalytics()
   const [stored] = useState(() => objects.storedMatching(filter))
   const [result, load] = useAsyncData(signal => objects.loadMatching(filter, signal), stored)
@@ -70,7 +70,7 @@ export default function MapObjectListPage({
         image={icons[tab]}
         onRetry={() => void load()}
         empty={
-          sameValue(filter, mapObjectsFilterShowingAll)
+          isDeepEqual(filter, allMapObjectsFilter)
             ? {
                 ...texts.none[tab],
                 action: { label: texts.none[tab].label, onTap: () => close({ kind: 'new', object: tab }) },
@@ -114,9 +114,9 @@ function MarkerRow({ marker, onOpen }: { readonly marker: MarkerModel; readonly 
   return (
     <SettingRow
       name={marker.name}
-      hint={`${getMarkerKindName(subtype)} · ${coordinatesText(getMarkerCoordinates(marker))}`}
-      lead={<MarkerPin {...marker} subtype={subtype} />}
-      testId={testAttributes('map_object', { value: marker.name })['data-testid']}
+      hint={`${getMarkerKindName(subtype)} · ${formatCoordinates(getMarkerCoordinates(marker))}`}
+      lead={<MarkerMapPin {...marker} subtype={subtype} />}
+      testId={getTestIdAttributes('map_object', { value: marker.name })['data-testid']}
       onOpen={onOpen}
     />
   )
@@ -128,9 +128,9 @@ function ToolRow({ tool, onOpen }: { readonly tool: MapShape; readonly onOpen: (
   return (
     <SettingRow
       name={tool.name}
-      hint={first ? `${subtype} · ${coordinatesText(first)}` : subtype}
+      hint={first ? `${subtype} · ${formatCoordinates(first)}` : subtype}
       lead={<ColorSwatch color={getMapShapeColors(tool).color} kind={getMapShapeKind(tool) ?? 'line'} />}
-      testId={testAttributes('map_object', { value: tool.name })['data-testid']}
+      testId={getTestIdAttributes('map_object', { value: tool.name })['data-testid']}
       onOpen={onOpen}
     />
   )

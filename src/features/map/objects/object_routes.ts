@@ -4,13 +4,13 @@ import type { MapShape } from '../../../models/map_objects/map_shape'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 
 /** Result of the pages that filter and list map objects: an object to show on the map, or a new one to create. */
-export type ChosenMapObject =
+export type MapObjectToShowOrCreate =
   | { readonly kind: 'marker'; readonly marker: MarkerModel }
   | { readonly kind: 'tool'; readonly tool: MapShape }
   | { readonly kind: 'new'; readonly object: 'marker' | 'line' | 'area' }
 
 /** Page to choose which markers, lines and areas the map shows. */
-export const mapObjectsFilterRoute = defineRoute<void, ChosenMapObject>(
+export const mapObjectsFilterRoute = defineRoute<void, MapObjectToShowOrCreate>(
   '/filter_map_objects',
   () => import('./objects_filter_page'),
 )
@@ -20,7 +20,7 @@ export interface MapObjectListArgs {
 }
 
 /** Page that lists the objects matching a filter. */
-export const mapObjectListRoute = defineRoute<MapObjectListArgs, ChosenMapObject>(
+export const mapObjectListRoute = defineRoute<MapObjectListArgs, MapObjectToShowOrCreate>(
   '/filter_map_objects/map_objects',
   () => import('./object_list_page'),
 )

@@ -9,7 +9,7 @@ import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import styles from './object_sheet.module.css'
 import { mapObjectTexts as texts } from './objects_texts'
-import { useMoveFocusInside } from './use_focus_inside'
+import { useMoveFocusIntoElement } from './use_move_focus_into_element'
 
 interface ObjectSheetProps {
   readonly label: string
@@ -26,7 +26,7 @@ export function MapObjectSheet({ label, footer, isBusy, onClose, children }: Obj
   const goBack = () => onClose('back')
   useBackHandler(true, goBack)
   const place = useRef<HTMLDivElement>(null)
-  useMoveFocusInside(place, goBack)
+  useMoveFocusIntoElement(place, goBack)
   return (
     <div ref={place} className={styles.place}>
       <FlexibleBottomSheet
@@ -57,7 +57,7 @@ interface TitleProps {
 }
 
 /** Title of a sheet, with the object's kind below it and buttons beside it. */
-export function SheetTitle({ title, isName, kind, children }: TitleProps) {
+export function MapObjectSheetTitle({ title, isName, kind, children }: TitleProps) {
   return (
     <header className={styles.title}>
       <div>

@@ -1,15 +1,15 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
 import {
+  allMapObjectsFilter,
+  buildMapObjectCategoryTree,
   type MapObjectsFilter,
-  mapObjectsFilterShowingAll,
-  toCategoryTree,
 } from '../../../models/map_objects/map_object_categories'
 import { MapObjectsFilterBloc } from './objects_filter_bloc'
 
 it('doesn’t limit an end of the period that the user hasn’t chosen, so that later markers are included', () => {
-  const filter = new BehaviorSubject<MapObjectsFilter>(mapObjectsFilterShowingAll)
-  const root = toCategoryTree([
+  const filter = new BehaviorSubject<MapObjectsFilter>(allMapObjectsFilter)
+  const root = buildMapObjectCategoryTree([
     { category: 'All', parentCategory: undefined, displayName: 'All' },
     { category: 'Stands', parentCategory: undefined, displayName: 'Stands' },
   ])
@@ -17,9 +17,9 @@ it('doesn’t limit an end of the period that the user hasn’t chosen, so that 
   const open = () => new MapObjectsFilterBloc({ filter, setFilter: vi.fn(next => filter.next(next)) }, categories)
   const bloc = open()
   bloc.setDates({ hasDates: true })
-  expect(bloc.filter).toEqual(mapObjectsFilterShowingAll)
+  expect(bloc.filter).toEqual(allMapObjectsFilter)
   bloc.setDates({ from: '2024-05-01T00:00' })
   bloc.apply()
-  expect(filter.value).toEqual({ ...mapObjectsFilterShowingAll, from: '2024-05-01T00:00' })
+  expect(filter.value).toEqual({ ...allMapObjectsFilter, from: '2024-05-01T00:00' })
   expect(open().state.value).toMatchObject({ hasDates: true, chosenEnds: ['from'] })
 })

@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import {
   type CategoryNode,
+  getLeafMapObjectCategories,
   isSelectedIn,
-  leafCategoriesOf,
   type MapObjectsFilter,
   mergeFullySelectedSubcategories,
 } from '../../../models/map_objects/map_object_categories'
@@ -34,7 +34,7 @@ const ends: readonly DateEnd[] = ['from', 'to']
 /** What the user has selected on the filter page. It's applied to the map when the page closes. */
 export class MapObjectsFilterBloc {
   readonly #state: BehaviorSubject<ObjectsFilterState>
-  readonly state: ReadonlyValue<ObjectsFilterState>
+  readonly state: ObservableValue<ObjectsFilterState>
   #oldest: string | undefined
 
   constructor(
@@ -98,7 +98,7 @@ export class MapObjectsFilterBloc {
   /** Selects or deselects all categories, and resets the dates. */
   chooseAll(isOn: boolean): void {
     const { root } = this.#state.value
-    if (root) this.choose(leafCategoriesOf(root), isOn)
+    if (root) this.choose(getLeafMapObjectCategories(root), isOn)
     const now = getCurrentTimeWithoutSeconds()
     this.#change({ hasDates: false, chosenEnds: [], ...(isOn && { from: this.#oldest ?? now, to: now }) })
   }
@@ -118,7 +118,7 @@ export class MapObjectsFilterBloc {
     const selection = previousRoot
       ? mergeFullySelectedSubcategories(previousRoot, ({ id }) => chosen.has(id))
       : this.objects.filter.value.categories
-    const kinds = leafCategoriesOf(root).filter(leaf => isSelectedIn(leaf, selection))
+    const kinds = getLeafMapObjectCategories(root).filter(leaf => isSelectedIn(leaf, selection))
     this.#change({ root, hasFailed: false, chosen: new Set(kinds.map(({ id }) => id)) })
   }
 

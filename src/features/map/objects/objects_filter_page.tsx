@@ -1,35 +1,35 @@
 import { ChevronDown, EllipsisVertical } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useFlag } from '../../../diagnostics/use_flag'
-import { useDisposable, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import { useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import {
-  type CategoryGroup,
   type CategoryNode,
-  categoryIconName,
   getMapObjectCategoryGroups,
+  getMapObjectCategoryIconName,
   isMapShapeCategory,
+  type MapObjectCategoryGroup,
 } from '../../../models/map_objects/map_object_categories'
 import { getServerNameOfMarkerSubtype, parseMarkerKind } from '../../../models/map_objects/marker_types'
 import text from '../../../theme/text.module.css'
 import { decapitalize } from '../../../utils/text'
-import { CheckRow } from '../../../widgets/fields/radio_and_check_rows'
+import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { createTryAgainAction, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { categoryGlyphs } from './category_glyphs'
+import { mapObjectCategoryGlyphs } from './category_glyphs'
 import { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import { type DateTimePickerAction, DateTimeRows } from './date_time_rows'
 import { mapShapeTexts } from './map_shape_texts'
 import { markerGlyphs } from './marker_glyphs'
-import { MarkerGlyph } from './marker_icons'
-import { type ChosenMapObject, mapObjectListRoute } from './object_routes'
+import { SvgPathIcon } from './marker_icons'
+import { type MapObjectToShowOrCreate, mapObjectListRoute } from './object_routes'
 import styles from './objects_filter.module.css'
 import { MapObjectsFilterBloc } from './objects_filter_bloc'
 import { mapObjectsFilterTexts as texts } from './objects_filter_texts'
@@ -37,14 +37,14 @@ import { mapObjectTexts } from './objects_texts'
 import { useMapObjectsFilterAnalytics } from './use_map_objects_filter_analytics'
 
 /** Selects which markers, lines and areas the map shows. The selection is applied when the page closes. */
-export default function MapObjectsFilterPage({ close }: PageProps<void, ChosenMapObject>) {
+export default function MapObjectsFilterPage({ close }: PageProps<void, MapObjectToShowOrCreate>) {
   const bloc = useDisposable(get => new MapObjectsFilterBloc(get(MapObjectsUseCase), get(MapObjectCategoriesUseCase)))
-  const { root, hasFailed } = useValue(bloc.state)
-  const [hasMarkers, hasTools] = [useFlag('mapMarkers'), useFlag('mapTools')]
+  const { root, hasFailed } = useObservableValue(bloc.state)
+  const [hasMarkers, hasTools] = [useFeatureFlag('mapMarkers'), useFeatureFlag('mapTools')]
   const router = useRouter()
   const track = useMapObjectsFilterAnalytics()
   useEffect(() => track(), [track])
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     bloc.apply()
     track('_Back')
     return true
@@ -61,7 +61,7 @@ export default function MapObjectsFilterPage({ close }: PageProps<void, ChosenMa
     bloc.chooseAll(isOn)
     track(isOn ? '_More_Select All' : '_More_Deselect All')
   }
-  const isOffered = ({ node }: CategoryGroup) => (isMapShapeCategory(node.id) ? hasTools : hasMarkers)
+  const isOffered = ({ node }: MapObjectCategoryGroup) => (isMapShapeCategory(node.id) ? hasTools : hasMarkers)
   return (
     <PageFrame
       title={texts.title}
@@ -71,7 +71,7 @@ export default function MapObjectsFilterPage({ close }: PageProps<void, ChosenMa
           <Menu
             onOpen={() => track('_More')}
             button={
-              <IconButton icon={EllipsisVertical} aria-label={texts.more} {...testAttributes('map_filter_more')} />
+              <IconButton icon={EllipsisVertical} aria-label={texts.more} {...getTestIdAttributes('map_filter_more')} />
             }
           >
             <MenuItem label={texts.selectAll} onChoose={() => chooseAll(true)} />
@@ -80,7 +80,7 @@ export default function MapObjectsFilterPage({ close }: PageProps<void, ChosenMa
         )
       }
       bottom={
-        <Button onClick={() => void openList()} {...testAttributes('map_filter_list')}>
+        <Button onClick={() => void openList()} {...getTestIdAttributes('map_filter_list')}>
           {texts.viewAll}
         </Button>
       }
@@ -108,7 +108,7 @@ interface BlocProps {
 }
 
 function Days({ bloc }: BlocProps) {
-  const { hasDates, from, to } = useValue(bloc.state)
+  const { hasDates, from, to } = useObservableValue(bloc.state)
   const track = useMapObjectsFilterAnalytics()
   const toggle = (hasDates: boolean) => {
     bloc.setDates({ hasDates })
@@ -119,7 +119,7 @@ function Days({ bloc }: BlocProps) {
   }
   return (
     <section>
-      <CheckRow label={texts.byDate} isStrong isOn={hasDates} onChange={toggle} />
+      <CheckboxRow label={texts.byDate} isStrong isOn={hasDates} onChange={toggle} />
       {hasDates && (
         <div className={styles.days}>
           <DateTimeRows
@@ -141,8 +141,8 @@ function Days({ bloc }: BlocProps) {
 }
 
 /** A group of categories, which can be selected all at once or one by one. */
-function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: CategoryGroup }) {
-  const chosen = useValue(bloc.state, state => state.chosen)
+function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: MapObjectCategoryGroup }) {
+  const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isOpen, setOpen] = useState(false)
   const track = useMapObjectsFilterAnalytics()
   const name = nameOf(node)
@@ -167,23 +167,23 @@ function Group({ bloc, group: { node, leaves } }: BlocProps & { readonly group: 
           aria-expanded={isOpen}
           onClick={() => setOpen(!isOpen)}
         />
-        <CheckRow
+        <CheckboxRow
           label={name}
           second={texts.chosenOf(count, leaves.length)}
           isStrong
           isOn={count === leaves.length}
           isPartlySelected={count > 0 && count < leaves.length}
-          testId={testAttributes('map_filter_group', { value: node.id })['data-testid']}
+          testId={getTestIdAttributes('map_filter_group', { value: node.id })['data-testid']}
           onChange={chooseGroup}
         />
       </div>
       {isOpen && (
         <div className={styles.kinds}>
           {leaves.map(leaf => (
-            <CheckRow
+            <CheckboxRow
               key={leaf.id}
               label={nameOf(leaf)}
-              lead={<MarkerGlyph path={glyphOf(leaf)} size={28} />}
+              lead={<SvgPathIcon path={glyphOf(leaf)} size={28} />}
               isOn={chosen.has(leaf.id)}
               onChange={isOn => chooseKind(leaf, isOn)}
             />
@@ -208,6 +208,6 @@ function nameOf({ id, name, children }: CategoryNode): string {
 }
 
 function glyphOf(kind: CategoryNode): string {
-  const picture = categoryIconName(kind)
-  return markerGlyphs[picture] ?? categoryGlyphs[picture] ?? markerGlyphs.other ?? ''
+  const picture = getMapObjectCategoryIconName(kind)
+  return markerGlyphs[picture] ?? mapObjectCategoryGlyphs[picture] ?? markerGlyphs.other ?? ''
 }

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { lineLength } from '../../../map_sdk/geometry/measurer'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
@@ -11,7 +11,7 @@ import { Button } from '../../../widgets/touch/button'
 import { useUserLocation } from '../use_user_location'
 import { MapObjectEditingControls } from './editing_controls'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
-import { lengthText } from './map_shape_sizes'
+import { formatLengthInMetersOrYards } from './map_shape_sizes'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
@@ -24,7 +24,7 @@ export function PathRecordingControls() {
   const [isLooking, setLooking] = useState(false)
   const [system] = useStoredPreference(measurementUnit)
   const { walk } = work
-  const { status, points, isBlocked = false } = useValue(walk.state)
+  const { status, points, isBlocked = false } = useObservableValue(walk.state)
   const hasStarted = status === 'recording' || status === 'paused'
 
   const start = async () => {
@@ -55,7 +55,7 @@ export function PathRecordingControls() {
     void walk.clear()
     work.close()
   }
-  const length = `${texts.length}: ${lengthText(lineLength(points), system)}`
+  const length = `${texts.length}: ${formatLengthInMetersOrYards(lineLength(points), system)}`
   return (
     <MapObjectEditingControls
       tip={status === 'recording' && points.length > 1 ? length : status === 'paused' ? texts.walkWaits : texts.walkTip}
@@ -66,11 +66,11 @@ export function PathRecordingControls() {
         <>
           <Button
             onClick={() => (status === 'paused' ? void resume() : walk.pause())}
-            {...testAttributes('walk_pause')}
+            {...getTestIdAttributes('walk_pause')}
           >
             {status === 'paused' ? texts.resume : texts.pause}
           </Button>
-          <Button look="filled" onClick={finish} {...testAttributes('walk_finish')}>
+          <Button look="filled" onClick={finish} {...getTestIdAttributes('walk_finish')}>
             {texts.stopWalk}
           </Button>
         </>
@@ -79,7 +79,7 @@ export function PathRecordingControls() {
           look="filled"
           isWorking={isLooking || status === 'starting'}
           onClick={() => void start()}
-          {...testAttributes('walk_start')}
+          {...getTestIdAttributes('walk_start')}
         >
           {texts.startWalk}
         </Button>

@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
 import type { SoilDataModel } from '../../../models/map_objects/map_shape'
-import { SoilsBloc } from './soils_bloc'
+import { MapAreaSoilsBloc } from './soils_bloc'
 
 it('passes the earlier attempt when a soil is saved again after an unknown outcome', async () => {
   const create = vi.fn(async (..._: unknown[]) => ({}) as never)
-  const bloc = new SoilsBloc({ send: async () => ({ soils: [] }) as never }, { create }, 'field')
+  const bloc = new MapAreaSoilsBloc({ send: async () => ({ soils: [] }) as never }, { create }, 'field')
   const [loam, sand] = ['Loam', 'Sand'].map(
     muName => ({ muName, color: 'ff38eb55', wkt: [] }) as unknown as SoilDataModel,
   )

@@ -3,17 +3,17 @@ import { getMapToolSoilData } from '../../../cloud/api_calls/map_objects'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppFailure } from '../../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../kernel/state'
 import {
-  formatMapShapeCategory,
   type MapShape,
   type ShapeSoilData,
   type SoilDataModel,
+  serializeMapShapeCategory,
 } from '../../../models/map_objects/map_shape'
 import type { MapObjectsUseCase } from './data/map_objects_use_case'
 import { getCurrentTimeWithoutSeconds } from './marker_draft'
@@ -25,9 +25,9 @@ interface SoilsState {
 }
 
 /** The soils within an area. */
-export class SoilsBloc {
+export class MapAreaSoilsBloc {
   readonly #state = new BehaviorSubject<SoilsState>({ soils: createLoadingState() })
-  readonly state: ReadonlyValue<SoilsState> = this.#state
+  readonly state: ObservableValue<SoilsState> = this.#state
   /**
    * Areas that were sent to the server without a clear response. The next attempt checks whether the server has saved
    * them, to avoid duplicates.
@@ -45,9 +45,9 @@ export class SoilsBloc {
   async load(): Promise<void> {
     this.#state.next({ soils: createLoadingState() })
     try {
-      this.#state.next({ soils: createReadyState(await this.cloud.send(getMapToolSoilData(this.toolId))) })
+      this.#state.next({ soils: createLoadedState(await this.cloud.send(getMapToolSoilData(this.toolId))) })
     } catch (error) {
-      this.#state.next({ soils: createFailedState(AppFailure.from(error)) })
+      this.#state.next({ soils: createLoadFailedState(AppFailure.from(error)) })
     }
   }
 
@@ -76,7 +76,7 @@ export const createMapAreaFromSoil = (soil: SoilDataModel): MapShape => ({
   fillColor: soil.color,
   fillOpacity: 0.5,
   size: 1,
-  category: formatMapShapeCategory('area', 'other'),
+  category: serializeMapShapeCategory('area', 'other'),
   shape: soil.wkt,
   mapToolCategory: 'soil',
   soilsList: { lastUpdated: Temporal.Now.instant().toString(), soils: [soil] },

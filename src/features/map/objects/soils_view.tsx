@@ -2,8 +2,8 @@ import { ArrowLeft, Info } from 'lucide-react'
 import { useState } from 'react'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { cssColor } from '../../../models/map_objects/argb_color'
+import { useObservableValue } from '../../../kernel/state'
+import { convertArgbToCssColor } from '../../../models/map_objects/argb_color'
 import type { SoilDataModel } from '../../../models/map_objects/map_shape'
 import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -16,13 +16,13 @@ import { useCheckUserStillOnMap } from '../use_check_user_still_on_map'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { LabeledValue } from './object_sheet'
 import styles from './object_sheet.module.css'
-import type { SoilsBloc } from './soils_bloc'
+import type { MapAreaSoilsBloc } from './soils_bloc'
 
 const shareText = ({ area, percentArea }: SoilDataModel): string =>
   texts.acresWithPercent(area.toFixed(2), percentArea.toFixed(1))
 
 interface ViewProps {
-  readonly bloc: SoilsBloc
+  readonly bloc: MapAreaSoilsBloc
   readonly onClose: () => void
 }
 
@@ -31,7 +31,7 @@ interface ViewProps {
  */
 export function SoilsView({ bloc, onClose }: ViewProps) {
   const feedback = useDependency(Feedback)
-  const { soils, chosen } = useValue(bloc.state)
+  const { soils, chosen } = useObservableValue(bloc.state)
   const showDisclaimer = () =>
     feedback.dialog(NoticeDialog, { title: texts.disclaimerTitle, message: texts.disclaimerText })
   return (
@@ -83,9 +83,9 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
 }
 
 /** Button that saves the selected soil as a new area on the map. */
-export function SoilsFooter({ bloc }: { readonly bloc: SoilsBloc }) {
+export function SaveSoilAreaButton({ bloc }: { readonly bloc: MapAreaSoilsBloc }) {
   const feedback = useDependency(Feedback)
-  const chosen = useValue(bloc.state, state => state.chosen)
+  const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
   const rememberPlace = useCheckUserStillOnMap()
   if (!chosen) return null
@@ -117,7 +117,12 @@ interface SwatchProps {
 }
 
 export const ColorSwatch = ({ color, kind = 'area' }: SwatchProps) => (
-  <span className={styles.swatch} data-kind={kind} style={{ '--color': cssColor(color) }} aria-hidden="true" />
+  <span
+    className={styles.swatch}
+    data-kind={kind}
+    style={{ '--color': convertArgbToCssColor(color) }}
+    aria-hidden="true"
+  />
 )
 
 interface SoilPropertiesProps {

@@ -6,7 +6,7 @@ import { formatWithDecimalPoint } from '../../../utils/wkt'
 import { mapObjectTexts as texts } from './objects_texts'
 
 /** Formats coordinates for display: "45.5000°, -93.0000°". */
-export const coordinatesText = ({ lat, lon }: LocationCoordinates): string => `${lat.toFixed(4)}°, ${lon.toFixed(4)}°`
+export const formatCoordinates = ({ lat, lon }: LocationCoordinates): string => `${lat.toFixed(4)}°, ${lon.toFixed(4)}°`
 
 /** Returns a function that copies coordinates in the format that other apps expect: "45.5, -93.0". */
 export function useCopyCoordinates(): (place: LocationCoordinates) => Promise<void> {

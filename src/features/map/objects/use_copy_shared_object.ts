@@ -4,7 +4,7 @@ import { useDependency } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { CopySharedMapObjectUseCase } from './copy_shared_map_object_use_case'
 import { MapObjectEditorBloc, type SharedMapObject } from './map_object_editor_bloc'
-import { sharedMapObjectTexts as texts } from './shared_object_texts'
+import { receivedMapObjectTexts as texts } from './received_map_object_texts'
 
 /**
  * Returns a function that copies another user's object. If the user already has the same one, they first have to choose

@@ -1,5 +1,5 @@
 import { useRouter } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { Tracker } from '../../../widgets/icons/assets/tracker'
 import { IconButton } from '../../../widgets/touch/button'
 import { photoTrackerRoute } from '../../trackers/trackers_routes'
@@ -13,7 +13,7 @@ export function PhotoTrackerButton() {
       icon={Tracker}
       aria-label={texts.photoTracker}
       onClick={() => void router.push(photoTrackerRoute)}
-      {...testAttributes('cameraMap_tracker_btn')}
+      {...getTestIdAttributes('cameraMap_tracker_btn')}
     />
   )
 }

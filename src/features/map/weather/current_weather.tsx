@@ -1,5 +1,5 @@
 import { windDirectionFromDegrees } from '../../../models/gallery/wind_direction'
-import { compassTexts } from '../../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../../models/gallery/wind_direction_texts'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
@@ -7,13 +7,13 @@ import { PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import {
-  formatOrDash,
-  isInOtherTimeZone,
-  pressureTrendOf,
-  temperatureText,
-  timeText,
+  formatMeasurementOrDash,
+  formatTemperature,
+  formatWeatherTimeOfDay,
+  getAirPressureTrendFromChange,
+  isOutsidePhoneTimeZone,
 } from '../../../widgets/weather/weather_formats'
-import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import type { WeatherDataContainer } from './data/weather_use_case'
 import styles from './weather_panel.module.css'
@@ -24,39 +24,41 @@ export function CurrentWeather({ weather }: { readonly weather: WeatherDataConta
   const [unit] = useStoredPreference(measurementUnit)
   const { datetime, icon, tempF, feelsLikeF, summary, windDirDeg, windSpeedMI, pressureIN, sunmoon } = weather.current
   const [today] = weather.daily
-  const trend = pressureTrendOf(weather.hourlyByDay.flat()[0]?.pressureChange)
+  const trend = getAirPressureTrendFromChange(weather.hourlyByDay.flat()[0]?.pressureChange)
   const from =
-    windDirDeg === undefined || windSpeedMI === 0 ? undefined : compassTexts[windDirectionFromDegrees(windDirDeg)].long
+    windDirDeg === undefined || windSpeedMI === 0
+      ? undefined
+      : compassDirectionTexts[windDirectionFromDegrees(windDirDeg)].long
   return (
     <section className={styles.section}>
       <div className={styles.now}>
-        <Icon of={weatherIconOf(icon, isNightAt(Date.now(), sunmoon)) ?? Na} size={64} />
-        <span className={text.displayMedium}>{temperatureText(tempF, unit)}</span>
-        <span className={text.bodyMedium}>{texts.weatherFeelsLike(temperatureText(feelsLikeF, unit))}</span>
+        <Icon of={getWeatherIcon(icon, isBetweenSunsetAndSunrise(Date.now(), sunmoon)) ?? Na} size={64} />
+        <span className={text.displayMedium}>{formatTemperature(tempF, unit)}</span>
+        <span className={text.bodyMedium}>{texts.weatherFeelsLike(formatTemperature(feelsLikeF, unit))}</span>
       </div>
       <p className={text.bodyLarge}>
         {summary && `${summary}. `}
-        {today && texts.highAndLow(temperatureText(today.maxTempF, unit), temperatureText(today.minTempF, unit))}
+        {today && texts.highAndLow(formatTemperature(today.maxTempF, unit), formatTemperature(today.minTempF, unit))}
       </p>
       <dl className={styles.tiles}>
-        <WeatherTile
+        <WeatherValueTile
           icon={Wind}
           name={texts.wind}
-          value={formatOrDash(new WindFormatter(unit), windSpeedMI)}
+          value={formatMeasurementOrDash(new WindFormatter(unit), windSpeedMI)}
           note={from && texts.windFrom(from)}
         >
           <WindArrow from={windDirDeg} speed={windSpeedMI} />
-        </WeatherTile>
-        <WeatherTile
+        </WeatherValueTile>
+        <WeatherValueTile
           icon={Pressure}
           name={texts.pressure}
-          value={formatOrDash(new PressureFormatter(unit, 2), pressureIN)}
+          value={formatMeasurementOrDash(new PressureFormatter(unit, 2), pressureIN)}
           note={trend && texts.trend[trend]}
         />
-        <WeatherTile icon={Sunrise} name={texts.weatherSunrise} value={timeText(sunmoon?.sunrise)} />
-        <WeatherTile icon={Sunset} name={texts.weatherSunset} value={timeText(sunmoon?.sunset)} />
+        <WeatherValueTile icon={Sunrise} name={texts.weatherSunrise} value={formatWeatherTimeOfDay(sunmoon?.sunrise)} />
+        <WeatherValueTile icon={Sunset} name={texts.weatherSunset} value={formatWeatherTimeOfDay(sunmoon?.sunset)} />
       </dl>
-      {isInOtherTimeZone(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.placeClock}</p>}
+      {isOutsidePhoneTimeZone(datetime) && <p className={`${styles.quiet} ${text.bodyMedium}`}>{texts.placeClock}</p>}
     </section>
   )
 }
@@ -71,7 +73,7 @@ interface TileProps {
   readonly children?: React.ReactNode
 }
 
-export function WeatherTile({ icon, name, value, note, testId, children }: TileProps) {
+export function WeatherValueTile({ icon, name, value, note, testId, children }: TileProps) {
   return (
     <div className={styles.tile}>
       <dt className={text.bodySmall} data-testid={testId && `${testId}_title`}>

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MapViewport } from '../../../map_sdk/map_view'
-import type { LifeCycleState } from '../../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { CurrentWeatherIconBloc } from './current_weather_icon_bloc'
 import type { WeatherDataContainer } from './data/weather_use_case'
 
@@ -21,7 +21,7 @@ function setUp() {
     currentWeather.next({ point, loadedAt: Date.now() } as WeatherDataContainer)
   })
   const flags = { isOn: true }
-  const life = new BehaviorSubject<LifeCycleState>('resumed')
+  const life = new BehaviorSubject<AppLifeCycleState>('resumed')
   const bloc = new CurrentWeatherIconBloc(
     { currentWeather, loadWeatherFor },
     { isOn: () => flags.isOn },

@@ -1,13 +1,13 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, interval, map, merge } from 'rxjs'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { ageMs } from '../../../kernel/clock'
+import { getMillisecondsSince } from '../../../kernel/clock'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
-import type { ReadonlyValue } from '../../../kernel/state'
+import { DisposableResources } from '../../../kernel/disposables'
+import type { ObservableValue } from '../../../kernel/state'
 import type { MapViewport } from '../../../map_sdk/map_view'
-import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
-import { LifeCycle } from '../../../platform/life_cycle'
-import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
+import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
+import { AppLifeCycle } from '../../../platform/life_cycle'
+import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 
 /** Below this zoom, the map shows too large an area for the weather of one place. */
 const minZoom = 8.5
@@ -24,21 +24,21 @@ export const mapCenterWeatherCacheKey = 'map centre'
  */
 export class CurrentWeatherIconBloc {
   static readonly provided = provideInHomeScope(
-    get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(LifeCycle)),
+    get => new CurrentWeatherIconBloc(get(WeatherUseCase), get(Gatekeeper), get(AppLifeCycle)),
   )
 
   readonly #isVisible = new BehaviorSubject(false)
-  readonly isVisible: ReadonlyValue<boolean> = this.#isVisible
+  readonly isVisible: ObservableValue<boolean> = this.#isVisible
 
   constructor(
     private readonly weather: Pick<WeatherUseCase, 'currentWeather' | 'loadWeatherFor'>,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
-    private readonly life: Pick<LifeCycle, 'state'>,
+    private readonly life: Pick<AppLifeCycle, 'state'>,
   ) {}
 
   /** Starts following the map. Dispose the result when the map closes. */
-  follow(camera: ReadonlyValue<MapViewport>): Disposables {
-    const disposables = new Disposables()
+  follow(camera: ObservableValue<MapViewport>): DisposableResources {
+    const disposables = new DisposableResources()
     const shouldShow = camera.pipe(
       // Checks the feature flag each time the map moves, since flags may be loaded while the map is open.
       map(({ zoom }) => Number(zoom.toFixed(1)) >= minZoom && this.gatekeeper.isOn('weatherWidgetOnMap')),
@@ -60,7 +60,9 @@ export class CurrentWeatherIconBloc {
     if (!this.#isVisible.value) return
     const latest = this.weather.currentWeather.value
     const isNeeded =
-      !latest || metersBetween(latest.point, center) > usableWeatherRadiusM || ageMs(latest.loadedAt) >= maxAgeMs
+      !latest ||
+      getDistanceInMeters(latest.point, center) > weatherReuseRadiusMeters ||
+      getMillisecondsSince(latest.loadedAt) >= maxAgeMs
     if (isNeeded) void this.weather.loadWeatherFor(mapCenterWeatherCacheKey, center)
   }
 }

@@ -2,21 +2,21 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
-import { metersBetween } from '../../../models/location_coordinates'
+import { getDistanceInMeters } from '../../../models/location_coordinates'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { temperatureText } from '../../../widgets/weather/weather_formats'
-import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { formatTemperature } from '../../../widgets/weather/weather_formats'
+import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
 import { CurrentWeatherIconBloc, mapCenterWeatherCacheKey } from './current_weather_icon_bloc'
-import { currentConditions } from './data/current_conditions'
-import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
+import { getCurrentWeather } from './data/current_weather'
+import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
@@ -27,23 +27,26 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const bloc = useDependency(CurrentWeatherIconBloc)
-  const isVisible = useValue(bloc.isVisible)
+  const isVisible = useObservableValue(bloc.isVisible)
   useEffect(() => {
     const subscription = bloc.follow(map.view.cameraState)
     return () => subscription.dispose()
   }, [bloc, map])
-  const latest = useValue(weather.currentWeather)
+  const latest = useObservableValue(weather.currentWeather)
   // Hides the last loaded weather if the user has moved the map too far away from its place.
-  const isNearby = useValue(
+  const isNearby = useObservableValue(
     map.view.cameraState,
-    ({ center }) => latest !== undefined && metersBetween(latest.point, center) <= usableWeatherRadiusM,
+    ({ center }) => latest !== undefined && getDistanceInMeters(latest.point, center) <= weatherReuseRadiusMeters,
   )
   const nearbyWeather = isNearby ? latest : undefined
-  const isLoading = useValue(weather.weatherByKey, byKey => byKey.get(mapCenterWeatherCacheKey)?.status !== 'failed')
+  const isLoading = useObservableValue(
+    weather.weatherByKey,
+    byKey => byKey.get(mapCenterWeatherCacheKey)?.status !== 'failed',
+  )
   const [unit] = useStoredPreference(measurementUnit)
   if (!isVisible) return null
-  const current = nearbyWeather && currentConditions(nearbyWeather)
-  const degrees = temperatureText(current?.tempF, unit)
+  const current = nearbyWeather && getCurrentWeather(nearbyWeather)
+  const degrees = formatTemperature(current?.tempF, unit)
   const open = async () => {
     analytics.track('Map Temperature')
     const point = map.view.cameraState.value.center
@@ -56,13 +59,15 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
       type="button"
       className={`${styles.chip} ${text.titleMedium}`}
       onClick={() => void open()}
-      {...testAttributes('cameraMap_weather_widget', { label: texts.weatherHere(degrees, current?.summary) })}
+      {...getTestIdAttributes('cameraMap_weather_widget', { label: texts.weatherHere(degrees, current?.summary) })}
     >
       {!nearbyWeather && isLoading ? (
         <Spinner />
       ) : (
         <>
-          {current && <Icon of={weatherIconOf(current.icon, isNightAt(Date.now(), current.sunmoon)) ?? Na} />}
+          {current && (
+            <Icon of={getWeatherIcon(current.icon, isBetweenSunsetAndSunrise(Date.now(), current.sunmoon)) ?? Na} />
+          )}
           {degrees}
         </>
       )}

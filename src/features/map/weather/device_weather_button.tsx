@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { ageMs } from '../../../kernel/clock'
+import { getMillisecondsSince } from '../../../kernel/clock'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { WeatherCurrentModel } from '../../../models/weather/weather_models'
@@ -15,11 +15,11 @@ import { WindFormatter } from '../../../utils/units'
 import { convertTimestampToMs } from '../../../utils/unix_time'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
-import { formatOrDash, temperatureText } from '../../../widgets/weather/weather_formats'
-import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { formatMeasurementOrDash, formatTemperature } from '../../../widgets/weather/weather_formats'
+import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
 import { getDeviceLocationOrDefault } from '../camera_map_bloc'
 import { getMapDeviceAnalyticsProperties } from '../device_analytics'
-import { currentConditions } from './data/current_conditions'
+import { getCurrentWeather } from './data/current_weather'
 import { WeatherUseCase } from './data/weather_use_case'
 import { WeatherSheet } from './lazy_weather_sheet'
 import styles from './map_weather.module.css'
@@ -38,7 +38,7 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
   const weather = useDependency(WeatherUseCase)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const cached = useValue(weather.weatherByKey, byKey => byKey.get(id))
+  const cached = useObservableValue(weather.weatherByKey, byKey => byKey.get(id))
   const [unit] = useStoredPreference(measurementUnit)
   useEffect(() => {
     const timer = setTimeout(() => void weather.ensureWeatherFor(id, { lat, lon }), loadDelayMs)
@@ -51,18 +51,21 @@ export function DeviceWeatherButton({ camera }: { readonly camera: AppCameraMode
     await feedback.sheet(WeatherSheet, { key: id, point: { lat, lon }, name, onReload }, { frame: 'own' })
     analytics.track('Map_Camera_Status', getMapDeviceAnalyticsProperties(camera))
   }
-  const current = measuredBy(camera) ?? forecastOf(cached?.data && currentConditions(cached.data))
-  const degrees = temperatureText(current?.degrees, unit)
-  const wind = formatOrDash(new WindFormatter(unit, current?.windUnit), current?.wind)
+  const current = measuredBy(camera) ?? forecastOf(cached?.data && getCurrentWeather(cached.data))
+  const degrees = formatTemperature(current?.degrees, unit)
+  const wind = formatMeasurementOrDash(new WindFormatter(unit, current?.windUnit), current?.wind)
   const summary = current ? `${degrees}, ${wind}` : ''
   return (
     <button
       type="button"
       className={`${styles.ofDevice} ${text.bodyMedium}`}
       onClick={() => void open()}
-      {...testAttributes('cameraMap_card_weather', { value: name, label: texts.weatherOf(name, summary) })}
+      {...getTestIdAttributes('cameraMap_card_weather', { value: name, label: texts.weatherOf(name, summary) })}
     >
-      <Icon of={weatherIconOf(current?.icon, isNightAt(Date.now(), cached?.data?.current.sunmoon)) ?? Na} size={20} />
+      <Icon
+        of={getWeatherIcon(current?.icon, isBetweenSunsetAndSunrise(Date.now(), cached?.data?.current.sunmoon)) ?? Na}
+        size={20}
+      />
       {current ? (
         <>
           {degrees}
@@ -81,7 +84,10 @@ function measuredBy({ model, weatherData }: AppCameraModel) {
   if (deviceTypeOf(model) !== 'weatherStation' || weatherData?.temperature === undefined) return undefined
   const { weatherIcon: icon, temperature: degrees, windDirection: from, avgWindSpeed: wind } = weatherData
   const { lastSyncTimestamp } = weatherData
-  if (lastSyncTimestamp === undefined || ageMs(convertTimestampToMs(lastSyncTimestamp)) > maxReadingAgeMs)
+  if (
+    lastSyncTimestamp === undefined ||
+    getMillisecondsSince(convertTimestampToMs(lastSyncTimestamp)) > maxReadingAgeMs
+  )
     return undefined
   return { icon, degrees, from, wind, windUnit: 'metric' } as const
 }

@@ -10,15 +10,15 @@ import { PressureFormatter, WindFormatter } from '../../../utils/units'
 import { Drop, Humidity, Na, Pressure, Wind } from '../../../widgets/icons/assets/weather'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import {
-  dayText,
+  formatHour,
+  formatPercent,
+  formatRelativeDate,
+  formatTemperature,
+  getAirPressureTrendFromChange,
   getDateAtWeatherLocation,
   getTodayAtWeatherLocation,
-  hourText,
-  percentText,
-  pressureTrendOf,
-  temperatureText,
 } from '../../../widgets/weather/weather_formats'
-import { isNightAt, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { getWeatherIcon, isBetweenSunsetAndSunrise } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import styles from './weather_panel.module.css'
 import { WindArrow } from './wind_arrow'
@@ -43,7 +43,7 @@ export function HourlyWeather({ days, sunmoon }: HourlyWeatherProps) {
         <Tabs.List className={styles.days} aria-label={texts.days}>
           {shown.slice(0, maxDays).map(({ date, hours }, index) => (
             <Tabs.Tab key={date.toString()} className={`${styles.day} ${text.labelLarge}`} value={index}>
-              {dayText(date, hours[0] && getTodayAtWeatherLocation(hours[0].datetime))}
+              {formatRelativeDate(date, hours[0] && getTodayAtWeatherLocation(hours[0].datetime))}
             </Tabs.Tab>
           ))}
         </Tabs.List>
@@ -83,16 +83,16 @@ function Hours({
           <td />
           {hours.map(({ datetime }) => (
             <th key={datetime.epochMs} scope="col">
-              {hourText(localDateTime(datetime))}
+              {formatHour(localDateTime(datetime))}
             </th>
           ))}
         </tr>
       </thead>
       <tbody>
-        {row(texts.sky, weatherIconOf('pcloudy') ?? Na, ({ datetime, icon, tempF }) => (
+        {row(texts.sky, getWeatherIcon('pcloudy') ?? Na, ({ datetime, icon, tempF }) => (
           <>
-            <Icon of={weatherIconOf(icon, isNightAt(datetime.epochMs, sunmoon)) ?? Na} />
-            <strong className={text.titleMedium}>{temperatureText(tempF, unit)}</strong>
+            <Icon of={getWeatherIcon(icon, isBetweenSunsetAndSunrise(datetime.epochMs, sunmoon)) ?? Na} />
+            <strong className={text.titleMedium}>{formatTemperature(tempF, unit)}</strong>
           </>
         ))}
         {row(texts.wind, Wind, ({ windDirDeg, windDir, windSpeedMi }) => (
@@ -104,15 +104,15 @@ function Hours({
         ))}
         {row(texts.rain, Drop, ({ pop }) => (
           <>
-            <span>{percentText(pop)}</span>
+            <span>{formatPercent(pop)}</span>
             {pop !== undefined && (
               <span className={styles.bar} style={{ width: `${Math.max(4, pop)}%` }} data-empty={pop === 0} />
             )}
           </>
         ))}
-        {row(texts.humidity, Humidity, ({ humidity }) => percentText(humidity))}
+        {row(texts.humidity, Humidity, ({ humidity }) => formatPercent(humidity))}
         {row(texts.pressure, Pressure, ({ pressureIn, pressureChange }) => {
-          const trend = pressureTrendOf(pressureChange)
+          const trend = getAirPressureTrendFromChange(pressureChange)
           return (
             <>
               <span>

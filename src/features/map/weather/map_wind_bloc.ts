@@ -1,19 +1,19 @@
 import { BehaviorSubject, debounceTime, filter, fromEvent, interval, merge, Subject } from 'rxjs'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../kernel/state'
 import type { MapViewport } from '../../../map_sdk/map_view'
-import { type LocationCoordinates, metersBetween } from '../../../models/location_coordinates'
+import { getDistanceInMeters, type LocationCoordinates } from '../../../models/location_coordinates'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
-import { upcomingHours } from './data/current_conditions'
-import { usableWeatherRadiusM, WeatherUseCase } from './data/weather_use_case'
+import { removePastWeatherHours } from './data/current_weather'
+import { WeatherUseCase, weatherReuseRadiusMeters } from './data/weather_use_case'
 
 type Hours = readonly WeatherPeriodHourlyModel[]
 
@@ -46,14 +46,15 @@ const thresholds = [
   [1, 4],
 ] as const
 
-export const reloadDistanceDegrees = (zoom: number): number => thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
+export const getWindReloadDistanceDegrees = (zoom: number): number =>
+  thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
 export class MapWindBloc {
   static readonly provided = provideInHomeScope(get => new MapWindBloc(get(WeatherUseCase)))
 
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: createLoadingState(), selectedIndex: 0 })
-  readonly state: ReadonlyValue<WindInfoUIState> = this.#state
+  readonly state: ObservableValue<WindInfoUIState> = this.#state
   readonly #retries = new Subject<void>()
   /** The place of the latest request. */
   #requestedPoint: LocationCoordinates | undefined
@@ -65,8 +66,8 @@ export class MapWindBloc {
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
   /** Starts following the map, with the current hour selected. Dispose the result when the wind is hidden. */
-  follow(camera: ReadonlyValue<MapViewport>): Disposables {
-    const disposables = new Disposables()
+  follow(camera: ObservableValue<MapViewport>): DisposableResources {
+    const disposables = new DisposableResources()
     this.#requestedPoint = undefined
     this.#chosenMs = undefined
     this.#show(createLoadingState(this.#cachedNear(camera.value.center)))
@@ -83,7 +84,7 @@ export class MapWindBloc {
     const hourEnds = interval(minuteMs).pipe(
       filter(() => {
         const { data = [] } = this.#state.value.hours
-        return upcomingHours(data).length < data.length
+        return removePastWeatherHours(data).length < data.length
       }),
     )
     disposables.add(
@@ -100,7 +101,7 @@ export class MapWindBloc {
 
   #hasMovedFar(center: LocationCoordinates, zoom: number): boolean {
     if (!this.#requestedPoint) return true
-    const minDegrees = reloadDistanceDegrees(zoom)
+    const minDegrees = getWindReloadDistanceDegrees(zoom)
     return (
       Math.abs(center.lat - this.#requestedPoint.lat) >= minDegrees ||
       Math.abs(center.lon - this.#requestedPoint.lon) >= minDegrees
@@ -108,9 +109,10 @@ export class MapWindBloc {
   }
 
   #cachedNear(point: LocationCoordinates): Loadable<Hours> | undefined {
-    if (!this.#forecastPoint || metersBetween(this.#forecastPoint, point) >= usableWeatherRadiusM) return undefined
-    const hours = upcomingHours(this.#state.value.hours.data ?? [])
-    return hours.length > 0 ? createReadyState(hours) : undefined
+    if (!this.#forecastPoint || getDistanceInMeters(this.#forecastPoint, point) >= weatherReuseRadiusMeters)
+      return undefined
+    const hours = removePastWeatherHours(this.#state.value.hours.data ?? [])
+    return hours.length > 0 ? createLoadedState(hours) : undefined
   }
 
   /** Loads the wind at a place. Ignores the response if another place has been requested since. */
@@ -121,9 +123,10 @@ export class MapWindBloc {
       const hours = await this.weather.getForecast(point, hoursAhead)
       if (this.#requestedPoint !== point) return
       this.#forecastPoint = point
-      this.#show(createReadyState(upcomingHours(hours)))
+      this.#show(createLoadedState(removePastWeatherHours(hours)))
     } catch (error) {
-      if (this.#requestedPoint === point) this.#show(createFailedState(AppFailure.from(error), this.#state.value.hours))
+      if (this.#requestedPoint === point)
+        this.#show(createLoadFailedState(AppFailure.from(error), this.#state.value.hours))
     }
   }
 

@@ -1,9 +1,9 @@
 import { useRef } from 'react'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { windDirectionFromDegrees } from '../../../models/gallery/wind_direction'
-import { compassTexts } from '../../../models/gallery/wind_direction_texts'
+import { compassDirectionTexts } from '../../../models/gallery/wind_direction_texts'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
 import { WindFormatter } from '../../../utils/units'
@@ -31,10 +31,10 @@ const arrowGap = 18
  * carries scent.
  */
 export function MapWindRose({ map }: { readonly map: MapController }) {
-  const { hours, selectedIndex } = useValue(useDependency(MapWindBloc).state)
+  const { hours, selectedIndex } = useObservableValue(useDependency(MapWindBloc).state)
   const [unit] = useStoredPreference(measurementUnit)
-  const bearing = useValue(map.view.cameraState, ({ bearing }) => bearing)
-  const { x, y } = useValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
+  const bearing = useObservableValue(map.view.cameraState, ({ bearing }) => bearing)
+  const { x, y } = useObservableValue(map.view.cameraState, ({ center }) => map.view.screenPointOf(center))
   const turn = useRef(0)
   const hour = hours.data?.[selectedIndex]
   // Missing data must not look like no wind or a north wind.
@@ -45,7 +45,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
   const wind = new WindFormatter(unit)
   const speed = Math.round(wind.toDisplayUnit(windSpeedMi))
   const arrows = arrowCount(wind.toDisplayUnit(windSpeedMi))
-  const from = compassTexts[windDirectionFromDegrees(windDirDeg)].long
+  const from = compassDirectionTexts[windDirectionFromDegrees(windDirDeg)].long
   return (
     <svg
       className={styles.rose}

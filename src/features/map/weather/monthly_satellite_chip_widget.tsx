@@ -1,8 +1,8 @@
 import { CalendarDays, CloudOff, Info } from 'lucide-react'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { MonthlySatelliteOverlayFactory } from '../../../map_sdk/factories/monthly_satellite_overlay_factory'
 import type { MapController } from '../../../map_sdk/map_controller'
 import text from '../../../theme/text.module.css'
@@ -10,7 +10,7 @@ import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Icon } from '../../../widgets/icons/icon'
 import { IconButton } from '../../../widgets/touch/button'
 import { MapStyleBloc } from '../map_style_bloc'
-import { nameOfMonth, useChooseSatelliteMonth } from '../use_choose_satellite_month'
+import { formatMonthAndYear, useChooseSatelliteMonth } from '../use_choose_satellite_month'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 
@@ -18,7 +18,7 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 export function MonthlySatelliteChipWidget({ map }: { readonly map: MapController }) {
   const bloc = useDependency(MapStyleBloc)
   const feedback = useDependency(Feedback)
-  const { style, month } = useValue(bloc.layers)
+  const { style, month } = useObservableValue(bloc.layers)
   const choose = useChooseSatelliteMonth(bloc)
   const overlay = map.getFeature(MonthlySatelliteOverlayFactory)
   if (style !== 'monthlySatellite' || !overlay) return null
@@ -33,9 +33,9 @@ export function MonthlySatelliteChipWidget({ map }: { readonly map: MapControlle
         type="button"
         className={styles.part}
         onClick={() => void choose()}
-        {...testAttributes('cameraMap_month_chip', { label: texts.chooseMonth(nameOfMonth(month)) })}
+        {...getTestIdAttributes('cameraMap_month_chip', { label: texts.chooseMonth(formatMonthAndYear(month)) })}
       >
-        <MonthState overlay={overlay} month={nameOfMonth(month)} />
+        <MonthState overlay={overlay} month={formatMonthAndYear(month)} />
       </button>
       <IconButton icon={Info} aria-label={texts.monthlySatelliteChipInfo} onClick={() => void explain()} />
     </div>
@@ -51,7 +51,7 @@ interface MonthStateProps {
  * The name of the month, or an error: without the month's images, the map shows the standard ones, which look much the same.
  */
 function MonthState({ overlay, month }: MonthStateProps) {
-  const hasFailed = useValue(overlay.progress) === 'failed'
+  const hasFailed = useObservableValue(overlay.progress) === 'failed'
   return (
     <>
       <Icon of={hasFailed ? CloudOff : CalendarDays} size={20} />

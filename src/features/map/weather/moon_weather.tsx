@@ -1,13 +1,18 @@
 import type { WeatherCurrentModel, WeatherPeriodModel } from '../../../models/weather/weather_models'
 import text from '../../../theme/text.module.css'
-import { shortWeekdayName } from '../../../utils/date_formats'
+import { getShortWeekdayName } from '../../../utils/date_formats'
 import { Moonrise, Moonset, Na, Overhead, Underfoot } from '../../../widgets/icons/assets/weather'
 import { moonIcons } from '../../../widgets/icons/battery_and_moon_icons'
 import { Icon } from '../../../widgets/icons/icon'
-import { dayAndMonth, getDateAtWeatherLocation, percentText, timeText } from '../../../widgets/weather/weather_formats'
+import {
+  formatDayAndMonth,
+  formatPercent,
+  formatWeatherTimeOfDay,
+  getDateAtWeatherLocation,
+} from '../../../widgets/weather/weather_formats'
 import { parseMoonPhase } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
-import { WeatherTile } from './current_weather'
+import { WeatherValueTile } from './current_weather'
 import styles from './weather_panel.module.css'
 
 interface MoonWeatherProps {
@@ -35,15 +40,31 @@ export function MoonPhaseForecast({ current: { sunmoon }, days }: MoonWeatherPro
               <span className={text.titleMedium}>{phase ? texts.moonPhase[phase] : sunmoon.moonPhase}</span>
               <br />
               <span className={text.bodyMedium}>
-                {texts.weatherIllumination(percentText(sunmoon.moonIllumination))}
+                {texts.weatherIllumination(formatPercent(sunmoon.moonIllumination))}
               </span>
             </p>
           </div>
           <dl className={styles.tiles}>
-            <WeatherTile icon={Moonrise} name={texts.weatherMoonrise} value={timeText(sunmoon.moonrise)} />
-            <WeatherTile icon={Moonset} name={texts.weatherMoonset} value={timeText(sunmoon.moonset)} />
-            <WeatherTile icon={Overhead} name={texts.weatherOverhead} value={timeText(sunmoon.moonOverhead)} />
-            <WeatherTile icon={Underfoot} name={texts.weatherUnderfoot} value={timeText(sunmoon.moonUnderfoot)} />
+            <WeatherValueTile
+              icon={Moonrise}
+              name={texts.weatherMoonrise}
+              value={formatWeatherTimeOfDay(sunmoon.moonrise)}
+            />
+            <WeatherValueTile
+              icon={Moonset}
+              name={texts.weatherMoonset}
+              value={formatWeatherTimeOfDay(sunmoon.moonset)}
+            />
+            <WeatherValueTile
+              icon={Overhead}
+              name={texts.weatherOverhead}
+              value={formatWeatherTimeOfDay(sunmoon.moonOverhead)}
+            />
+            <WeatherValueTile
+              icon={Underfoot}
+              name={texts.weatherUnderfoot}
+              value={formatWeatherTimeOfDay(sunmoon.moonUnderfoot)}
+            />
           </dl>
           {coming.length > 0 && (
             <ul
@@ -60,8 +81,8 @@ export function MoonPhaseForecast({ current: { sunmoon }, days }: MoonWeatherPro
                     <span role="img" aria-label={dayPhase && texts.moonPhase[dayPhase]}>
                       <Moon phase={sunmoon?.moonPhase} size={32} />
                     </span>
-                    <strong>{shortWeekdayName(date)}</strong>
-                    {dayAndMonth(date)}
+                    <strong>{getShortWeekdayName(date)}</strong>
+                    {formatDayAndMonth(date)}
                   </li>
                 )
               })}

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import type { RainQuery, RainStationResponseModel } from '../../../cloud/api_calls/rain_station'
 import { useDependency } from '../../../kernel/page_context'
-import { createLoadingState, useValue } from '../../../kernel/state'
+import { createLoadingState, useObservableValue } from '../../../kernel/state'
 import type { MeasurementUnit } from '../../../models/display_options'
 import { measurementUnit } from '../../../storage/display_preferences'
 import { useStoredPreference } from '../../../storage/preference_store'
@@ -19,8 +19,8 @@ import type { IconComponent } from '../../../widgets/icons/icon'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
-import { WeatherTile } from './current_weather'
-import { addRainQueryCacheKey, RainfallUseCase } from './data/rainfall_use_case'
+import { WeatherValueTile } from './current_weather'
+import { addCacheKeyToRainQuery, RainfallUseCase } from './data/rainfall_use_case'
 import styles from './weather_panel.module.css'
 
 const icons: Readonly<Record<keyof RainStationResponseModel, IconComponent>> = {
@@ -49,14 +49,14 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
   const days = `${start}/${end}`
   const query = useMemo(() => {
     const [first = '', last = ''] = days.split('/')
-    return addRainQueryCacheKey({
+    return addCacheKeyToRainQuery({
       point: { lat, lon },
       start: Temporal.PlainDate.from(first),
       end: Temporal.PlainDate.from(last),
     })
   }, [lat, lon, days])
   useEffect(() => void rain.load(query), [rain, query])
-  const rainfall = useValue(rain.results, results => results.get(query.key)) ?? createLoadingState()
+  const rainfall = useObservableValue(rain.results, results => results.get(query.key)) ?? createLoadingState()
   return (
     <section className={styles.section}>
       <LoadableView
@@ -70,7 +70,7 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
             {kinds.map(kind => {
               const inches = amounts[kind]
               const value = inches === undefined ? texts.unknown : rainText(inches, unit)
-              return <WeatherTile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
+              return <WeatherValueTile key={kind} icon={icons[kind]} name={texts.rainInfo[kind]} value={value} />
             })}
           </dl>
         )}

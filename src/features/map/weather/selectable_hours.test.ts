@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { selectableHours } from './selectable_hours'
+import { getSelectableWeatherHours } from './selectable_hours'
 
 it.each([
   ['2024-06-10T00:30[America/Chicago]', 120, '2024-06-10T00:00'],
@@ -9,7 +9,7 @@ it.each([
   ['2024-06-10T10:10[Asia/Kolkata]', 110, '2024-06-10T10:00'],
 ])('offers the hours from %s to the end of the fifth day: %d', (now, count, first) => {
   const here = Temporal.ZonedDateTime.from(now)
-  const hours = selectableHours(here)
+  const hours = getSelectableWeatherHours(here)
   expect(hours).toHaveLength(count)
   const wall = Temporal.Instant.fromEpochMilliseconds(hours[0] ?? 0).toZonedDateTimeISO(here.timeZoneId)
   expect(wall.toPlainDateTime().toString({ smallestUnit: 'minute' })).toBe(first)

@@ -8,10 +8,15 @@ import { Visibility } from '../../../widgets/icons/assets/map_markers'
 import { Humidity, Moonrise, Moonset, Na, Pressure, Sunrise, Sunset, Wind } from '../../../widgets/icons/assets/weather'
 import { moonIcons } from '../../../widgets/icons/battery_and_moon_icons'
 import { Icon } from '../../../widgets/icons/icon'
-import { formatOrDash, percentText, temperatureText, timeText } from '../../../widgets/weather/weather_formats'
-import { isNightAt, parseMoonPhase, weatherIconOf } from '../../../widgets/weather/weather_icons'
+import {
+  formatMeasurementOrDash,
+  formatPercent,
+  formatTemperature,
+  formatWeatherTimeOfDay,
+} from '../../../widgets/weather/weather_formats'
+import { getWeatherIcon, isBetweenSunsetAndSunrise, parseMoonPhase } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
-import { WeatherTile } from './current_weather'
+import { WeatherValueTile } from './current_weather'
 import styles from './weather_panel.module.css'
 
 interface WeatherConditionsProps {
@@ -32,20 +37,20 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
   return (
     <section className={styles.section}>
       <div className={styles.now}>
-        <Icon of={weatherIconOf(weather.icon, wasNight(weather, observedAt)) ?? Na} size={48} />
+        <Icon of={getWeatherIcon(weather.icon, wasNight(weather, observedAt)) ?? Na} size={48} />
         <span className={text.headlineMedium} data-testid="non_editable_conditions_temperature_value">
-          {temperatureText(weather.temperature, unit)}
+          {formatTemperature(weather.temperature, unit)}
         </span>
         <span className={text.bodyLarge} data-testid="non_editable_conditions_weather_summary_value">
           {weather.summary}
         </span>
       </div>
       <dl className={styles.tiles}>
-        <WeatherTile
+        <WeatherValueTile
           icon={Wind}
           name={texts.wind}
           testId="non_editable_conditions_wind"
-          value={formatOrDash(wind, weather.wind)}
+          value={formatMeasurementOrDash(wind, weather.wind)}
           note={
             weather.windGust !== undefined && (
               <span data-testid="non_editable_conditions_wind_gust_value">
@@ -54,38 +59,38 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
             )
           }
         />
-        <WeatherTile
+        <WeatherValueTile
           testId="non_editable_conditions_pressure"
           icon={Pressure}
           name={texts.pressure}
-          value={formatOrDash(new PressureFormatter(unit), weather.pressure)}
+          value={formatMeasurementOrDash(new PressureFormatter(unit), weather.pressure)}
         />
-        <WeatherTile icon={Humidity} name={texts.humidity} value={percentText(weather.humidity)} />
-        <WeatherTile
+        <WeatherValueTile icon={Humidity} name={texts.humidity} value={formatPercent(weather.humidity)} />
+        <WeatherValueTile
           testId="non_editable_conditions_visibility"
           icon={Visibility}
           name={texts.visibility}
           value={visibility}
         />
-        <WeatherTile
+        <WeatherValueTile
           testId="non_editable_day_stats_sunrise"
           icon={Sunrise}
           name={texts.weatherSunrise}
           value={timeOf(weather.sunrise)}
         />
-        <WeatherTile
+        <WeatherValueTile
           testId="non_editable_day_stats_sunset"
           icon={Sunset}
           name={texts.weatherSunset}
           value={timeOf(weather.sunset)}
         />
-        <WeatherTile
+        <WeatherValueTile
           testId="non_editable_day_stats_moonrise"
           icon={Moonrise}
           name={texts.weatherMoonrise}
           value={timeOf(weather.moonrise)}
         />
-        <WeatherTile
+        <WeatherValueTile
           testId="non_editable_day_stats_moonset"
           icon={Moonset}
           name={texts.weatherMoonset}
@@ -101,7 +106,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
             </span>
             <br />
             <span className={text.bodyMedium} data-testid="non_editable_day_stats_illumination_value">
-              {texts.weatherIllumination(percentText(weather.moonIllumination))}
+              {texts.weatherIllumination(formatPercent(weather.moonIllumination))}
             </span>
           </p>
         </div>
@@ -110,7 +115,7 @@ export function WeatherConditions({ weather, observedAt }: WeatherConditionsProp
   )
 }
 
-const timeOf = (written: string | undefined): string => timeText(parseTime(written))
+const timeOf = (written: string | undefined): string => formatWeatherTimeOfDay(parseTime(written))
 
 /** Parses a time. Returns undefined if that fails, since markers from other apps may contain any text. */
 function parseTime(text: string | undefined): TimeWithUtcOffset | undefined {
@@ -127,5 +132,9 @@ function parseTime(text: string | undefined): TimeWithUtcOffset | undefined {
 function wasNight({ sunrise, sunset }: MarkerWeatherInfoModel, observedAt: string | undefined): boolean {
   const sun = { sunrise: parseTime(sunrise), sunset: parseTime(sunset) }
   const observed = parseTime(observedAt)
-  return observed !== undefined && sun.sunrise !== undefined && isNightAt(observed.epochMs - sun.sunrise.offsetMs, sun)
+  return (
+    observed !== undefined &&
+    sun.sunrise !== undefined &&
+    isBetweenSunsetAndSunrise(observed.epochMs - sun.sunrise.offsetMs, sun)
+  )
 }

@@ -2,8 +2,8 @@ import { Clock, CloudOff } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import { WeatherOverlayFactory } from '../../../map_sdk/factories/weather_overlay_factory'
 import type { MapController } from '../../../map_sdk/map_controller'
@@ -12,15 +12,15 @@ import text from '../../../theme/text.module.css'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
 import { Icon } from '../../../widgets/icons/icon'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { HourStrip, type HourStripItem } from '../../../widgets/weather/hour_strip'
-import { dayText, hourText } from '../../../widgets/weather/weather_formats'
+import { formatHour, formatRelativeDate } from '../../../widgets/weather/weather_formats'
+import { WeatherHourStrip, type WeatherHourStripItem } from '../../../widgets/weather/weather_hour_strip'
 import { CameraMapBloc } from '../camera_map_bloc'
 import type { MapToolMode } from '../map_page_element'
 import { MapStyleBloc } from '../map_style_bloc'
 import { HourPickerSheet } from './hour_picker_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
-import { selectableHours } from './selectable_hours'
+import { getSelectableWeatherHours } from './selectable_hours'
 
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
@@ -31,7 +31,7 @@ const localTimeOf = (at: number) => localDateTime(fromMillisecondsSinceEpoch(at)
 export function MapPickerWidget({ map }: { readonly map: MapController }) {
   const bloc = useDependency(CameraMapBloc)
   const styleBloc = useDependency(MapStyleBloc)
-  const { weather, weatherTime } = useValue(styleBloc.layers)
+  const { weather, weatherTime } = useObservableValue(styleBloc.layers)
   const minute = useTimeDependentValue(getMinutesSince1970)
   // When the chosen hour is over, the overlay returns to the current weather.
   useEffect(() => {
@@ -40,7 +40,7 @@ export function MapPickerWidget({ map }: { readonly map: MapController }) {
   const overlay = map.getFeature(WeatherOverlayFactory)
   if (weather.length === 0 || !overlay) return null
   const at = weatherTime === undefined ? undefined : localTimeOf(weatherTime)
-  const label = at ? `${dayText(Temporal.PlainDate.from(at))}, ${hourText(at)}` : texts.now
+  const label = at ? `${formatRelativeDate(Temporal.PlainDate.from(at))}, ${formatHour(at)}` : texts.now
   return <TimeButton overlay={overlay} label={label} onOpen={() => bloc.setMode(weatherTimeMode)} />
 }
 
@@ -52,14 +52,14 @@ interface TimeButtonProps {
 
 function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
   // If loading fails, the map has no overlay, which would look like dry weather.
-  const hasFailed = useValue(overlay.progress) === 'failed'
+  const hasFailed = useObservableValue(overlay.progress) === 'failed'
   return (
     <>
       <button
         type="button"
         className={`${styles.pill} ${text.labelLarge}`}
         onClick={onOpen}
-        {...testAttributes('cameraMap_weather_time', { label: texts.weatherAt(label) })}
+        {...getTestIdAttributes('cameraMap_weather_time', { label: texts.weatherAt(label) })}
       >
         <OverlayProgress overlay={overlay} />
         {hasFailed ? texts.notLoaded : label}
@@ -72,12 +72,12 @@ function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
 }
 
 function OverlayError({ overlay }: Pick<TimeButtonProps, 'overlay'>) {
-  return useValue(overlay.progress) === 'failed' && <span role="status">{texts.notLoaded}</span>
+  return useObservableValue(overlay.progress) === 'failed' && <span role="status">{texts.notLoaded}</span>
 }
 
 /** Loading state of the overlay. The previous overlay stays until the new one is complete. */
 function OverlayProgress({ overlay }: { readonly overlay: WeatherOverlayFactory }) {
-  const progress = useValue(overlay.progress)
+  const progress = useObservableValue(overlay.progress)
   return progress === 'loading' ? <Spinner /> : <Icon of={progress === 'failed' ? CloudOff : Clock} size={20} />
 }
 
@@ -85,10 +85,10 @@ function OverlayProgress({ overlay }: { readonly overlay: WeatherOverlayFactory 
 function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const overlay = map.getFeature(WeatherOverlayFactory)
   const styleBloc = useDependency(MapStyleBloc)
-  const [hours] = useState(() => selectableHours())
+  const [hours] = useState(() => getSelectableWeatherHours())
   const shown = useMemo(() => hours.map(toStripHour), [hours])
-  const time = useValue(styleBloc.layers, ({ weatherTime }) => weatherTime)
-  const isOff = useValue(styleBloc.layers, ({ weather }) => weather.length === 0)
+  const time = useObservableValue(styleBloc.layers, ({ weatherTime }) => weatherTime)
+  const isOff = useObservableValue(styleBloc.layers, ({ weather }) => weather.length === 0)
   useEffect(() => {
     if (isOff) onClose()
   }, [isOff, onClose])
@@ -112,7 +112,7 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
       }
       onClose={onClose}
     >
-      <HourStrip
+      <WeatherHourStrip
         label={texts.hours}
         hours={shown}
         selected={selected}
@@ -124,9 +124,9 @@ function WeatherTimeSheet({ map, onClose }: { readonly map: MapController; reado
 
 const weatherTimeMode: MapToolMode = { Content: WeatherTimeSheet }
 
-function toStripHour(at: number, index: number): HourStripItem {
+function toStripHour(at: number, index: number): WeatherHourStripItem {
   const localTime = localTimeOf(at)
-  const label = index === 0 ? texts.now : hourText(localTime)
+  const label = index === 0 ? texts.now : formatHour(localTime)
   return {
     key: at,
     date: Temporal.PlainDate.from(localTime),

@@ -1,15 +1,15 @@
 import type { DialogProps } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
-import { placeNameOf } from '../../../widgets/weather/weather_formats'
+import { formatWeatherLocationName } from '../../../widgets/weather/weather_formats'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherUseCase } from './data/weather_use_case'
+import { LocationWeatherDetails } from './location_weather_details'
 import styles from './map_weather.module.css'
-import { PlaceWeather } from './place_weather'
 
 interface WeatherOf {
   /** Key of the place's weather in `WeatherUseCase.weatherByKey`. */
@@ -24,18 +24,20 @@ interface WeatherOf {
 /** Sheet with all weather data of a place. */
 export default function WeatherSheet({ argument: { key, point, name, onReload }, close }: DialogProps<WeatherOf>) {
   const weather = useDependency(WeatherUseCase)
-  const place = useValue(weather.weatherByKey, byKey => byKey.get(key)?.data?.current.location)
+  const place = useObservableValue(weather.weatherByKey, byKey => byKey.get(key)?.data?.current.location)
   return (
     <FlexibleBottomSheet
       label={texts.weather}
       header={isFullScreen => (
         <SheetHeader isFullScreen={isFullScreen}>
-          <h2 className={`${text.titleLarge} ${styles.title}`}>{name ?? placeNameOf(place) ?? texts.weather}</h2>
+          <h2 className={`${text.titleLarge} ${styles.title}`}>
+            {name ?? formatWeatherLocationName(place) ?? texts.weather}
+          </h2>
         </SheetHeader>
       )}
       pages={[
         {
-          content: () => <PlaceWeather id={key} point={point} onReload={onReload} />,
+          content: () => <LocationWeatherDetails id={key} point={point} onReload={onReload} />,
         },
       ]}
       onClosed={close}

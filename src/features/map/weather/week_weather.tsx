@@ -6,14 +6,14 @@ import { WindFormatter } from '../../../utils/units'
 import { Na } from '../../../widgets/icons/assets/weather'
 import { Icon } from '../../../widgets/icons/icon'
 import {
-  dayText,
-  formatOrDash,
+  formatMeasurementOrDash,
+  formatPercent,
+  formatRelativeDate,
+  formatTemperature,
   getDateAtWeatherLocation,
   getTodayAtWeatherLocation,
-  percentText,
-  temperatureText,
 } from '../../../widgets/weather/weather_formats'
-import { weatherIconOf } from '../../../widgets/weather/weather_icons'
+import { getWeatherIcon } from '../../../widgets/weather/weather_icons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import styles from './weather_panel.module.css'
 import { WindArrow } from './wind_arrow'
@@ -29,22 +29,22 @@ export function WeekWeather({ days }: { readonly days: readonly WeatherPeriodMod
       <ul className={styles.week}>
         {coming.map(({ datetime, icon, summary, pop, maxTempF, minTempF, windDirDeg, windSpeedMI }) => (
           <li key={datetime.epochMs}>
-            <Icon of={weatherIconOf(icon) ?? Na} size={32} />
+            <Icon of={getWeatherIcon(icon) ?? Na} size={32} />
             <div>
               <h3 className={text.bodyLarge}>
-                {dayText(getDateAtWeatherLocation(datetime), getTodayAtWeatherLocation(datetime))}
+                {formatRelativeDate(getDateAtWeatherLocation(datetime), getTodayAtWeatherLocation(datetime))}
               </h3>
               <p className={text.bodyMedium}>
-                {[summary, pop && texts.chanceOfRain(percentText(pop))].filter(Boolean).join(', ')}
+                {[summary, pop && texts.chanceOfRain(formatPercent(pop))].filter(Boolean).join(', ')}
               </p>
               <p className={text.bodyMedium}>
                 <WindArrow from={windDirDeg} speed={windSpeedMI} size={16} />{' '}
-                {formatOrDash(new WindFormatter(unit), windSpeedMI)}
+                {formatMeasurementOrDash(new WindFormatter(unit), windSpeedMI)}
               </p>
             </div>
             <p className={styles.range}>
-              <strong className={text.titleMedium}>{temperatureText(maxTempF, unit)}</strong>
-              <span className={text.bodyMedium}>{temperatureText(minTempF, unit)}</span>
+              <strong className={text.titleMedium}>{formatTemperature(maxTempF, unit)}</strong>
+              <span className={text.bodyMedium}>{formatTemperature(minTempF, unit)}</span>
             </p>
           </li>
         ))}

@@ -3,8 +3,8 @@ import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
@@ -45,7 +45,7 @@ export function WindButton() {
   const bloc = useDependency(CameraMapBloc)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
-  const isOn = useValue(bloc.state, ({ mode }) => mode === windMode)
+  const isOn = useObservableValue(bloc.state, ({ mode }) => mode === windMode)
   const toggle = () => {
     const { cameras, compass } = bloc.state.value
     if (isOn) bloc.setMode(undefined)
@@ -61,7 +61,7 @@ export function WindButton() {
       aria-label={isOn ? texts.hideWind : texts.showWind}
       aria-pressed={isOn}
       onClick={toggle}
-      {...testAttributes('cameraMap_wind_direction_btn')}
+      {...getTestIdAttributes('cameraMap_wind_direction_btn')}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { type CSSProperties, useMemo } from 'react'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import type { MeasurementUnit } from '../../../models/display_options'
 import type { WeatherPeriodHourlyModel } from '../../../models/weather/weather_models'
@@ -12,8 +12,8 @@ import { localDateTime } from '../../../utils/camera_time'
 import { WindFormatter } from '../../../utils/units'
 import { CommonErrorWidget } from '../../../widgets/states/loadable_view'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { HourStrip, type HourStripItem } from '../../../widgets/weather/hour_strip'
-import { formatOrDash, hourText, isInOtherTimeZone } from '../../../widgets/weather/weather_formats'
+import { formatHour, formatMeasurementOrDash, isOutsidePhoneTimeZone } from '../../../widgets/weather/weather_formats'
+import { WeatherHourStrip, type WeatherHourStripItem } from '../../../widgets/weather/weather_hour_strip'
 import { HourPickerSheet } from './hour_picker_sheet'
 import styles from './map_weather.module.css'
 import { mapWeatherTexts as texts } from './map_weather_texts'
@@ -23,12 +23,12 @@ import { WindArrow } from './wind_arrow'
 /** Sheet with the wind by the hour. The wind rose on the map shows the selected one. */
 export function WindSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const bloc = useDependency(MapWindBloc)
-  const { hours, selectedIndex } = useValue(bloc.state)
+  const { hours, selectedIndex } = useObservableValue(bloc.state)
   const [unit] = useStoredPreference(measurementUnit)
   const shown = useMemo(() => hours.data?.map(hour => toStripHour(hour, unit)), [hours.data, unit])
   const [first] = hours.data ?? []
-  const bearing = useValue(map.view.cameraState, ({ bearing }) => Math.round(bearing))
-  const localTimeNote = first && isInOtherTimeZone(first.datetime) && (
+  const bearing = useObservableValue(map.view.cameraState, ({ bearing }) => Math.round(bearing))
+  const localTimeNote = first && isOutsidePhoneTimeZone(first.datetime) && (
     <span className={text.bodySmall}>{texts.placeClock}</span>
   )
   return (
@@ -40,7 +40,7 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
     >
       {shown ? (
         <div style={{ '--map-bearing': `${bearing}deg` } as CSSProperties}>
-          <HourStrip
+          <WeatherHourStrip
             key={shown[0]?.key}
             label={texts.hours}
             hours={shown}
@@ -62,23 +62,23 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
 }
 
 /** Converts an hour of the forecast for display, in the local time of the place: the phone may be in another time zone. */
-function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): HourStripItem {
+function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): WeatherHourStripItem {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const localTime = localDateTime(datetime)
-  const speed = formatOrDash(new WindFormatter(unit), windSpeedMi)
+  const speed = formatMeasurementOrDash(new WindFormatter(unit), windSpeedMi)
   const isCalm = speed.startsWith('0 ')
   return {
     key: datetime.epochMs,
     testId: `windDirectionBottomSheet_hour_chip|dateTime:${Temporal.PlainDateTime.from(localTime)}`,
     date: Temporal.PlainDate.from(localTime),
-    label: `${hourText(localTime)}, ${isCalm ? '' : windDir} ${speed}`,
+    label: `${formatHour(localTime)}, ${isCalm ? '' : windDir} ${speed}`,
     content: (
       <>
         <span
           className={text.bodySmall}
-          {...testAttributes('windDirectionBottomSheet_hour_chip_time', { value: hourText(localTime) })}
+          {...getTestIdAttributes('windDirectionBottomSheet_hour_chip_time', { value: formatHour(localTime) })}
         >
-          {hourText(localTime)}
+          {formatHour(localTime)}
         </span>
         {isCalm ? (
           <span style={{ height: 24 }} />
@@ -91,13 +91,13 @@ function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): Hou
         )}
         <span
           className={text.titleSmall}
-          {...testAttributes('windDirectionBottomSheet_hour_chip_speed', { value: speed.replace(/\s/, '') })}
+          {...getTestIdAttributes('windDirectionBottomSheet_hour_chip_speed', { value: speed.replace(/\s/, '') })}
         >
           {speed}
         </span>
         <span
           className={text.bodySmall}
-          {...testAttributes('windDirectionBottomSheet_hour_chip_direction', { value: windDir })}
+          {...getTestIdAttributes('windDirectionBottomSheet_hour_chip_direction', { value: windDir })}
         >
           {isCalm ? ' ' : windDir}
         </span>

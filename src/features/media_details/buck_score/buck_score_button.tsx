@@ -4,8 +4,8 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import { definePhonePreference, useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
@@ -29,7 +29,7 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   const bloc = useDependency(BuckScoringBloc)
   const feedback = useDependency(Feedback)
   const [isDismissed, setDismissed] = useStoredPreference(isDisclaimerDismissed)
-  const state = useValue(bloc.states).get(item.imageGuid)
+  const state = useObservableValue(bloc.states).get(item.imageGuid)
   useEffect(() => void bloc.syncWithItem(item), [bloc, item])
   useResultMessages(item)
 
@@ -39,7 +39,7 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   }
   const view = () => void feedback.sheet(BuckScoreSheet, { item, bloc }, { frame: 'own' })
   const offer = bloc.offerFor(item, state)
-  const mark = testAttributes('mediaDetails_buck_score', { value: offer })
+  const mark = getTestIdAttributes('mediaDetails_buck_score', { value: offer })
   switch (offer) {
     case 'getScore':
       return (

@@ -8,7 +8,7 @@ export function splitIntoEighths(inches = 0): { readonly whole: number; readonly
 export const confidencePercent = (confidence = 0): number => Math.round(confidence * 100)
 
 /** Returns a color for how reliable a score is: from red (low) through yellow to green (high). */
-export function confidenceColor(percent: number): string {
+export function getBuckScoreConfidenceColor(percent: number): string {
   const steps = [
     [50, '#ff4215'],
     [60, '#ff9f03'],

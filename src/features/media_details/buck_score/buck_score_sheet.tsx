@@ -4,8 +4,8 @@ import type { BuckScoreResultModel } from '../../../cloud/api_calls/buck_scoring
 import { commonTexts } from '../../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
@@ -16,7 +16,7 @@ import { BuckScoreLoading, VerticalDots } from '../../../widgets/icons/assets/me
 import { Icon } from '../../../widgets/icons/icon'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import styles from './buck_score.module.css'
-import { confidenceColor, confidencePercent, splitIntoEighths } from './buck_score_rules'
+import { confidencePercent, getBuckScoreConfidenceColor, splitIntoEighths } from './buck_score_rules'
 import { buckScoreTexts as texts } from './buck_score_texts'
 import type { BuckScoringBloc } from './buck_scoring_bloc'
 
@@ -39,14 +39,14 @@ export function BuckScoreSheet({ argument, close }: DialogProps<Scored>) {
 
 function Score({ item, bloc }: Scored) {
   const feedback = useDependency(Feedback)
-  const state = useValue(bloc.states).get(item.imageGuid)
+  const state = useObservableValue(bloc.states).get(item.imageGuid)
   const [isBannerClosed, setIsBannerClosed] = useState(false)
   const result = state?.response?.result
   const isScoring = state?.phase === 'scoring'
   const canUpdate = bloc.canUpdate(item, state) && !isScoring
   const recalculate = () => void feedback.runIfConnected(() => void bloc.score(item, { isAnew: true }))
   return (
-    <div className={styles.score} {...testAttributes('mediaDetails_buck_score_sheet')}>
+    <div className={styles.score} {...getTestIdAttributes('mediaDetails_buck_score_sheet')}>
       <div className={styles.head}>
         <SheetHeading title={texts.title} />
         <Confidence value={result?.confidence} />
@@ -80,7 +80,10 @@ function Score({ item, bloc }: Scored) {
 function Confidence({ value }: { readonly value: number | undefined }) {
   const percent = confidencePercent(value)
   return (
-    <span className={`${styles.confidence} ${text.labelLarge}`} style={{ '--tone': confidenceColor(percent) }}>
+    <span
+      className={`${styles.confidence} ${text.labelLarge}`}
+      style={{ '--tone': getBuckScoreConfidenceColor(percent) }}
+    >
       {texts.confident(percent)}
     </span>
   )

@@ -4,7 +4,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { buckScoreStatus, hasBuckBox, hasWhiteTailBuckTag } from '../../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
@@ -43,7 +43,7 @@ export class BuckScoringBloc {
   ) {}
 
   /** The states of the buck scores, by the photo's GUID. Photos without a loaded or requested score have no state. */
-  get states(): ReadonlyValue<ReadonlyMap<string, BuckScoringState>> {
+  get states(): ObservableValue<ReadonlyMap<string, BuckScoringState>> {
     return this.#states
   }
 

@@ -6,7 +6,7 @@ import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
-import { SdCard } from '../../../widgets/icons/device_icons'
+import { SdCardIcon } from '../../../widgets/icons/device_icons'
 import { Icon, type IconComponent } from '../../../widgets/icons/icon'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
@@ -36,7 +36,7 @@ interface PreparationsProps {
 }
 
 /** What the user has to do before switching the device on. A tap on an item explains it. */
-export function ActivationChecklist({ model, isAgain = false }: PreparationsProps) {
+export function DeviceActivationChecklist({ model, isAgain = false }: PreparationsProps) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const explain = (key: Explained) => {
@@ -76,7 +76,7 @@ function preparationsOf(model: Model, isAgain: boolean): readonly Preparation[] 
         ['hopper', Wheat],
       ]
     case 'camera': {
-      const card: readonly Preparation[] = hasInternalStorage(model) ? [] : [['card', SdCard]]
+      const card: readonly Preparation[] = hasInternalStorage(model) ? [] : [['card', SdCardIcon]]
       const power: readonly Preparation[] = isAgain ? [['power', ToggleRight]] : []
       return [['battery', BatteryFull], ['antenna', RadioTower], ...card, ...power]
     }

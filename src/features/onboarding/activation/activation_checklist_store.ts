@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { ageMs } from '../../../kernel/clock'
+import { getMillisecondsSince } from '../../../kernel/clock'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 
@@ -22,7 +22,7 @@ export class ActivationChecklistStore {
   }
 
   has(id: string): boolean {
-    return ageMs(this.choices.of(preparedDevices).value[id] ?? 0) < validForMs
+    return getMillisecondsSince(this.choices.of(preparedDevices).value[id] ?? 0) < validForMs
   }
 
   /**

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { Model } from '../../../models/camera/camera_type'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -21,7 +21,7 @@ interface ActivationCompleteProps {
 const continueAfterMs = 2000
 
 /** Confirms that the device is activated. */
-export function ActivationComplete({ name, model, isBrief, onNext }: ActivationCompleteProps) {
+export function DeviceActivationSuccessView({ name, model, isBrief, onNext }: ActivationCompleteProps) {
   useEffect(() => {
     navigator.vibrate?.([30, 60, 30])
     if (!isBrief) return
@@ -32,7 +32,7 @@ export function ActivationComplete({ name, model, isBrief, onNext }: ActivationC
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" onClick={onNext} {...testAttributes('cameraRegisteredNext')}>
+        <Button look="filled" onClick={onNext} {...getTestIdAttributes('cameraRegisteredNext')}>
           {onboardingTexts.next}
         </Button>
       }

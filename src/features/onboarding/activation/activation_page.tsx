@@ -5,30 +5,30 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { failedCalibrationMeasurementCount } from '../../../domain/feeders/feeder_choices'
-import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
+import { getFailedCalibrationCountPreference } from '../../../domain/feeders/feeder_choices'
+import { DeviceListScrollTarget } from '../../../domain/home/device_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
-import { useDependency, useDisposable, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useDependency, useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
-import { LifeCycle } from '../../../platform/life_cycle'
-import { keepAwake } from '../../../platform/wake_lock'
+import { AppLifeCycle } from '../../../platform/life_cycle'
+import { keepPhoneScreenOn } from '../../../platform/wake_lock'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import type { ActivationFailureEventSuffix, ActivationFailureReason } from '../onboarding_events'
+import type { DeviceActivationFailureEventSuffix, DeviceActivationFailureReason } from '../onboarding_events'
 import { OnboardingRouter } from '../onboarding_router'
 import {
-  type ActivationArgs,
   type ActivationPageResult,
-  importPlanRoute,
-  onboardingSetupRoute,
+  type DeviceActivationArgs,
+  deviceSetupRoute,
+  movePlanToNewDeviceRoute,
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { ActivationChecklistStore } from './activation_checklist_store'
-import { ActivationComplete } from './activation_complete'
+import { DeviceActivationSuccessView } from './activation_complete'
 import { ActivationProblemView } from './activation_problem'
-import { ActivationSteps } from './activation_steps'
+import { DeviceActivationSteps } from './activation_steps'
 import { type ActivationEvent, ActivationUseCase } from './activation_use_case'
 
 const texts = onboardingTexts.activation
@@ -41,18 +41,18 @@ const pendingEvents: readonly ActivationEvent[] = [
   'cameraAwaiting',
 ]
 const isPending = (event: ActivationEvent) => pendingEvents.includes(event)
-const isProblem = (event: ActivationEvent): event is ActivationFailureReason =>
+const isProblem = (event: ActivationEvent): event is DeviceActivationFailureReason =>
   !isPending(event) && event !== 'complete'
 
 /** Activates a device. Shows what the server does and what the user has to do, side by side. */
 export default function ActivationPage({
   argument: { activation },
   close,
-}: PageProps<ActivationArgs, ActivationPageResult>) {
+}: PageProps<DeviceActivationArgs, ActivationPageResult>) {
   const { physicalDeviceIdentifier: cameraId, deviceName, model, activationMode } = activation
   const router = useRouter()
   const feedback = useDependency(Feedback)
-  const inSight = useDependency(DeviceScrollTarget)
+  const inSight = useDependency(DeviceListScrollTarget)
   const { cameras } = useDependency(LocalCamerasUseCase)
   const choices = useDependency(PreferenceStore)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
@@ -63,15 +63,15 @@ export default function ActivationPage({
         get(CloudProvider),
         get(CamerasBloc),
         get(SettingsChanges),
-        get(LifeCycle),
+        get(AppLifeCycle),
         get(ActivationChecklistStore),
         activation,
       ),
   )
-  const state = useValue(bloc.state)
+  const state = useObservableValue(bloc.state)
   const { event } = state
   // Show immediately that the phone is offline, because a request may take a while to fail.
-  const isOnline = useValue(useDependency(ConnectivityUseCase).online)
+  const isOnline = useObservableValue(useDependency(ConnectivityUseCase).online)
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
@@ -80,20 +80,20 @@ export default function ActivationPage({
     () => activationMode === 'onboardResumeContinueActivation' && cameras.find(cameraId)?.simState !== 'activated',
   )
 
-  useEffect(keepAwake, [])
+  useEffect(keepPhoneScreenOn, [])
   useEffect(() => {
     analytics.begin(activation)
     bloc.begin()
   }, [bloc, analytics, activation])
   useActivationTracking(activation, event)
   const trackProblem = useCallback(
-    (step: ActivationFailureEventSuffix) => {
+    (step: DeviceActivationFailureEventSuffix) => {
       if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewFlow, isReactivation })
     },
     [event, isSimDone, analytics, isNewFlow, isReactivation],
   )
   useEffect(() => trackProblem(''), [trackProblem])
-  useLeaveGuard(result => {
+  usePageLeaveGuard(result => {
     if (result === undefined) trackProblem('_Cancel')
     // Scroll the list of cameras to this device, also after a failure: its card has a button to continue the setup. A device
     // that was never added has no card.
@@ -111,13 +111,13 @@ export default function ActivationPage({
 
   const continueSetup = useCallback(() => {
     if (!isNewFlow) analytics.track('registeredNext')
-    if (activation.replaced) router.replace(importPlanRoute, { activation })
-    else router.replace(onboardingSetupRoute, { cameraId, opensMissingSteps: true })
+    if (activation.replaced) router.replace(movePlanToNewDeviceRoute, { activation })
+    else router.replace(deviceSetupRoute, { cameraId, opensMissingSteps: true })
   }, [analytics, isNewFlow, router, cameraId, activation])
 
   if (isSimDone) return null
   if (event === 'complete')
-    return <ActivationComplete name={deviceName} model={model} isBrief={isNewFlow} onNext={continueSetup} />
+    return <DeviceActivationSuccessView name={deviceName} model={model} isBrief={isNewFlow} onNext={continueSetup} />
   if (isProblem(event)) {
     return (
       <ActivationProblemView
@@ -134,7 +134,7 @@ export default function ActivationPage({
     )
   }
   return (
-    <ActivationSteps
+    <DeviceActivationSteps
       title={isSimChange ? texts.simChange : texts.title}
       name={deviceName}
       model={model}
@@ -144,7 +144,7 @@ export default function ActivationPage({
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         // Reset the number of failed calibrations, since errors from before this activation no longer count.
-        choices.set(failedCalibrationMeasurementCount(cameraId), 0)
+        choices.set(getFailedCalibrationCountPreference(cameraId), 0)
         bloc.chooseBattery(type)
       }}
     />

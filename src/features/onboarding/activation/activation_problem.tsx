@@ -7,15 +7,15 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { deviceSettingsRoute } from '../../settings/settings_routes'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import type { ActivationFailureEventSuffix, ActivationFailureReason } from '../onboarding_events'
-import { simRoute } from '../onboarding_routes'
+import type { DeviceActivationFailureEventSuffix, DeviceActivationFailureReason } from '../onboarding_events'
+import { simCardChoiceRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import styles from './activation_page.module.css'
 
 const texts = onboardingTexts.activation
 
-const retryableProblems: readonly ActivationFailureReason[] = [
+const retryableProblems: readonly DeviceActivationFailureReason[] = [
   'cameraNotFoundOnCarrier',
   'deviceActivationTimedOut',
   'innerError',
@@ -23,12 +23,12 @@ const retryableProblems: readonly ActivationFailureReason[] = [
   'simActivationFailed',
 ]
 /** Problems that may be solved by using the other SIM card, if the device has two. */
-const simProblems: readonly ActivationFailureReason[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
+const simProblems: readonly DeviceActivationFailureReason[] = ['cameraNotFoundOnCarrier', 'simActivationFailed']
 
 interface ProblemProps {
-  readonly problem: ActivationFailureReason
+  readonly problem: DeviceActivationFailureReason
   readonly device: ActivationModel
-  readonly onStep: (step: ActivationFailureEventSuffix) => void
+  readonly onStep: (step: DeviceActivationFailureEventSuffix) => void
   readonly onRetry: () => void
   readonly onClose: () => void
 }
@@ -55,7 +55,7 @@ export function ActivationProblemView({ problem, device, onStep, onRetry, onClos
     onStep('_Try Again')
     if (!hasOtherSim) return onRetry()
     const currentCarrier = device.carrier ?? cameras.find(device.physicalDeviceIdentifier)?.carrier ?? 'unknown'
-    router.replace(simRoute, { activation: device, currentCarrier })
+    router.replace(simCardChoiceRoute, { activation: device, currentCarrier })
   }
   const canRetry = retryableProblems.includes(problem)
   return (

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { CameraModel } from '../../../models/camera/camera_model'
-import { hasDeviceCarrierMismatch, nextActivationStep, parseActivationErrorCode } from './activation_step'
+import { getNextDeviceActivationStep, hasDeviceCarrierMismatch, parseActivationErrorCode } from './activation_step'
 
 const camera = (simStatus: string, lifecycleState: string, carrier = 'Att') =>
   CameraModel.parse({
@@ -28,19 +28,19 @@ test.each([
   ['a timeout in this attempt', camera('Activated', 'TimeoutOnboarding'), started, 'deviceActivationTimedOut'],
   ['a device that works', camera('Activated', 'Active'), fresh, 'active'],
 ] as const)('finds the next step for %s', (_, device, done, step) => {
-  expect(nextActivationStep({ activation: { model: 301 }, device, ...done })).toBe(step)
+  expect(getNextDeviceActivationStep({ activation: { model: 301 }, device, ...done })).toBe(step)
 })
 
 test('activates a newly chosen carrier once, even if the device works already', () => {
   const activation = { model: 308, carrier: 'verizon' } as const
   const device = camera('Activated', 'Active', 'Att')
-  expect(nextActivationStep({ activation, device, ...fresh })).toBe('activateCarrier')
-  expect(nextActivationStep({ activation, device, ...activated })).toBe('active')
+  expect(getNextDeviceActivationStep({ activation, device, ...fresh })).toBe('activateCarrier')
+  expect(getNextDeviceActivationStep({ activation, device, ...activated })).toBe('active')
 })
 
 test('waits for an activation that was started elsewhere, which may be for the other SIM card', () => {
   const activation = { model: 308, carrier: 'verizon' } as const
-  expect(nextActivationStep({ activation, device: camera('Activation', 'Active', 'Att'), ...fresh })).toBe(
+  expect(getNextDeviceActivationStep({ activation, device: camera('Activation', 'Active', 'Att'), ...fresh })).toBe(
     'awaitCarrier',
   )
   expect(hasDeviceCarrierMismatch(activation, camera('Activation', 'Active', 'Att'))).toBe(true)
@@ -49,8 +49,10 @@ test('waits for an activation that was started elsewhere, which may be for the o
 
 test('starts a feeder only when its battery type is known', () => {
   const device = camera('Activated', 'Idle')
-  expect(nextActivationStep({ activation: { model: 527 }, device, ...fresh })).toBe('chooseBattery')
-  expect(nextActivationStep({ activation: { model: 527 }, device, ...fresh, battery: 'known' })).toBe('startOnboarding')
+  expect(getNextDeviceActivationStep({ activation: { model: 527 }, device, ...fresh })).toBe('chooseBattery')
+  expect(getNextDeviceActivationStep({ activation: { model: 527 }, device, ...fresh, battery: 'known' })).toBe(
+    'startOnboarding',
+  )
 })
 
 test('recognizes error codes regardless of case', () => {

@@ -4,7 +4,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { effectiveSimState } from '../../../models/camera/from_camera_model'
 
 /** A problem that stops the activation until somebody solves it. */
-export type ActivationProblem =
+export type DeviceActivationProblem =
   | 'cameraAddedToAnotherUser'
   | 'cameraOnboardedInBrackenly'
   | 'cameraNotFound'
@@ -15,7 +15,7 @@ export type ActivationProblem =
   | 'innerError'
 
 /** The next step of an activation, or the problem that stops it. */
-export type ActivationStep =
+export type DeviceActivationStep =
   | 'activateCarrier'
   | 'awaitCarrier'
   | 'chooseBattery'
@@ -23,7 +23,7 @@ export type ActivationStep =
   | 'startOnboarding'
   | 'awaitDevice'
   | 'active'
-  | ActivationProblem
+  | DeviceActivationProblem
 
 interface Situation {
   readonly activation: Pick<ActivationModel, 'carrier' | 'model'>
@@ -49,14 +49,14 @@ export const hasDeviceCarrierMismatch = (
  * previous step. So the activation can continue after the app was closed, a response was lost, or another phone has
  * completed a step.
  */
-export function nextActivationStep({
+export function getNextDeviceActivationStep({
   activation,
   device,
   hasActivated,
   hasStarted,
   battery,
   mayStart,
-}: Situation): ActivationStep {
+}: Situation): DeviceActivationStep {
   if (!device) return hasActivated ? 'awaitCarrier' : 'activateCarrier'
   const sim = effectiveSimState(device)
   if (sim === 'activation') return 'awaitCarrier'
@@ -72,7 +72,7 @@ export function nextActivationStep({
   return state === 'timeoutOnboarding' ? 'deviceActivationTimedOut' : 'innerError'
 }
 
-const problemsByCode: Readonly<Record<string, ActivationProblem | 'cameraAddedToUser'>> = {
+const problemsByCode: Readonly<Record<string, DeviceActivationProblem | 'cameraAddedToUser'>> = {
   DeviceAlreadyExists: 'cameraAddedToAnotherUser',
   DeviceAlreadyAdded: 'cameraAddedToUser',
   DeviceNotAvailable: 'cameraNotFound',
@@ -85,6 +85,6 @@ const problemsByCode: Readonly<Record<string, ActivationProblem | 'cameraAddedTo
  * Converts the server's error code to a problem. Ignores upper and lower case, because the server spells one of the
  * codes in two ways.
  */
-export const parseActivationErrorCode = (code: string | undefined): ActivationProblem | 'cameraAddedToUser' =>
+export const parseActivationErrorCode = (code: string | undefined): DeviceActivationProblem | 'cameraAddedToUser' =>
   Object.entries(problemsByCode).find(([knownCode]) => knownCode.toLowerCase() === code?.toLowerCase())?.[1] ??
   'innerError'

@@ -1,14 +1,14 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { settingValueNames } from '../../../domain/devices/settings/setting_names'
+import { deviceSettingValueNames } from '../../../domain/devices/settings/setting_names'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
-import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
+import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
@@ -16,11 +16,11 @@ import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { onboardingTexts } from '../onboarding_texts'
-import { ActivationChecklist } from './activation_checklist'
+import { DeviceActivationChecklist } from './activation_checklist'
 import styles from './activation_page.module.css'
-import type { ActivationProgress } from './activation_use_case'
+import type { DeviceActivationProgress } from './activation_use_case'
 import { LedBlinkAnimation } from './led_blink_animation'
-import { StepList, StepListItem, type StepState } from './step_list'
+import { DeviceActivationStepList, DeviceActivationStepListItem, type DeviceActivationStepState } from './step_list'
 
 const texts = onboardingTexts.activation
 
@@ -28,7 +28,7 @@ interface ActivationStepsProps {
   readonly title: string
   readonly name: string
   readonly model: Model
-  readonly state: ActivationProgress
+  readonly state: DeviceActivationProgress
   readonly isSimOnly: boolean
   /**
    * Called when the device is ready to be switched on. If that erases the device's storage, the user has agreed to it.
@@ -44,7 +44,7 @@ const feederBatteries = ['lead12Volt', 'lithium12Volt', 'lead6Volt', 'lithium6Vo
  * Shows the steps of an activation. The user can prepare the device while its SIM card is being activated, but should
  * only switch on the device afterwards.
  */
-export function ActivationSteps(props: ActivationStepsProps) {
+export function DeviceActivationSteps(props: ActivationStepsProps) {
   const { title, name, model, isSimOnly, onPrepared, onBattery } = props
   const { event, isConnectionLost, erasesStorage, isPrepared, hasBattery, hasTimedOut } = props.state
   const feedback = useDependency(Feedback)
@@ -80,7 +80,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
     onBattery(battery)
     analytics.track('powerOn')
   }
-  const userStepState = (isCurrent: boolean, isDone: boolean): StepState =>
+  const userStepState = (isCurrent: boolean, isDone: boolean): DeviceActivationStepState =>
     isDone ? 'done' : isCurrent ? 'active' : 'pending'
   return (
     <PageFrame
@@ -92,7 +92,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
             // Until the first check is done, it's unknown whether the user has to agree to erasing the storage.
             disabled={event === 'currentStateCheck'}
             onClick={() => void prepare()}
-            {...testAttributes('cameraActivationNextButton')}
+            {...getTestIdAttributes('cameraActivationNextButton')}
           >
             {texts.ready}
           </Button>
@@ -101,7 +101,7 @@ export function ActivationSteps(props: ActivationStepsProps) {
             look="filled"
             disabled={!battery}
             onClick={confirmBattery}
-            {...testAttributes('cameraRegisteredNext')}
+            {...getTestIdAttributes('cameraRegisteredNext')}
           >
             {onboardingTexts.next}
           </Button>
@@ -117,37 +117,40 @@ export function ActivationSteps(props: ActivationStepsProps) {
           </p>
         )}
       </div>
-      <StepList>
-        <StepListItem state={isSimReady ? 'done' : 'waiting'} name={texts.sim}>
+      <DeviceActivationStepList>
+        <DeviceActivationStepListItem state={isSimReady ? 'done' : 'waiting'} name={texts.sim}>
           <p className={text.bodyMedium}>{event === 'carrierActivation' ? texts.simActive : texts.simChecking}</p>
-        </StepListItem>
+        </DeviceActivationStepListItem>
         {!isSimOnly && (
           <>
-            <StepListItem state={userStepState(true, isPrepared)} name={texts.prepare}>
-              <ActivationChecklist model={model} />
+            <DeviceActivationStepListItem state={userStepState(true, isPrepared)} name={texts.prepare}>
+              <DeviceActivationChecklist model={model} />
               {erasesStorage && (
                 <p className={`${styles.erases} ${text.bodyMedium}`}>
                   <Icon of={TriangleAlert} size={20} />
                   {texts.erases[storage]}
                 </p>
               )}
-            </StepListItem>
+            </DeviceActivationStepListItem>
             {type === 'feeder' && (
-              <StepListItem state={userStepState(asksForBattery, isReadyToSwitchOn)} name={texts.battery}>
+              <DeviceActivationStepListItem
+                state={userStepState(asksForBattery, isReadyToSwitchOn)}
+                name={texts.battery}
+              >
                 <div role="radiogroup" aria-label={texts.battery}>
                   {feederBatteries.map(each => (
                     <RadioRow
                       key={each}
                       name="battery"
-                      label={settingValueNames.batteryType[each]}
+                      label={deviceSettingValueNames.batteryType[each]}
                       isOn={each === battery}
                       onChoose={() => setBattery(each)}
                     />
                   ))}
                 </div>
-              </StepListItem>
+              </DeviceActivationStepListItem>
             )}
-            <StepListItem
+            <DeviceActivationStepListItem
               state={isReadyToSwitchOn ? (isAwaitingDevice ? 'active' : 'waiting') : 'pending'}
               name={texts.power}
             >
@@ -155,11 +158,11 @@ export function ActivationSteps(props: ActivationStepsProps) {
               <p className={text.bodyMedium} role="status">
                 {isAwaitingDevice ? (isLate ? texts.late[type] : texts.powerHints[type]) : powerHint}
               </p>
-              {isLate && type === 'camera' && <ActivationChecklist model={model} isAgain />}
-            </StepListItem>
+              {isLate && type === 'camera' && <DeviceActivationChecklist model={model} isAgain />}
+            </DeviceActivationStepListItem>
           </>
         )}
-      </StepList>
+      </DeviceActivationStepList>
     </PageFrame>
   )
 }

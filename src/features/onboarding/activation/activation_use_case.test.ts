@@ -6,7 +6,7 @@ import { AppFailure } from '../../../kernel/failure'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { CameraModel } from '../../../models/camera/camera_model'
 import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
-import type { LifeCycleState } from '../../../platform/life_cycle'
+import type { AppLifeCycleState } from '../../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { sampleDevice as device } from '../../../testing/sample_device'
 import { ActivationChecklistStore } from './activation_checklist_store'
@@ -38,7 +38,7 @@ function startCloud(first: { sim?: string; state?: string; settings?: DeviceSett
   const cameras = { refreshItem: async () => {} }
   const settings = { save: vi.fn(async () => ({ refused: [], isWaiting: false })) }
   const prepared = new ActivationChecklistStore(createInMemoryPreferenceStore())
-  const lifeCycle = { state: new BehaviorSubject<LifeCycleState>('resumed') }
+  const lifeCycle = { state: new BehaviorSubject<AppLifeCycleState>('resumed') }
   const begin = (more: Partial<ActivationModel> = {}) => {
     const activationModel = { ...device, ...more }
     const activation = new ActivationUseCase(

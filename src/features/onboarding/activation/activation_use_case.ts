@@ -7,20 +7,20 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import type { LifeCycle } from '../../../platform/life_cycle'
+import type { AppLifeCycle } from '../../../platform/life_cycle'
 import type { ActivationChecklistStore } from './activation_checklist_store'
 import {
-  type ActivationProblem,
-  type ActivationStep,
+  type DeviceActivationProblem,
+  type DeviceActivationStep,
+  getNextDeviceActivationStep,
   hasDeviceCarrierMismatch,
-  nextActivationStep,
   parseActivationErrorCode,
 } from './activation_step'
 import { buildOnboardRequest } from './onboard_request'
@@ -38,9 +38,9 @@ export type ActivationEvent =
   | 'cameraAwaiting'
   | 'complete'
   | 'cameraAddedToUser'
-  | ActivationProblem
+  | DeviceActivationProblem
 
-export interface ActivationProgress {
+export interface DeviceActivationProgress {
   readonly event: ActivationEvent
   /** Whether the connection is lost. The activation continues when it's back. */
   readonly isConnectionLost: boolean
@@ -74,7 +74,7 @@ const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBe
 
 /** Activates a device: polls its state and performs the next step after each poll, until the device works. */
 export class ActivationUseCase {
-  readonly #state = new BehaviorSubject<ActivationProgress>({
+  readonly #state = new BehaviorSubject<DeviceActivationProgress>({
     event: 'currentStateCheck',
     isConnectionLost: false,
     erasesStorage: false,
@@ -82,7 +82,7 @@ export class ActivationUseCase {
     hasBattery: false,
     hasTimedOut: false,
   })
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   readonly #poller = new Poller(pollIntervalMs, signal => this.#poll(signal))
   #isPolling = false
   #hasActivated = false
@@ -95,7 +95,7 @@ export class ActivationUseCase {
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
     private readonly settings: Pick<SettingsChanges, 'save'>,
-    lifeCycle: Pick<LifeCycle, 'state'>,
+    lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly prepared: Pick<ActivationChecklistStore, 'add' | 'has' | 'forget'>,
     private readonly device: ActivationModel,
   ) {
@@ -108,7 +108,7 @@ export class ActivationUseCase {
     )
   }
 
-  get state(): ReadonlyValue<ActivationProgress> {
+  get state(): ObservableValue<DeviceActivationProgress> {
     return this.#state
   }
 
@@ -165,7 +165,7 @@ export class ActivationUseCase {
       this.#update({ erasesStorage })
       if (isFirstPoll) this.#restoreProgress(device?.lifecycleState)
       await this.#addBattery()
-      const step = nextActivationStep({
+      const step = getNextDeviceActivationStep({
         activation: this.device,
         device,
         hasActivated: this.#hasActivated,
@@ -239,7 +239,7 @@ export class ActivationUseCase {
     return this.#isSimChange || this.#settingsInfo?.hasSettings === true
   }
 
-  async #perform(step: ActivationStep, device: CameraModel | undefined): Promise<'again' | 'done'> {
+  async #perform(step: DeviceActivationStep, device: CameraModel | undefined): Promise<'again' | 'done'> {
     const request = () =>
       buildOnboardRequest(this.device, {
         hasSettings: this.#keepsSettings,
@@ -312,7 +312,7 @@ export class ActivationUseCase {
     void this.cameras.refreshItem(this.device.physicalDeviceIdentifier)
   }
 
-  #update(change: Partial<ActivationProgress>): void {
+  #update(change: Partial<DeviceActivationProgress>): void {
     if (!this.#disposables.isClosed) this.#state.next({ ...this.#state.value, ...change })
   }
 }

@@ -1,7 +1,11 @@
 import type { OnboardModel } from '../../../cloud/api_calls/onboarding'
-import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
-import { type BatteryType, type SettingsModel, settingsToJson } from '../../../domain/devices/settings/settings_model'
-import { phoneTimeZoneForDevices } from '../../../domain/devices/settings/time_zone'
+import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
+import {
+  type BatteryType,
+  type SettingsModel,
+  serializeDeviceSettings,
+} from '../../../domain/devices/settings/settings_model'
+import { findTimeZoneMatchingPhone } from '../../../domain/devices/settings/time_zone'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Carrier } from '../../../models/camera/sim_card'
@@ -26,7 +30,7 @@ function initialSettings(
   const factory = settingFactoryOf(model)
   const type = deviceTypeOf(model)
   return {
-    ...(!factory.isUndocumented && defaultSettingsOf(factory)),
+    ...(!factory.isUndocumented && getDefaultDeviceSettings(factory)),
     // Only the user knows which battery type a feeder has. Until the user has chosen it, send none instead of the
     // default, so that the server doesn't store a wrong battery type.
     ...((batteryType || type === 'feeder') && { batteryType }),
@@ -57,7 +61,7 @@ export function buildOnboardRequest(
     model: String(device.model),
     ownerUserEmail: device.ownerEmail,
     replacementPhysicalDeviceIdentifier: device.replaced?.physicalDeviceIdentifier,
-    timezone: device.timezone ?? phoneTimeZoneForDevices() ?? defaultTimeZone,
+    timezone: device.timezone ?? findTimeZoneMatchingPhone() ?? defaultTimeZone,
     location: {
       latitude: device.latitude ?? defaultLocation.lat,
       longitude: device.longitude ?? defaultLocation.lon,
@@ -66,7 +70,7 @@ export function buildOnboardRequest(
     },
     deviceSettings: hasSettings
       ? undefined
-      : { settings: settingsToJson(initialSettings(device, options)), status: 'Pending', timestamp },
+      : { settings: serializeDeviceSettings(initialSettings(device, options)), status: 'Pending', timestamp },
     carrier: device.carrier && String(Carrier.toWire(device.carrier)),
   }
 }

@@ -7,20 +7,20 @@ import { onboardingTexts as texts } from '../onboarding_texts'
 import styles from './step_list.module.css'
 
 /** `active`: the user has to do something. `waiting`: the user has to wait. */
-export type StepState = 'pending' | 'active' | 'waiting' | 'done'
+export type DeviceActivationStepState = 'pending' | 'active' | 'waiting' | 'done'
 
 interface StepProps {
-  readonly state: StepState
+  readonly state: DeviceActivationStepState
   readonly name: string
   readonly children?: ReactNode
 }
 
 /** A list of steps with their states. Only current steps show their content. */
-export function StepList({ children }: { readonly children: ReactNode }) {
+export function DeviceActivationStepList({ children }: { readonly children: ReactNode }) {
   return <ol className={styles.steps}>{children}</ol>
 }
 
-export function StepListItem({ state, name, children }: StepProps) {
+export function DeviceActivationStepListItem({ state, name, children }: StepProps) {
   return (
     <li className={styles.step} data-state={state} aria-current={state === 'active' ? 'step' : undefined}>
       <span className={styles.mark}>

@@ -1,26 +1,26 @@
 import { X } from 'lucide-react'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { Spinner } from '../../../widgets/touch/spinner'
-import { importReplacedDeviceDataRoute } from '../onboarding_routes'
+import { deviceReplacementProgressRoute } from '../onboarding_routes'
 import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
 import styles from './device_replacement_progress_notice.module.css'
-import { ReplacementProgress } from './replacement_progress'
+import { DeviceReplacementProgress } from './replacement_progress'
 
 /** Shown above the card of a device that replaces another, while data is being moved or if that has failed. */
 export default function DeviceReplacementProgressNotice({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const watch = useDependency(ReplacementProgress)
-  useValue(watch.records)
+  const watch = useDependency(DeviceReplacementProgress)
+  useObservableValue(watch.records)
   const hasFailed = watch.noticeOf(camera) === 'failed'
   return (
     <div className={styles.strip} data-failed={hasFailed}>
       {!hasFailed && <Spinner size={16} isImmediate />}
       <span className={text.bodyMedium}>{hasFailed ? texts.importFailed : texts.transferringData}</span>
-      <Button onClick={() => void router.push(importReplacedDeviceDataRoute, { cameraId: camera.id })}>
+      <Button onClick={() => void router.push(deviceReplacementProgressRoute, { cameraId: camera.id })}>
         {texts.view}
       </Button>
       {hasFailed && <IconButton icon={X} aria-label={texts.dismiss} onClick={() => watch.dismiss(camera)} />}

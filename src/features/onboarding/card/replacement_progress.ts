@@ -2,9 +2,9 @@ import { BehaviorSubject, map, merge, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { reportError } from '../../../kernel/error_reporting'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type DeviceReplacementRecord, getDeviceReplacementNoticeType } from '../../../models/camera/device_replacement'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
@@ -28,11 +28,11 @@ const maxDismissed = 50
  * Provides the progress of device replacements to the device cards. The code that copies the data to the new device is
  * only loaded if there is a replacement.
  */
-export class ReplacementProgress {
-  static readonly provided = provideInHomeScope(get => new ReplacementProgress(get))
+export class DeviceReplacementProgress {
+  static readonly provided = provideInHomeScope(get => new DeviceReplacementProgress(get))
 
   readonly #records = new BehaviorSubject<ReadonlyMap<number, DeviceReplacementRecord>>(new Map())
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   #isLoaded = false
 
   constructor(private readonly get: GetDependency) {
@@ -41,7 +41,7 @@ export class ReplacementProgress {
   }
 
   /** The server's records of device replacements, by replacement ID. */
-  get records(): ReadonlyValue<ReadonlyMap<number, DeviceReplacementRecord>> {
+  get records(): ObservableValue<ReadonlyMap<number, DeviceReplacementRecord>> {
     return this.#records
   }
 

@@ -7,5 +7,5 @@ export const resumeSetupButtonAnalyticsNames: Readonly<Record<DeviceSetupResumeM
   onboardResumeActivation: 'Resume Activation',
 }
 
-export const isDeviceSetupResumeMode = (mode: ActivationMode | undefined): mode is DeviceSetupResumeMode =>
+export const isResumedDeviceSetup = (mode: ActivationMode | undefined): mode is DeviceSetupResumeMode =>
   mode !== undefined && mode in resumeSetupButtonAnalyticsNames

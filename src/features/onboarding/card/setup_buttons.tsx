@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { type DeviceSetupResumeMode, getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -13,7 +13,7 @@ import { isMediaTransferPending, isPlanTransferPending } from '../../../models/c
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
 import { openDeviceSetup, openImportPlanPage, resumeDeviceActivation } from '../onboarding_api'
-import { activationRoute } from '../onboarding_routes'
+import { deviceActivationRoute } from '../onboarding_routes'
 import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
 import { resumeSetupButtonAnalyticsNames } from './resume_setup_button_analytics_names'
 
@@ -70,9 +70,9 @@ export function ResumeDeviceSetupButton({ camera }: CardButtonProps) {
   return (
     <Button
       look="outlined"
-      onPointerDown={() => void activationRoute.load().catch(() => {})}
+      onPointerDown={() => void deviceActivationRoute.load().catch(() => {})}
       onClick={() => trackAndResumeDeviceSetup(camera, { router, analytics, gatekeeper })}
-      {...testAttributes('deviceList_activate', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_activate', { value: camera.name })}
       aria-label={texts.of(label, camera.name)}
     >
       {label}
@@ -81,7 +81,7 @@ export function ResumeDeviceSetupButton({ camera }: CardButtonProps) {
 }
 
 /** Whether the device works and has a plan, but no location. */
-export const lacksLocation = (camera: AppCameraModel): boolean =>
+export const isDeviceLocationMissing = (camera: AppCameraModel): boolean =>
   isDeviceActivated(camera) &&
   !camera.isForeign &&
   camera.hasSubscription &&
@@ -98,7 +98,7 @@ export function SetLocationButton({ camera }: CardButtonProps) {
     <Button
       look="outlined"
       onClick={() => void openDeviceSetup(router, camera)}
-      {...testAttributes('deviceList_place', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_place', { value: camera.name })}
       aria-label={texts.of(texts.placeIt, camera.name)}
     >
       {texts.placeIt}
@@ -107,7 +107,7 @@ export function SetLocationButton({ camera }: CardButtonProps) {
 }
 
 /** Whether the device works, but the plan of the device that it replaces hasn't been moved yet. */
-export const canImportOldDevicePlan = (camera: AppCameraModel): boolean =>
+export const canMovePlanToNewDevice = (camera: AppCameraModel): boolean =>
   isDeviceActivated(camera) &&
   !camera.isForeign &&
   camera.isPlanKnown &&
@@ -115,13 +115,13 @@ export const canImportOldDevicePlan = (camera: AppCameraModel): boolean =>
   camera.activeDeviceReplacement !== undefined &&
   isPlanTransferPending(camera.activeDeviceReplacement)
 
-export function ImportOldDevicePlanButton({ camera }: CardButtonProps) {
+export function MovePlanToNewDeviceButton({ camera }: CardButtonProps) {
   const router = useRouter()
   return (
     <Button
       look="outlined"
       onClick={() => void openImportPlanPage(router, camera)}
-      {...testAttributes('deviceList_import_plan', { value: camera.name })}
+      {...getTestIdAttributes('deviceList_import_plan', { value: camera.name })}
       aria-label={texts.of(texts.movePlan, camera.name)}
     >
       {texts.movePlan}

@@ -15,12 +15,12 @@ import { AppFailure } from '../../../kernel/failure'
 import { OptimisticList } from '../../../kernel/optimistic_list'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceReplacementRecord, type DeviceReplacementStepResults } from '../../../models/camera/device_replacement'
-import { LifeCycle } from '../../../platform/life_cycle'
-import { NetworkStatus } from '../../../platform/network'
+import { AppLifeCycle } from '../../../platform/life_cycle'
+import { PhoneNetworkStatus } from '../../../platform/network'
 import { InMemorySynchronousStorage } from '../../../platform/synchronous_storage'
 import { ClearCacheUseCase } from '../../../storage/clear_cache_use_case'
 import { PreferenceStore } from '../../../storage/preference_store'
-import { dismissedDeviceReplacementNotices, ReplacementProgress } from '../card/replacement_progress'
+import { DeviceReplacementProgress, dismissedDeviceReplacementNotices } from '../card/replacement_progress'
 import { DeviceReplacementDataCopier } from './device_replacement_data_copier'
 
 const pair = { oldDevicePhysicalId: 'old', deviceReplacementId: 7 }
@@ -91,8 +91,8 @@ function start({ status = 'Completed', fresh = {} } = {}) {
     )
     .bind(MulticamUseCase, () => ({}) as never)
     .bind(DeviceDetailsUseCase, () => ({ save }) as never)
-    .bind(LifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
-    .bind(NetworkStatus, () => ({ isUp }) as never)
+    .bind(AppLifeCycle, () => ({ state: new BehaviorSubject('resumed') }) as never)
+    .bind(PhoneNetworkStatus, () => ({ isUp }) as never)
     .bind(PreferenceStore, () => choices)
   home.get(DeviceReplacementDataCopier).begin()
   const dismissed = () => choices.of(dismissedDeviceReplacementNotices).value
@@ -152,7 +152,7 @@ test('continues copying after a lost connection, and can retry after a refusal',
   expect(flags).toEqual([])
   await vi.advanceTimersByTimeAsync(20_000)
   expect(flags[0]).toEqual({ isSettingsTransferred: false })
-  const notice = () => home.get(ReplacementProgress).noticeOf(camera())
+  const notice = () => home.get(DeviceReplacementProgress).noticeOf(camera())
   expect(notice()).toBe('failed')
   await home.get(DeviceReplacementDataCopier).retry('settings', camera())
   expect([notice(), copied.mock.calls.length]).toEqual([undefined, 3])
@@ -163,7 +163,7 @@ test('sends a dismissal when the server can be reached, and copies nothing after
   const { home, flags, failures, isUp, copied, dismissed, camera } = start({ status: 'MediaTransferInProgress' })
   await vi.advanceTimersByTimeAsync(100)
   failures.push(new AppFailure('outage', 'down', { status: 503 }))
-  home.get(ReplacementProgress).dismiss(camera())
+  home.get(DeviceReplacementProgress).dismiss(camera())
   await vi.advanceTimersByTimeAsync(100)
   expect(dismissed()).toMatchObject([{ id: 7, isTold: false }])
   isUp.next(true)

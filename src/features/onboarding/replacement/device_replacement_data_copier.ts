@@ -1,6 +1,6 @@
 import {
   getDeviceReplacement,
-  type ReplacementPair,
+  type ReplacementDeviceIds,
   setReplacementTransferFlags,
 } from '../../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
@@ -12,7 +12,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_c
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Disposables } from '../../../kernel/disposables'
+import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -23,11 +23,11 @@ import {
   isReadyToCopySettings,
 } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
-import { LifeCycle } from '../../../platform/life_cycle'
-import { NetworkStatus } from '../../../platform/network'
+import { AppLifeCycle } from '../../../platform/life_cycle'
+import { PhoneNetworkStatus } from '../../../platform/network'
 import { PreferenceStore } from '../../../storage/preference_store'
-import { dismissedDeviceReplacementNotices, ReplacementProgress } from '../card/replacement_progress'
-import { SettingsImport } from '../setup/settings_import'
+import { DeviceReplacementProgress, dismissedDeviceReplacementNotices } from '../card/replacement_progress'
+import { CameraSettingsImporter } from '../setup/settings_import'
 import { InitialSettingsSnapshotStore } from './initial_settings_snapshot_store'
 
 /** The data that the app copies from the old device to the new one. The server moves everything else. */
@@ -50,7 +50,7 @@ function isRefusedForGood(error: unknown): boolean {
 export class DeviceReplacementDataCopier {
   static readonly provided = provideInHomeScope(get => new DeviceReplacementDataCopier(get))
 
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   readonly #pollers = new Map<number, Poller>()
   readonly #copying = new Set<string>()
   readonly #sendingDismissals = new Set<number>()
@@ -66,12 +66,12 @@ export class DeviceReplacementDataCopier {
         .subscribe(() => this.#sendDismissals()),
     )
     this.#disposables.add(
-      this.get(LifeCycle).state.subscribe(state => {
+      this.get(AppLifeCycle).state.subscribe(state => {
         if (state === 'resumed') this.#sendDismissals()
       }),
     )
     this.#disposables.add(
-      this.get(NetworkStatus).isUp.subscribe(isUp => {
+      this.get(PhoneNetworkStatus).isUp.subscribe(isUp => {
         if (isUp) this.#sendDismissals()
       }),
     )
@@ -91,12 +91,12 @@ export class DeviceReplacementDataCopier {
    * Stores on the server whether the settings or the location were copied. Also call this if the user has entered them
    * manually.
    */
-  async setFlag(part: CopiedDeviceData, pair: ReplacementPair, isDone: boolean): Promise<void> {
+  async setFlag(part: CopiedDeviceData, pair: ReplacementDeviceIds, isDone: boolean): Promise<void> {
     await this.get(CloudProvider).send(
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as DeviceReplacementStepResults),
     )
     // Also update the cached record, because the app stops polling a replacement once it has ended.
-    const watch = this.get(ReplacementProgress)
+    const watch = this.get(DeviceReplacementProgress)
     for (const [id, record] of watch.records.value) {
       if (record.newPhysicalDeviceIdentifier === pair.newDevice)
         watch.setRecord(id, { ...record, [flagNames[part]]: isDone })
@@ -111,8 +111,8 @@ export class DeviceReplacementDataCopier {
   #pollReplacements(cameras: readonly AppCameraModel[]): void {
     for (const { activeDeviceReplacement: replacement, isForeign } of cameras) {
       const id = replacement?.deviceReplacementId
-      if (id === undefined || isForeign || this.get(ReplacementProgress).isDismissed(id)) continue
-      const record = this.get(ReplacementProgress).records.value.get(id)
+      if (id === undefined || isForeign || this.get(DeviceReplacementProgress).isDismissed(id)) continue
+      const record = this.get(DeviceReplacementProgress).records.value.get(id)
       // If the list of cameras contains a different status, the cached record is outdated. Poll it again.
       const isSettled = record && hasDeviceReplacementEnded(record) && record.status === replacement?.status
       if (isSettled) continue
@@ -123,11 +123,11 @@ export class DeviceReplacementDataCopier {
   }
 
   async #poll(id: number, signal: AbortSignal): Promise<'again' | 'done'> {
-    if (this.get(LifeCycle).state.value !== 'resumed') return 'again'
+    if (this.get(AppLifeCycle).state.value !== 'resumed') return 'again'
     try {
       const record = await this.get(CloudProvider).send(getDeviceReplacement(id), { signal })
-      this.get(ReplacementProgress).setRecord(id, record)
-      if (this.get(ReplacementProgress).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
+      this.get(DeviceReplacementProgress).setRecord(id, record)
+      if (this.get(DeviceReplacementProgress).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
         await this.get(InitialSettingsSnapshotStore).capture(id, record, await this.#deviceOf(newDevice))
@@ -155,7 +155,12 @@ export class DeviceReplacementDataCopier {
   }
 
   /** Copies the settings or the location. Stores the result on the server for the user's other phones. */
-  async #copyOnce(part: CopiedDeviceData, id: number, pair: ReplacementPair, copy: () => Promise<void>): Promise<void> {
+  async #copyOnce(
+    part: CopiedDeviceData,
+    id: number,
+    pair: ReplacementDeviceIds,
+    copy: () => Promise<void>,
+  ): Promise<void> {
     const key = `${part} ${id}`
     if (this.#copying.has(key)) return
     this.#copying.add(key)
@@ -175,7 +180,7 @@ export class DeviceReplacementDataCopier {
     }
   }
 
-  async #copyLocation({ newDevice, oldDevice }: ReplacementPair): Promise<void> {
+  async #copyLocation({ newDevice, oldDevice }: ReplacementDeviceIds): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     if (hasValidLocation(newCamera)) return
     if (!hasValidLocation(oldCamera)) throw new AppFailure('refused', 'The old device has no location')
@@ -187,11 +192,11 @@ export class DeviceReplacementDataCopier {
    * Copies the settings, except those that the user has changed on the new device. This includes changes that haven't
    * been sent to the server yet.
    */
-  async #copySettings({ newDevice, oldDevice }: ReplacementPair, id: number | undefined): Promise<void> {
+  async #copySettings({ newDevice, oldDevice }: ReplacementDeviceIds, id: number | undefined): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]
     const settings = this.get(SettingsUseCase)
     const [oldSettings, newSettings] = [await settings.load(oldCamera), await settings.load(newCamera)]
-    await this.get(SettingsImport).copySettings(
+    await this.get(CameraSettingsImporter).copySettings(
       { camera: oldCamera, settings: oldSettings.settings },
       {
         camera: newCamera,

@@ -1,13 +1,17 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import {
-  defaultSettingsOf,
   defaultUploadResolution,
+  getDefaultDeviceSettings,
   settingFactoryOf,
 } from '../../../domain/devices/settings/setting_factory'
-import { parseSettings, type SettingsModel, settingsToJson } from '../../../domain/devices/settings/settings_model'
+import {
+  parseSettingsWithoutDefaults,
+  type SettingsModel,
+  serializeDeviceSettings,
+} from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { phoneTimeZoneForDevices } from '../../../domain/devices/settings/time_zone'
+import { findTimeZoneMatchingPhone } from '../../../domain/devices/settings/time_zone'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -61,7 +65,7 @@ export class InitialSettingsSnapshotStore {
       const { settings, status, timestampMs } = await this.settings.load(device)
       const isUntouched = timestampMs <= Date.parse(updatedAt ?? '') + setupGraceMs
       if (status === 'empty' || !isUntouched) return
-      const snapshot = { replacementId, settings: settingsToJson(settings), timezone: device.timezone }
+      const snapshot = { replacementId, settings: serializeDeviceSettings(settings), timezone: device.timezone }
       this.choices.change(snapshots, all => [...all, snapshot].slice(-maxSnapshots))
     } catch (error) {
       AppLogger.d(`Failed to load the initial settings of a device: ${error}`)
@@ -72,12 +76,12 @@ export class InitialSettingsSnapshotStore {
   /** Returns the captured settings. Falls back to the default settings of the model. */
   of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialSettingsSnapshot {
     const factory = settingFactoryOf(model)
-    const { settings = {}, timezone = phoneTimeZoneForDevices() } = this.#find(replacementId) ?? {}
+    const { settings = {}, timezone = findTimeZoneMatchingPhone() } = this.#find(replacementId) ?? {}
     return {
       settings: {
-        ...defaultSettingsOf(factory),
+        ...getDefaultDeviceSettings(factory),
         uploadResolution: defaultUploadResolution(factory, firmware),
-        ...parseSettings(settings),
+        ...parseSettingsWithoutDefaults(settings),
       },
       timezone,
     }

@@ -5,16 +5,16 @@ import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import type {
   AddPaymentCardStep,
-  PurchaseReporter,
-  PurchaseStep,
-  PurchaseStepDetails,
+  PlanPurchaseStep,
+  PlanPurchaseStepDetails,
+  PurchaseAnalyticsReporter,
 } from '../../../domain/plans/purchase_reporters'
-import { provideInFlowScope } from '../../../kernel/dependency_injection'
+import { provideInPageFlowScope } from '../../../kernel/dependency_injection'
 import type { ActivationModel } from '../../../models/camera/activation_model'
-import { isDeviceSetupResumeMode } from '../card/resume_setup_button_analytics_names'
-import { DeviceOnboardingAnalyticsUseCase, getDeviceSetupStartMethod } from '../onboarding_analytics'
+import { isResumedDeviceSetup } from '../card/resume_setup_button_analytics_names'
+import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
-import { getLiveViewPurchaseChoice, getPaymentCardUpdateEventNames } from '../purchase_events'
+import { getChosenLiveViewOption, getPaymentCardUpdateEventNames } from '../purchase_events'
 
 type Choosing =
   '' | '_Back' | `_Error${'' | '_Back' | '_Try Again'}` | '_Select Device' | `_Different Model Selected${Answer}`
@@ -74,10 +74,10 @@ const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Pl
 /** Returns the name of a purchase event. Undefined if replacements have no special name for it. */
 export function getReplacementPurchaseEventName(
   decision: PlanDecision,
-  step: PurchaseStep,
-  choice: PurchaseStepDetails,
+  step: PlanPurchaseStep,
+  choice: PlanPurchaseStepDetails,
 ): string | undefined {
-  const liveView = getLiveViewPurchaseChoice(choice)
+  const liveView = getChosenLiveViewOption(choice)
   if (step === 'Offer')
     return decision === 'Import Plan' && choice.hasLiveView
       ? 'Import Plan_Live View'
@@ -96,8 +96,8 @@ const asWords = (name: string): string =>
   name.replace(/^./, first => first.toUpperCase()).replace(/([a-z])([A-Z])/g, '$1 $2')
 
 /** Tracks the replacement of a device. */
-export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
-  static readonly provided = provideInFlowScope(
+export class DeviceReplacementAnalyticsUseCase implements PurchaseAnalyticsReporter {
+  static readonly provided = provideInPageFlowScope(
     onboardingFlow,
     get =>
       new DeviceReplacementAnalyticsUseCase(
@@ -115,7 +115,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
     private readonly analytics: BasicAnalyticsUseCase,
     private readonly gatekeeper: Pick<Gatekeeper, 'isOn'>,
     private readonly local: Pick<LocalCamerasUseCase, 'cameras'>,
-    private readonly setUp: PurchaseReporter,
+    private readonly setUp: PurchaseAnalyticsReporter,
   ) {}
 
   /** Sets the new device. Call this again with `replaced` when the old device is chosen. */
@@ -129,7 +129,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
     this.#send(event)
   }
 
-  reportStep(step: PurchaseStep, choice: PurchaseStepDetails): boolean {
+  reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean {
     const event = getReplacementPurchaseEventName(this.#decision, step, choice)
     if (!event) return this.setUp.reportStep(step, choice)
     this.#send(event)
@@ -137,7 +137,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
   }
 
   reportCard(step: AddPaymentCardStep, isNew: boolean): boolean {
-    const isCounted = isDeviceSetupResumeMode(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
+    const isCounted = isResumedDeviceSetup(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
     if (isNew || !isCounted) return this.setUp.reportCard(step, isNew)
     for (const name of getPaymentCardUpdateEventNames(step)) this.#send(name)
     return true
@@ -152,7 +152,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseReporter {
       ...(device && { 'IMEI Number (new device)': device.imei }),
       ...(old && { 'IMEI Number (old device)': old.imei }),
       ...(status && { 'Old Device Subscription Status': asWords(status) }),
-      'Flow Type': getDeviceSetupStartMethod(device),
+      'Flow Type': describeHowDeviceSetupStarted(device),
     }
     void this.analytics.trackEvent(event, properties, { isReplacementFlow: true })
   }

@@ -5,7 +5,7 @@ import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { onboardingTexts } from '../onboarding_texts'
-import { importableSettings } from '../setup/importable_settings'
+import { getImportableSettings } from '../setup/importable_settings'
 import { ImportableSettingsDialog } from '../setup/importable_settings_dialog'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 
@@ -29,7 +29,7 @@ export function ViewImportedSettingsButton({ camera, old }: ImportedSettingsProp
       )
       await feedback.dialog(ImportableSettingsDialog, {
         title: texts.settingsOf(camera.name),
-        settings: importableSettings(
+        settings: getImportableSettings(
           { camera, settings: newSettings.settings },
           { camera: old, settings: oldSettings.settings },
         ),

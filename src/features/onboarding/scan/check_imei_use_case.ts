@@ -38,7 +38,7 @@ export function getDeviceCodeProblem(error: unknown): DeviceCodeProblem {
 const typedEvent = 'Manual Device Onboarding - Next'
 
 /** Whether to offer help from the support team. For temporary problems, trying again is enough. */
-export const shouldOfferDeviceCodeSupport = (problem: DeviceCodeProblem | undefined): boolean =>
+export const shouldSuggestContactingSupport = (problem: DeviceCodeProblem | undefined): boolean =>
   problem !== undefined && problem !== 'noAnswer' && problem !== 'cloudFailed'
 
 /** Asks the server which device an IMEI belongs to. */

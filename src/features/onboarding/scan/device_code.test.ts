@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildTimeSettings } from '../../../kernel/build_time_settings'
-import { imeiInCode } from './device_code'
+import { extractImeiFromQrCode } from './device_code'
 
 const site = `https://app.${buildTimeSettings.deviceCodeHost}`
 
@@ -14,5 +14,5 @@ test.each([
   ['https://menu.example/table/12', undefined],
   ['', undefined],
 ])('finds the IMEI in the code %s: %s', (text, imei) => {
-  expect(imeiInCode(text)).toBe(imei)
+  expect(extractImeiFromQrCode(text)).toBe(imei)
 })

@@ -9,5 +9,5 @@ const deviceLink = new RegExp(
  * Returns the IMEI in a QR code, which contains either only the IMEI or a link of the sister brand. Undefined for other
  * codes.
  */
-export const imeiInCode = (text: string): string | undefined =>
+export const extractImeiFromQrCode = (text: string): string | undefined =>
   imeiOnly.test(text) ? text : deviceLink.exec(text)?.[1]

@@ -1,22 +1,22 @@
 import { type SubmitEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { ActivationModel } from '../../../models/camera/activation_model'
 import text from '../../../theme/text.module.css'
 import { TextField } from '../../../widgets/fields/text_field'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackEvent } from '../../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getImeiSupportDialogEventNames } from '../onboarding_events'
+import { getImeiFailureSupportEventNames } from '../onboarding_events'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import {
   CheckImeiUseCase,
   type DeviceCodeProblem,
   getDeviceCodeProblem,
-  shouldOfferDeviceCodeSupport,
+  shouldSuggestContactingSupport,
 } from './check_imei_use_case'
 import { groupCharacters } from './group_characters'
 import styles from './manual_imei_page.module.css'
@@ -33,7 +33,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   const [problem, setProblem] = useState<DeviceCodeProblem>()
   const [isChecking, setIsChecking] = useState(false)
   const { field, note } = useCaretByDigit()
-  useBackEvent(() => analytics.track('typingLeft'))
+  useBackNavigationTracking(() => analytics.track('typingLeft'))
 
   const check = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -58,8 +58,8 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           <Button look="filled" type="submit" form="imei" disabled={digits === ''} isWorking={isChecking}>
             {texts.next}
           </Button>
-          {shouldOfferDeviceCodeSupport(problem) && !hasWrongLength && (
-            <Button onClick={() => void askSupport(step => analytics.track(getImeiSupportDialogEventNames(step)))}>
+          {shouldSuggestContactingSupport(problem) && !hasWrongLength && (
+            <Button onClick={() => void askSupport(step => analytics.track(getImeiFailureSupportEventNames(step)))}>
               {texts.contactSupport}
             </Button>
           )}
@@ -82,7 +82,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
           autoComplete="off"
           enterKeyHint="go"
           autoFocus
-          {...testAttributes('iemiNumber')}
+          {...getTestIdAttributes('iemiNumber')}
         />
       </form>
     </PageFrame>

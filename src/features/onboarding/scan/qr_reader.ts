@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { reportError } from '../../../kernel/error_reporting'
-import type { ReadonlyValue } from '../../../kernel/state'
-import type { QrRequest, QrResponse } from './qr_reader.worker'
+import type { ObservableValue } from '../../../kernel/state'
+import type { QrReaderRequest, QrReaderResponse } from './qr_reader.worker'
 
 const widthPx = 600
 const retryAfterMs = 3000
@@ -13,7 +13,7 @@ export class QrReader {
   #retryTimer: ReturnType<typeof setTimeout> | undefined
   #resolveRead: ((text: string | undefined) => void) | undefined
 
-  get state(): ReadonlyValue<'loading' | 'ready' | 'failed'> {
+  get state(): ObservableValue<'loading' | 'ready' | 'failed'> {
     return this.#state
   }
 
@@ -36,7 +36,7 @@ export class QrReader {
   /** Loads and starts the worker. With a bad connection, this may take a few attempts. */
   #startWorker(): Worker {
     const worker = new Worker(new URL('./qr_reader.worker.ts', import.meta.url), { type: 'module' })
-    worker.addEventListener('message', ({ data }: MessageEvent<QrResponse>) => {
+    worker.addEventListener('message', ({ data }: MessageEvent<QrReaderResponse>) => {
       if ('isReady' in data) this.#state.next('ready')
       else this.#resolveRead?.(data.text)
     })
@@ -53,7 +53,7 @@ export class QrReader {
   }
 }
 
-function frameOf(video: HTMLVideoElement): QrRequest | undefined {
+function frameOf(video: HTMLVideoElement): QrReaderRequest | undefined {
   if (video.videoWidth === 0) return undefined
   if ('VideoFrame' in window) return new VideoFrame(video)
   // Older browsers have to draw the frame on a canvas, which is slower.

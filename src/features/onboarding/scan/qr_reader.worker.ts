@@ -1,9 +1,9 @@
 import { prepareZXingModule, purgeZXingModule, type ReaderOptions, readBarcodes } from 'zxing-wasm/reader'
 import wasmUrl from 'zxing-wasm/reader/zxing_reader.wasm?url'
 
-export type QrRequest = VideoFrame | ImageData
+export type QrReaderRequest = VideoFrame | ImageData
 /** A message from the worker: `isReady` once the decoder is loaded, then one response to each request. */
-export type QrResponse = { readonly isReady: true } | { readonly text: string | undefined }
+export type QrReaderResponse = { readonly isReady: true } | { readonly text: string | undefined }
 
 /**
  * Settings for the decoder. They alternate from frame to frame, because in twilight or glare, some settings find a code
@@ -15,7 +15,7 @@ const attempts: readonly { readonly widthPx: number; readonly options: ReaderOpt
 ]
 const commonOptions: ReaderOptions = { formats: ['QRCode'], tryRotate: false, tryInvert: false, maxNumberOfSymbols: 1 }
 
-const respond = (message: QrResponse) => postMessage(message)
+const respond = (message: QrReaderResponse) => postMessage(message)
 const retryAfterMs = 3000
 let frameCount = 0
 
@@ -35,14 +35,14 @@ async function prepare(): Promise<void> {
 }
 void prepare()
 
-addEventListener('message', ({ data }: MessageEvent<QrRequest>) => {
+addEventListener('message', ({ data }: MessageEvent<QrReaderRequest>) => {
   read(data).then(
     text => respond({ text }),
     () => respond({ text: undefined }),
   )
 })
 
-async function read(request: QrRequest): Promise<string | undefined> {
+async function read(request: QrReaderRequest): Promise<string | undefined> {
   const { widthPx, options } = attempts[frameCount++ % attempts.length] ?? { widthPx: 600, options: {} }
   const image = request instanceof ImageData ? request : toImage(request, widthPx)
   if (!isReady || !image) return undefined

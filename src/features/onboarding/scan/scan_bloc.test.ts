@@ -2,10 +2,10 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
 import type { ActivationModel } from '../../../models/camera/activation_model'
-import type { LifeCycle } from '../../../platform/life_cycle'
+import type { AppLifeCycle } from '../../../platform/life_cycle'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { QrReader } from './qr_reader'
-import { ScanBloc } from './scan_bloc'
+import { DeviceCodeScanBloc } from './scan_bloc'
 
 const label = 'https://app.brackenly.example/onboarding?model=608&imei=860000000000101'
 
@@ -22,9 +22,9 @@ afterEach(() => {
 it('ignores codes while it’s paused, and continues afterwards', async () => {
   const found = vi.fn(async () => {})
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
-  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = async () => ({}) as ActivationModel
-  const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
+  const bloc = new DeviceCodeScanBloc(reader, { check }, lifeCycle, found, () => {})
   const goOn = bloc.pauseScanning()
   const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
@@ -38,9 +38,9 @@ it('ignores codes while it’s paused, and continues afterwards', async () => {
 
 it('keeps showing the same problem while a code is checked repeatedly without a response', async () => {
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
-  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = vi.fn(() => new Promise<never>((_, reject) => setTimeout(reject, 500, new AppFailure('timedOut', ''))))
-  const bloc = new ScanBloc(
+  const bloc = new DeviceCodeScanBloc(
     reader,
     { check },
     lifeCycle,
@@ -61,9 +61,9 @@ it('keeps showing the same problem while a code is checked repeatedly without a 
 it('doesn’t open the next page if the user has left while the code was checked', async () => {
   const found = vi.fn(async () => {})
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
-  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = vi.fn(() => new Promise<ActivationModel>(resolve => setTimeout(resolve, 5000, {})))
-  const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
+  const bloc = new DeviceCodeScanBloc(reader, { check }, lifeCycle, found, () => {})
   const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect(check).toHaveBeenCalled()
@@ -75,10 +75,10 @@ it('doesn’t open the next page if the user has left while the code was checked
 
 it('doesn’t report an invalid code if only the next step fails', async () => {
   const reader = { read: async () => label, dispose: () => {} } as unknown as QrReader
-  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
   const check = async () => ({}) as ActivationModel
   const found = vi.fn().mockRejectedValueOnce(new AppFailure('refused', 'no', { status: 403 }))
-  const bloc = new ScanBloc(reader, { check }, lifeCycle, found, () => {})
+  const bloc = new DeviceCodeScanBloc(reader, { check }, lifeCycle, found, () => {})
   const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   expect(bloc.state.value.problem).toBe('cloudFailed')
@@ -106,8 +106,8 @@ it('starts the camera once when permission is granted', async () => {
     .mockResolvedValue(stream)
   vi.stubGlobal('navigator', { mediaDevices: { getUserMedia }, permissions: { query: async () => permission } })
   const reader = { read: async () => undefined, dispose: () => {} } as unknown as QrReader
-  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as LifeCycle
-  const bloc = new ScanBloc(reader, { check: vi.fn() }, lifeCycle, vi.fn(), () => {})
+  const lifeCycle = { state: new BehaviorSubject('resumed') } as unknown as AppLifeCycle
+  const bloc = new DeviceCodeScanBloc(reader, { check: vi.fn() }, lifeCycle, vi.fn(), () => {})
   const stop = bloc.startScanning({ play: async () => {} } as HTMLVideoElement)
   await vi.advanceTimersByTimeAsync(1000)
   allow()

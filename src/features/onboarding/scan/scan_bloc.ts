@@ -1,21 +1,21 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Disposables } from '../../../kernel/disposables'
-import type { ReadonlyValue } from '../../../kernel/state'
+import { DisposableResources } from '../../../kernel/disposables'
+import type { ObservableValue } from '../../../kernel/state'
 import type { ActivationModel } from '../../../models/camera/activation_model'
-import type { LifeCycle } from '../../../platform/life_cycle'
+import type { AppLifeCycle } from '../../../platform/life_cycle'
 import {
   closePhoneCamera,
   hasPhoneFlashlight,
-  onPhoneCameraAllowed,
+  isPhoneCameraPermissionUndecided,
   openPhoneCamera,
   type PhoneCameraFailure,
+  subscribeToPhoneCameraPermission,
   switchPhoneFlashlight,
-  willAskForCamera,
 } from '../../../platform/phone_camera'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import { type CheckImeiUseCase, type DeviceCodeProblem, getDeviceCodeProblem } from './check_imei_use_case'
-import { imeiInCode } from './device_code'
+import { extractImeiFromQrCode } from './device_code'
 import type { QrReader } from './qr_reader'
 
 interface ScanState {
@@ -33,7 +33,7 @@ const retryAfterMs = 3000
 const framePauseMs = 60
 
 /** Scans with the phone's camera until it finds the code of a device. */
-export class ScanBloc {
+export class DeviceCodeScanBloc {
   readonly #state = new BehaviorSubject<ScanState>({
     camera: 'starting',
     hasLight: false,
@@ -48,19 +48,19 @@ export class ScanBloc {
   constructor(
     private readonly reader: QrReader,
     private readonly codes: Pick<CheckImeiUseCase, 'check'>,
-    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly onFound: (device: ActivationModel) => Promise<void>,
     /** Called when the user has answered the permission prompt for the camera. */
     private readonly onPermissionResult: (isAllowed: boolean) => void,
   ) {}
 
-  get state(): ReadonlyValue<ScanState> {
+  get state(): ObservableValue<ScanState> {
     return this.#state
   }
 
   /** Starts scanning. Returns a function that stops it. */
   startScanning(video: HTMLVideoElement): () => void {
-    const opened = new Disposables()
+    const opened = new DisposableResources()
     const start = () => void this.#start(video, opened)
     opened.add(
       this.lifeCycle.state.subscribe(state => {
@@ -69,7 +69,7 @@ export class ScanBloc {
       }),
     )
     // Start when the user allows access to the camera. After the permission prompt, the camera is already starting.
-    opened.add(onPhoneCameraAllowed(() => this.#state.value.camera !== 'starting' && start()))
+    opened.add(subscribeToPhoneCameraPermission(() => this.#state.value.camera !== 'starting' && start()))
     opened.add(() => this.#stop())
     return () => opened.dispose()
   }
@@ -101,9 +101,9 @@ export class ScanBloc {
     this.reader.dispose()
   }
 
-  async #start(video: HTMLVideoElement, opened: Disposables): Promise<void> {
+  async #start(video: HTMLVideoElement, opened: DisposableResources): Promise<void> {
     if (this.#stream) return
-    const isAsked = await willAskForCamera()
+    const isAsked = await isPhoneCameraPermissionUndecided()
     let stream: MediaStream | undefined
     try {
       stream = await openPhoneCamera()
@@ -137,7 +137,7 @@ export class ScanBloc {
     const wasJustRejected =
       rejectedCode?.text === text && (rejectedCode.isForGood || performance.now() - rejectedCode.at < retryAfterMs)
     if (wasJustRejected) return
-    const imei = imeiInCode(text)
+    const imei = extractImeiFromQrCode(text)
     if (!imei) return this.#rejectCode(text, 'notADevice')
     // When the same code is checked again, keep showing the error message until there is a result. Otherwise the
     // message would flicker with a bad connection.

@@ -5,30 +5,30 @@ import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tou
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
-import { LifeCycle } from '../../../platform/life_cycle'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
+import { AppLifeCycle } from '../../../platform/life_cycle'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackEvent } from '../../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getImeiSupportDialogEventNames } from '../onboarding_events'
+import { getImeiFailureSupportEventNames } from '../onboarding_events'
 import { OnboardingRouter } from '../onboarding_router'
 import { manualImeiRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
-import { CheckImeiUseCase, shouldOfferDeviceCodeSupport } from './check_imei_use_case'
+import { CheckImeiUseCase, shouldSuggestContactingSupport } from './check_imei_use_case'
 import { QrReader } from './qr_reader'
-import { getQrReaderProblem, ScanBloc } from './scan_bloc'
+import { DeviceCodeScanBloc, getQrReaderProblem } from './scan_bloc'
 import styles from './scan_page.module.css'
 
 const lateMs = 4000
 
 /** Scans the QR code of a device. Users can also type the IMEI instead. */
-export default function ScanPage(_: PageProps) {
+export default function DeviceCodeScanPage(_: PageProps) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
@@ -38,10 +38,10 @@ export default function ScanPage(_: PageProps) {
   const reader = useDisposable(() => new QrReader())
   const bloc = useDisposable(
     get =>
-      new ScanBloc(
+      new DeviceCodeScanBloc(
         reader,
         get(CheckImeiUseCase),
-        get(LifeCycle),
+        get(AppLifeCycle),
         async device => {
           analytics.begin(device)
           await onboardingRouter.openNextPage(device)
@@ -52,8 +52,8 @@ export default function ScanPage(_: PageProps) {
         },
       ),
   )
-  const { camera, hasLight, isLightOn, isChecking, problem } = useValue(bloc.state)
-  const readerState = useValue(reader.state)
+  const { camera, hasLight, isLightOn, isChecking, problem } = useObservableValue(bloc.state)
+  const readerState = useObservableValue(reader.state)
   const [isLate, setIsLate] = useState(false)
   const video = useRef<HTMLVideoElement>(null)
   const lightButton = useRef<HTMLButtonElement>(null)
@@ -67,7 +67,7 @@ export default function ScanPage(_: PageProps) {
   useEffect(() => {
     if (problem === 'invalidImei') analytics.track('codeRefused')
   }, [problem, analytics])
-  useBackEvent(() => analytics.track('scanLeft'))
+  useBackNavigationTracking(() => analytics.track('scanLeft'))
 
   const hasCamera = camera === 'starting' || camera === 'running'
   const shownProblem = problem ?? (hasCamera ? getQrReaderProblem(readerState, isLate) : undefined)
@@ -109,7 +109,7 @@ export default function ScanPage(_: PageProps) {
             look={hasCamera ? 'outlined' : 'filled'}
             icon={Keyboard}
             onClick={() => void typeImei()}
-            {...testAttributes('onboarding_type_number')}
+            {...getTestIdAttributes('onboarding_type_number')}
           >
             {texts.typeNumber}
           </Button>
@@ -139,10 +139,10 @@ export default function ScanPage(_: PageProps) {
           whileShown={() => bloc.pauseScanning()}
         />
       )}
-      {shouldOfferDeviceCodeSupport(problem) && (
+      {shouldSuggestContactingSupport(problem) && (
         <Button
           className={styles.support ?? ''}
-          onClick={() => void askSupport(step => analytics.track(getImeiSupportDialogEventNames(step)))}
+          onClick={() => void askSupport(step => analytics.track(getImeiFailureSupportEventNames(step)))}
         >
           {texts.contactSupport}
         </Button>

@@ -5,17 +5,17 @@ import { useDependency, useOnPageOpen, useRouter } from '../../../kernel/page_co
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { importSettingsRoute } from '../onboarding_routes'
+import { cameraSettingsImportRoute } from '../onboarding_routes'
 import { DeviceSetupStepCard } from './device_setup_step_card'
 import { importSettingsTexts as texts } from './import_settings_texts'
-import { SettingsImport } from './settings_import'
+import { CameraSettingsImporter } from './settings_import'
 
 /** Offers to copy the settings of another camera, if there is one. */
 export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
-  const settingsImport = useDependency(SettingsImport)
+  const settingsImport = useDependency(CameraSettingsImporter)
   const [state, setState] = useState<'first' | 'imported' | 'resetting'>('first')
   const isOffered = settingsImport.isOfferedTo(camera)
   useOnPageOpen(() => {
@@ -27,7 +27,7 @@ export function ImportSettingsCard({ camera }: { readonly camera: AppCameraModel
   const copy = async () => {
     analytics.track('importSettings')
     analytics.trackImportOffer('_Next', camera.model)
-    if (await router.push(importSettingsRoute, { cameraId: camera.id })) setState('imported')
+    if (await router.push(cameraSettingsImportRoute, { cameraId: camera.id })) setState('imported')
   }
   const reset = async () => {
     analytics.track('settingsReset')

@@ -9,21 +9,21 @@ import { useAsyncData } from '../../../kernel/use_async_data'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
-import { useBackEvent } from '../../../widgets/frames/use_back_event'
+import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import type { SetupPageArgs } from '../onboarding_routes'
+import type { DeviceSetupPageArgs } from '../onboarding_routes'
 import { importSettingsTexts as texts } from './import_settings_texts'
-import { importableSettings } from './importable_settings'
+import { getImportableSettings } from './importable_settings'
 import { ImportableSettingsDialog } from './importable_settings_dialog'
-import { SettingsImport } from './settings_import'
+import { CameraSettingsImporter } from './settings_import'
 import styles from './setup_page.module.css'
 
 /** Lets the user choose the camera whose settings are copied to the new one. */
-export default function ImportSettingsPage({ argument, close }: PageProps<SetupPageArgs, boolean>) {
+export default function ImportSettingsPage({ argument, close }: PageProps<DeviceSetupPageArgs, boolean>) {
   return (
     <DeviceLoadingBoundary title={texts.title} cameraId={argument.cameraId}>
       {camera => <Sources camera={camera} onDone={() => close(true)} />}
@@ -35,7 +35,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const onboarding = useDependency(DeviceOnboardingAnalyticsUseCase)
-  const settingsImport = useDependency(SettingsImport)
+  const settingsImport = useDependency(CameraSettingsImporter)
   const [choice, load] = useAsyncData(async signal => {
     try {
       return await settingsImport.load(camera, signal)
@@ -49,7 +49,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
   })
   const track = (event: string) =>
     analytics.track(`Import Settings_Device List_${event}`, { 'Device Model ID': String(camera.model) })
-  useBackEvent(() => track('back'))
+  useBackNavigationTracking(() => track('back'))
   const retry = () => {
     onboarding.track('importRetried')
     void load()
@@ -58,7 +58,7 @@ function Sources({ camera, onDone }: { readonly camera: AppCameraModel; readonly
     track('Select Device')
     const isSure = await feedback.dialog(ImportableSettingsDialog, {
       title: texts.question(source.camera.name),
-      settings: importableSettings(source, target),
+      settings: getImportableSettings(source, target),
     })
     track(`Select Device${isSure ? '_Import' : '_Cancel'}`)
     if (!isSure) return

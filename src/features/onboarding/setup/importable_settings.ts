@@ -1,14 +1,14 @@
 import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
 import {
+  deviceSettingNames,
+  deviceSettingUnitTexts,
+  deviceSettingValueNames,
   onOffHighLowTexts,
-  settingNames,
-  settingUnitTexts,
-  settingValueNames,
 } from '../../../domain/devices/settings/setting_names'
 import { sensitivityLevel } from '../../../domain/devices/settings/setting_options'
-import { canImportSetting, createDeviceWithSettings, type Settings } from '../../../domain/devices/settings/settings'
+import { canImportSetting, combineDeviceWithSettings, type Settings } from '../../../domain/devices/settings/settings'
 import type { DeviceSettingKey, SettingValue } from '../../../domain/devices/settings/settings_model'
-import { timeZoneLabel } from '../../../domain/devices/settings/time_zone'
+import { formatTimeZoneLabel } from '../../../domain/devices/settings/time_zone'
 import { formatShortTimeOfDay } from '../../../utils/date_formats'
 import { formatDelay } from '../../../utils/setting_value_formats'
 
@@ -17,7 +17,7 @@ export interface ImportableSetting {
   readonly value: string
 }
 
-type NamedMember = DeviceSettingKey & keyof typeof settingNames
+type NamedMember = DeviceSettingKey & keyof typeof deviceSettingNames
 type Row = readonly [setting: Settings, member: NamedMember, textOf: (value: never) => string]
 
 const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value: SettingValue<M>) => string): Row => [
@@ -26,8 +26,8 @@ const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value
   textOf,
 ]
 /** Creates the row of a setting whose values are displayed by their names. */
-const named = <M extends Exclude<keyof typeof settingValueNames, 'batteryType'>>(member: M): Row =>
-  row(member, member, value => settingValueNames[member][value as never])
+const named = <M extends Exclude<keyof typeof deviceSettingValueNames, 'batteryType'>>(member: M): Row =>
+  row(member, member, value => deviceSettingValueNames[member][value as never])
 const isOn = (value: boolean) => onOffHighLowTexts[value ? 'on' : 'off']
 
 /** The time zone is part of the device's record, but shown among the settings. */
@@ -36,9 +36,9 @@ const rows: readonly (Row | 'timezone')[] = [
   named('uploadResolution'),
   row('uploadTime', 'uploadTime', value => formatShortTimeOfDay(value)),
   named('captureMode'),
-  row('photoResolution', 'photoResolution', value => settingUnitTexts.megapixels(value.replace(/\D/g, ''))),
-  row('photoBurst', 'photoBurst', settingUnitTexts.photos),
-  row('burstInterval', 'burstInterval', settingUnitTexts.seconds),
+  row('photoResolution', 'photoResolution', value => deviceSettingUnitTexts.megapixels(value.replace(/\D/g, ''))),
+  row('photoBurst', 'photoBurst', deviceSettingUnitTexts.photos),
+  row('burstInterval', 'burstInterval', deviceSettingUnitTexts.seconds),
   row('photoDelay', 'photoDelay', formatDelay),
   named('pirRange'),
   row('timeLapse', 'timeLapseDelay', formatDelay),
@@ -46,7 +46,7 @@ const rows: readonly (Row | 'timezone')[] = [
   row('timeLapse', 'timeLapseStop', value => formatShortTimeOfDay(value)),
   row('sensitivity', 'sensitivity', value => onOffHighLowTexts[(sensitivityLevel(value) ?? 10) > 5 ? 'high' : 'low']),
   named('reduceBlur'),
-  row('videoLength', 'videoLength', settingUnitTexts.seconds),
+  row('videoLength', 'videoLength', deviceSettingUnitTexts.seconds),
   row('videoAudio', 'videoAudio', isOn),
   row('activeZones', 'activeZones', value => value.join(', ')),
   row('dvrMode', 'dvrMode', isOn),
@@ -61,24 +61,24 @@ const rows: readonly (Row | 'timezone')[] = [
 ]
 
 /** Returns the settings that can be copied from one camera to another, as texts. */
-export function importableSettings(
+export function getImportableSettings(
   source: CameraSettingsModel,
   target: CameraSettingsModel,
 ): readonly ImportableSetting[] {
   const [from, to] = [
-    createDeviceWithSettings(source.camera, source.settings),
-    createDeviceWithSettings(target.camera, target.settings),
+    combineDeviceWithSettings(source.camera, source.settings),
+    combineDeviceWithSettings(target.camera, target.settings),
   ]
   const { timezone } = source.camera
   return rows.flatMap((each): readonly ImportableSetting[] => {
     if (each === 'timezone') {
       const isListed = timezone && canImportSetting(each, from, to)
-      return isListed ? [{ name: settingNames.timezone, value: timeZoneLabel(timezone) }] : []
+      return isListed ? [{ name: deviceSettingNames.timezone, value: formatTimeZoneLabel(timezone) }] : []
     }
     const [setting, member, textOf] = each
     const value = source.settings[member]
     const isEmpty = value === undefined || value === 'undefined' || (Array.isArray(value) && value.length === 0)
     if (isEmpty || !canImportSetting(setting, from, to)) return []
-    return [{ name: settingNames[member], value: textOf(value as never) }]
+    return [{ name: deviceSettingNames[member], value: textOf(value as never) }]
   })
 }

@@ -1,12 +1,12 @@
 import { LocateFixed, MapPin, Receipt } from 'lucide-react'
 import { useEffect } from 'react'
-import { DeviceScrollTarget } from '../../../domain/home/device_scroll_target'
+import { DeviceListScrollTarget } from '../../../domain/home/device_scroll_target'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { hasValidLocation } from '../../../models/location_coordinates'
@@ -16,22 +16,22 @@ import { Button } from '../../../widgets/touch/button'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { onboardingFlow, type SetupPageArgs } from '../onboarding_routes'
+import { type DeviceSetupPageArgs, onboardingFlow } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
+import { DeviceSetupBloc } from './device_setup_bloc'
 import { DeviceSetupStepCard } from './device_setup_step_card'
 import { ImportSettingsCard } from './import_settings_card'
-import { SettingsImport } from './settings_import'
-import { SetupBloc } from './setup_bloc'
+import { CameraSettingsImporter } from './settings_import'
 import styles from './setup_page.module.css'
 
 const texts = onboardingTexts.setup
 
 /** The setup of a new device: its plan, location and settings. The device's record determines which parts are done. */
-export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArgs>) {
+export default function OnboardingSetupPage({ argument }: PageProps<DeviceSetupPageArgs>) {
   const { cameraId } = argument
   const router = useRouter()
-  const bloc = useDisposable(get => new SetupBloc(get, argument))
-  const inSight = useDependency(DeviceScrollTarget)
+  const bloc = useDisposable(get => new DeviceSetupBloc(get, argument))
+  const inSight = useDependency(DeviceListScrollTarget)
   useEffect(() => inSight.scrollTo(cameraId), [inSight, cameraId])
   return (
     <DeviceLoadingBoundary title={texts.title} cameraId={cameraId}>
@@ -42,14 +42,14 @@ export default function OnboardingSetupPage({ argument }: PageProps<SetupPageArg
 
 interface SetupProps {
   readonly camera: AppCameraModel
-  readonly bloc: SetupBloc
+  readonly bloc: DeviceSetupBloc
   readonly onFinish: () => void
 }
 
 function Setup({ camera, bloc, onFinish }: SetupProps) {
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
-  const settingsImport = useDependency(SettingsImport)
-  const isPlacing = useValue(bloc.isLocating)
+  const settingsImport = useDependency(CameraSettingsImporter)
+  const isPlacing = useObservableValue(bloc.isLocating)
   const type = deviceTypeOf(camera.model)
   const hasPlace = hasValidLocation(camera)
   useEffect(() => void bloc.begin(), [bloc])
@@ -57,8 +57,8 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
   // The user may have ordered a plan whose payment the bank hasn't confirmed yet.
   const purchases = useDependency(PurchaseProcessor)
-  const isPlanOrdered = useValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
-  const plan = useValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)
+  const isPlanOrdered = useObservableValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
+  const plan = useObservableValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)
   const planText = camera.hasSubscription
     ? (plan?.basicPlan?.displayName ?? camera.subscriptionName ?? '')
     : isPlanOrdered
@@ -77,7 +77,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
     <PageFrame
       title={texts.title}
       bottom={
-        <Button look="filled" onClick={() => void finish()} {...testAttributes('onboarding_finish')}>
+        <Button look="filled" onClick={() => void finish()} {...getTestIdAttributes('onboarding_finish')}>
           {texts.finish}
         </Button>
       }

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
 import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { SettingsImport } from './settings_import'
+import { CameraSettingsImporter } from './settings_import'
 
 const camera = (id: string, timezone: string) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', timezone })
@@ -10,7 +10,7 @@ const camera = (id: string, timezone: string) =>
 test('restores the previous settings if the model’s defaults are unknown', async () => {
   const save = vi.fn<SettingsChanges['save']>(async () => ({ refused: [] }) as never)
   const saveRecord = vi.fn<DeviceDetailsUseCase['save']>()
-  const settingsImport = new SettingsImport({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
+  const settingsImport = new CameraSettingsImporter({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
   const [target, source] = [camera('new', 'US/Central'), camera('old', 'US/Eastern')]
   expect(settingsImport.hasDefaults(target)).toBe(false)
   await expect(settingsImport.reset(target)).rejects.toThrow()

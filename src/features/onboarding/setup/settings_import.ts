@@ -1,10 +1,10 @@
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
 import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
-import { defaultSettingsOf, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
+import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
 import {
   canImportSetting,
+  combineDeviceWithSettings,
   copyCompatibleSettings,
-  createDeviceWithSettings,
 } from '../../../domain/devices/settings/settings'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
@@ -22,10 +22,15 @@ interface ImportChoice {
 }
 
 /** Copies the settings of one camera to another, as far as both support them. */
-export class SettingsImport {
+export class CameraSettingsImporter {
   static readonly provided = provideInHomeScope(
     get =>
-      new SettingsImport(get(SettingsUseCase), get(SettingsChanges), get(DeviceDetailsUseCase), get(MulticamUseCase)),
+      new CameraSettingsImporter(
+        get(SettingsUseCase),
+        get(SettingsChanges),
+        get(DeviceDetailsUseCase),
+        get(MulticamUseCase),
+      ),
   )
 
   /** The previous values of settings that were overwritten by copying, by device ID. */
@@ -66,7 +71,7 @@ export class SettingsImport {
     target: CameraSettingsModel,
     initial?: InitialSettingsSnapshot,
   ): Promise<void> {
-    const [from, to] = [source, target].map(({ camera, settings }) => createDeviceWithSettings(camera, settings))
+    const [from, to] = [source, target].map(({ camera, settings }) => combineDeviceWithSettings(camera, settings))
     if (!from || !to) return
     const change = copyCompatibleSettings(from, to, initial?.settings)
     const previous = Object.entries(target.settings).filter(
@@ -88,7 +93,9 @@ export class SettingsImport {
   async reset(camera: AppCameraModel): Promise<void> {
     if (!this.hasDefaults(camera)) return this.#undo(camera)
     // Don't restore `sdFormatRequired` and `firmwareUploadRequired`: they are one-time requests to the device, not settings.
-    const { sdFormatRequired, firmwareUploadRequired, ...settings } = defaultSettingsOf(settingFactoryOf(camera.model))
+    const { sdFormatRequired, firmwareUploadRequired, ...settings } = getDefaultDeviceSettings(
+      settingFactoryOf(camera.model),
+    )
     await this.#save(camera, settings)
   }
 

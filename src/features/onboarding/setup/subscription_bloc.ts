@@ -3,21 +3,21 @@ import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { automaticCodesFor } from '../../../domain/plans/automatic_promo_codes'
+import { findAutomaticPromoCodes } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { offeredPlans } from '../../../domain/plans/offered_plans'
+import { getOfferedPlans } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { monthsOfDuration, type PlanCardModel } from '../../../models/plans/plan_card'
+import { monthsByPlanDuration, type PlanCardModel } from '../../../models/plans/plan_card'
 
 interface PlanProposal {
   /** The proposed plan. Undefined if no plan is available for the device. */
@@ -42,17 +42,17 @@ export class SubscriptionBloc {
     void this.load()
   }
 
-  get state(): ReadonlyValue<Loadable<PlanProposal>> {
+  get state(): ObservableValue<Loadable<PlanProposal>> {
     return this.#state
   }
 
   async load(): Promise<void> {
     this.#state.next(createLoadingState(this.#state.value))
     try {
-      this.#state.next(createReadyState(await this.#find()))
+      this.#state.next(createLoadedState(await this.#find()))
     } catch (error) {
       AppLogger.d(`Failed to find a plan to propose: ${error}`)
-      this.#state.next(createFailedState(AppFailure.from(error), this.#state.value))
+      this.#state.next(createLoadFailedState(AppFailure.from(error), this.#state.value))
     }
   }
 
@@ -66,11 +66,12 @@ export class SubscriptionBloc {
     ])
     const subscription = currentPlan?.cameraPlan
     const isPaused = subscription?.status === 'reactivation'
-    const cards = offeredPlans({ catalogue, category, all: [] })
+    const cards = getOfferedPlans({ catalogue, category, all: [] })
     if (currentPlan && !isPaused) {
       const currentCard = cards.find(
         card =>
-          card.id === subscription?.basicSubscriptionId && monthsOfDuration[card.duration] === subscription.duration,
+          card.id === subscription?.basicSubscriptionId &&
+          monthsByPlanDuration[card.duration] === subscription.duration,
       )
       return { card: currentCard, kind: 'present', hasNoAlternative: true }
     }
@@ -89,8 +90,8 @@ export class SubscriptionBloc {
     if (others.length > 0 || (model !== 'other' && model >= firstModelWithoutPromotions)) return false
     try {
       const participations = await this.get(CloudProvider).send(getEventParticipation(id))
-      const plan = { planId: card.id, months: monthsOfDuration[card.duration], featureId: card.liveView?.featureId }
-      return automaticCodesFor(participations, plan).plan !== undefined
+      const plan = { planId: card.id, months: monthsByPlanDuration[card.duration], featureId: card.liveView?.featureId }
+      return findAutomaticPromoCodes(participations, plan).plan !== undefined
     } catch (error) {
       if (AppFailure.from(error).code !== 'EventsPromoCodeNotAllowed') throw error
       return false

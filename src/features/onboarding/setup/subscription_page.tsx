@@ -1,29 +1,29 @@
 import { Receipt } from 'lucide-react'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
-import { planCardPriceText } from '../../../domain/plans/price_texts'
-import { PurchaseReporterRegistry } from '../../../domain/plans/purchase_reporters'
+import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
+import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { useObservableValue } from '../../../kernel/state'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { groupThousands } from '../../../utils/text'
+import { formatNumberWithCommas } from '../../../utils/text'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { LoadingView, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
-import { openPlanChange, openUnlimitedPlanPromo } from '../../plans/plans_api'
+import { openPlanChangePage, openUnlimitedPlanPromo } from '../../plans/plans_api'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceLoadingBoundary } from '../device_loading_boundary'
 import { DeviceOnboardingAnalyticsUseCase, formatPlanNameForAnalytics } from '../onboarding_analytics'
-import type { SetupPageArgs } from '../onboarding_routes'
+import type { DeviceSetupPageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import { useFailureTracking } from '../use_failure_tracking'
+import { usePageLoadFailureTracking } from '../use_page_load_failure_tracking'
 import styles from './setup_page.module.css'
 import { SubscriptionBloc } from './subscription_bloc'
 
@@ -33,7 +33,7 @@ const texts = onboardingTexts.subscription
  * Proposes one plan that suits most users, with a button to see the other plans. The pages for the purchase itself are
  * in the plans feature.
  */
-export default function SubscriptionPage({ argument, close }: PageProps<SetupPageArgs, 'done'>) {
+export default function SubscriptionPage({ argument, close }: PageProps<DeviceSetupPageArgs, 'done'>) {
   return (
     <DeviceLoadingBoundary title={texts.title} cameraId={argument.cameraId}>
       {camera => <Proposal camera={camera} onDone={() => close('done')} onLeft={() => close()} />}
@@ -53,13 +53,13 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const purchases = useDependency(PurchaseProcessor)
   const bloc = useDisposable(get => new SubscriptionBloc(get, camera))
-  const isStepByStep = useFlag('newSubscriptionOnboardingFlow')
-  useDisposable(get => get(PurchaseReporterRegistry).register(analytics))
-  const proposal = useValue(bloc.state)
+  const isStepByStep = useFeatureFlag('newSubscriptionOnboardingFlow')
+  useDisposable(get => get(PurchaseAnalyticsReporterRegistry).register(analytics))
+  const proposal = useObservableValue(bloc.state)
   useOnPageOpen(() => analytics.track('subscription'))
 
   const hasFailed = proposal.status === 'failed'
-  useFailureTracking(hasFailed, {
+  usePageLoadFailureTracking(hasFailed, {
     failed: () => analytics.track('planFailed'),
     left: () => analytics.track('planFailureLeft'),
   })
@@ -76,7 +76,7 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
       !planCard && card && isUnlimitedPlan(card) && deviceTypeOf(camera.model) === 'camera' && isStepByStep
     const isDone = showsBenefits
       ? await openUnlimitedPlanPromo(router, { card, plans: { camera, action } })
-      : await openPlanChange(router, { camera, action, planCard })
+      : await openPlanChangePage(router, { camera, action, planCard })
     if (isDone) onDone()
     // The plan is ordered, and the bank may still confirm the payment. Leave the page, so that the plan isn't proposed
     // again.
@@ -92,7 +92,7 @@ function Proposal({ camera, onDone, onLeft }: ProposalProps) {
               look="filled"
               disabled={!card && kind !== 'present'}
               onClick={() => void choose(card)}
-              {...testAttributes('subscriptionPlanNext')}
+              {...getTestIdAttributes('subscriptionPlanNext')}
             >
               {onboardingTexts.next}
             </Button>
@@ -132,9 +132,9 @@ function Plan({ card }: { readonly card: PlanCardModel }) {
   return (
     <section className={styles.plan} aria-label={card.displayName}>
       <h2 className={text.headlineSmall}>{card.displayName}</h2>
-      <p className={text.titleMedium}>{planCardPriceText(card)}</p>
+      <p className={text.titleMedium}>{getPlanCardPriceText(card)}</p>
       {photos !== 0 && (
-        <p className={text.bodyMedium}>{photos ? texts.photos(groupThousands(photos)) : texts.unlimited}</p>
+        <p className={text.bodyMedium}>{photos ? texts.photos(formatNumberWithCommas(photos)) : texts.unlimited}</p>
       )}
     </section>
   )

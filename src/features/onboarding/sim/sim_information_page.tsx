@@ -1,6 +1,6 @@
 import { Plus, RefreshCw } from 'lucide-react'
 import { useRef } from 'react'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { OnboardingCoachmarkTour } from '../../../domain/guidance/onboarding_tour'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -10,7 +10,7 @@ import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { activationRoute, type ReplaceableDevicesArgs, replaceDeviceRoute } from '../onboarding_routes'
+import { deviceActivationRoute, type ReplaceableDevicesArgs, replaceDeviceRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { groupCharacters } from '../scan/group_characters'
 import styles from './sim_information_page.module.css'
@@ -22,17 +22,17 @@ export default function SimInformationPage({ argument }: PageProps<ReplaceableDe
   const { activation, replaceableDevices } = argument
   const router = useRouter()
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
-  const canReplace = useFlag('replaceDevice') && replaceableDevices.length > 0
+  const canReplace = useFeatureFlag('replaceDevice') && replaceableDevices.length > 0
   const tour = useDependency(OnboardingCoachmarkTour)
   const replaceRow = useRef<HTMLDivElement>(null)
   const replace = async () => {
     tour.finish('deviceInfo')
     const replaced = await router.push(replaceDeviceRoute, argument)
-    if (replaced) router.replace(activationRoute, { activation: { ...activation, replaced } })
+    if (replaced) router.replace(deviceActivationRoute, { activation: { ...activation, replaced } })
   }
   const add = () => {
     analytics.track('deviceAdded')
-    router.replace(activationRoute, { activation })
+    router.replace(deviceActivationRoute, { activation })
   }
   return (
     <PageFrame title={texts.title}>

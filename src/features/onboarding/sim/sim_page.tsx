@@ -4,16 +4,16 @@ import { carrierNames } from '../../../domain/devices/settings/setting_names'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { testAttributes } from '../../../kernel/test_attributes'
+import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { Carrier } from '../../../models/camera/sim_card'
 import text from '../../../theme/text.module.css'
-import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
+import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { InstructionContent, InstructionIcon } from '../../../widgets/frames/instruction_content'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { OnboardingRouter } from '../onboarding_router'
-import { type ActivationPageResult, activationRoute, type SimPageArgs } from '../onboarding_routes'
+import { type ActivationPageResult, deviceActivationRoute, type SimCardChoicePageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from './sim_page.module.css'
 
@@ -23,7 +23,7 @@ const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
 /** Lets the user choose a SIM card, then explains how to insert it. */
 export default function SimPage({
   argument: { activation, currentCarrier },
-}: PageProps<SimPageArgs, ActivationPageResult>) {
+}: PageProps<SimCardChoicePageArgs, ActivationPageResult>) {
   const router = useRouter()
   const onboardingRouter = useDependency(OnboardingRouter)
   const feedback = useDependency(Feedback)
@@ -42,7 +42,7 @@ export default function SimPage({
       const chosen = { ...activation, carrier }
       // If the device already had a SIM card, don't ask whether the device replaces another one: the user has decided
       // that before.
-      if (currentCarrier) return router.replace(activationRoute, { activation: chosen })
+      if (currentCarrier) return router.replace(deviceActivationRoute, { activation: chosen })
       feedback.clearMessage()
       setIsWorking(true)
       await onboardingRouter
@@ -61,7 +61,7 @@ export default function SimPage({
           look="filled"
           isWorking={isWorking}
           onClick={() => void next()}
-          {...testAttributes('onboarding_sim_next')}
+          {...getTestIdAttributes('onboarding_sim_next')}
         >
           {label}
         </Button>

@@ -40,7 +40,7 @@ export function getPaymentCardChangeEventNames(
 }
 
 /** Names of the analytics events when a purchase asks for a payment card, in the order in which they are tracked. */
-export function getPurchasePaymentCardEventNames(
+export function getPaymentCardPromptEventNames(
   { action, source }: Pick<PaymentCardPurpose, 'action' | 'source'>,
   cardId: string | undefined,
   step: AddPaymentCardStep,

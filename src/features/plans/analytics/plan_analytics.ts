@@ -3,9 +3,9 @@ import type { AnalyticsProperties } from '../../../diagnostics/product_analytics
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import {
   type AddPaymentCardStep,
-  PurchaseReporterRegistry,
-  type PurchaseStep,
-  type PurchaseStepDetails,
+  type PlanPurchaseStep,
+  type PlanPurchaseStepDetails,
+  PurchaseAnalyticsReporterRegistry,
 } from '../../../domain/plans/purchase_reporters'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -20,9 +20,14 @@ import type {
   ReceiptArgumentsModel,
   SubscriptionReceiptArgumentsModel,
 } from '../plans_routes'
-import { includesLiveView } from '../receipt/includes_live_view'
-import { getPaymentCardChangeEventNames, getPurchasePaymentCardEventNames } from './payment_card_events'
-import { getMemoryCardFormattingEventName, getTrackedPlanAction, liveViewEventName, planEventName } from './plan_events'
+import { hasLiveViewWithNewPlan } from '../receipt/has_live_view_with_new_plan'
+import { getPaymentCardChangeEventNames, getPaymentCardPromptEventNames } from './payment_card_events'
+import {
+  getLiveViewPurchaseEventName,
+  getMemoryCardFormattingEventName,
+  getPlanEventGroup,
+  getPlanPurchaseEventName,
+} from './plan_events'
 
 const deviceProperties = (camera: AppCameraModel | undefined) => ({
   'IMEI Number': camera?.imei ?? '',
@@ -36,18 +41,19 @@ interface TrackedAction {
   readonly action: CameraPlanActions
 }
 
-export type ReceiptPageAnalyticsStep = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
+export type ReceiptPageEventSuffix = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
 /** Tracks what users do with plans and payments. */
 export class PlanAnalytics {
   static readonly provided = provideInHomeScope(
-    get => new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseReporterRegistry)),
+    get =>
+      new PlanAnalytics(get(AnalyticsUseCase), get(LiveViewAnalyticsUseCase), get(PurchaseAnalyticsReporterRegistry)),
   )
 
   constructor(
     private readonly analytics: Pick<AnalyticsUseCase, 'track' | 'trackForPush'>,
     private readonly liveView: Pick<LiveViewAnalyticsUseCase, 'track'>,
-    private readonly purchases: Pick<PurchaseReporterRegistry, 'reporter'>,
+    private readonly purchases: Pick<PurchaseAnalyticsReporterRegistry, 'reporter'>,
   ) {}
 
   /** Tracks an action on a device's plan. */
@@ -85,10 +91,10 @@ export class PlanAnalytics {
   }
 
   /** Tracks a step of buying a plan. */
-  trackStep({ camera, action }: TrackedAction, step: PurchaseStep, choice: PurchaseStepDetails = {}): void {
+  trackStep({ camera, action }: TrackedAction, step: PlanPurchaseStep, choice: PlanPurchaseStepDetails = {}): void {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
-    const group = getTrackedPlanAction(action)
+    const group = getPlanEventGroup(action)
     // Some actions have no event names of their own. For their promo codes, use the event names for redeeming a code
     // for the current plan.
     if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
@@ -99,7 +105,7 @@ export class PlanAnalytics {
     // Other actions don't track the result of a promo code.
     const isCodeResult = step === 'Promocode_Success' || step === 'Promocode_Failed'
     if (isCodeResult && group !== 'update' && group !== 'profileCameraSubscription') return
-    const name = planEventName(group, step, choice)
+    const name = getPlanPurchaseEventName(group, step, choice)
     const plan = choice.card?.displayName ?? ''
     const isChoice = /^(Monthly|Yearly)/.test(step)
     switch (group) {
@@ -134,7 +140,7 @@ export class PlanAnalytics {
       return
     }
     if (this.purchases.reporter?.reportCard(step, cardId === undefined)) return
-    for (const name of getPurchasePaymentCardEventNames(need, cardId, step)) {
+    for (const name of getPaymentCardPromptEventNames(need, cardId, step)) {
       if (need.action === 'subscribe') this.analytics.track(name, deviceProperties(need.camera))
       else if (need.action === 'checkCard' || need.action === 'loginCardExpire') this.trackPurchase(name, need)
       else {
@@ -162,9 +168,13 @@ export class PlanAnalytics {
   }
 
   /** A step on the receipt of a plan, or after it. */
-  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PurchaseStep, isCodeAccepted?: boolean): void {
+  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanPurchaseStep, isCodeAccepted?: boolean): void {
     const { plan: card, cameras, cameraPlanAction: action } = args
-    this.trackStep({ camera: cameras[0], action }, step, { card, hasLiveView: includesLiveView(args), isCodeAccepted })
+    this.trackStep({ camera: cameras[0], action }, step, {
+      card,
+      hasLiveView: hasLiveViewWithNewPlan(args),
+      isCodeAccepted,
+    })
   }
 
   /** Tracks what the user does after a price couldn't be loaded, or a purchase isn't allowed at the moment. */
@@ -175,7 +185,7 @@ export class PlanAnalytics {
       this.trackStep({ camera: cameras[0], action: 'upgrade' }, 'Upgrade Inprogress_Cancel', { card })
       return
     }
-    const hasLiveView = includesLiveView(args)
+    const hasLiveView = hasLiveViewWithNewPlan(args)
     if (this.purchases.reporter?.reportStep(`Load Receipt Error_${step}`, { card, hasLiveView })) return
     if (cameraPlanAction === 'subscribe') {
       const choice = hasLiveView ? ' and Live view Selected' : '_with Live view not Selected'
@@ -193,16 +203,17 @@ export class PlanAnalytics {
    * purchase events, such as onboarding.
    */
   trackRefusedCard(args: ReceiptArgumentsModel, choice: PaymentErrorPageResult): void {
-    const plan = args.kind === 'plan' ? { card: args.plan, hasLiveView: includesLiveView(args) } : { hasLiveView: true }
+    const plan =
+      args.kind === 'plan' ? { card: args.plan, hasLiveView: hasLiveViewWithNewPlan(args) } : { hasLiveView: true }
     this.purchases.reporter?.reportStep(choice === 'tryAgain' ? 'Failed_Try Again' : 'Failed_Update Card', plan)
   }
 
   trackFormatting(args: SubscriptionReceiptArgumentsModel, answer?: 'Yes' | 'No'): void {
     if (args.cameraPlanAction !== 'subscribe') return
-    this.track(getMemoryCardFormattingEventName(args.plan, includesLiveView(args), answer), args.cameras[0])
+    this.track(getMemoryCardFormattingEventName(args.plan, hasLiveViewWithNewPlan(args), answer), args.cameras[0])
   }
 
-  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageAnalyticsStep, packageCount = 1): void {
+  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageEventSuffix, packageCount = 1): void {
     switch (args.kind) {
       case 'plan': {
         const { plan: card, cameras, currentPlan } = args
@@ -224,7 +235,7 @@ export class PlanAnalytics {
           Success: 'confirm_success',
           Failed: 'confirm_failed',
         } as const
-        const name = liveViewEventName(args, steps[step])
+        const name = getLiveViewPurchaseEventName(args, steps[step])
         if (name) this.trackLiveView(name, args.camera)
         return
       }

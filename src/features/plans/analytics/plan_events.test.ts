@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import { getPaymentCardChangeEventNames, getPurchasePaymentCardEventNames } from './payment_card_events'
-import { liveViewEventName, planEventName } from './plan_events'
+import { getPaymentCardChangeEventNames, getPaymentCardPromptEventNames } from './payment_card_events'
+import { getLiveViewPurchaseEventName, getPlanPurchaseEventName } from './plan_events'
 
 const plain = { liveView: undefined } as PlanCardModel
 const live = { liveView: { featureId: 2 } } as PlanCardModel
@@ -24,7 +24,7 @@ describe('names of analytics events', () => {
     ['upgrade', 'Next', { card: live }, 'Upgrade Plan_Live view Not Selected'],
     ['upgrade', 'Completed', { card: live, hasLiveView: true }, 'Upgrade Plan_Completed_With Live View'],
   ] as const)('names the plan event of %s, %s: %o', (action, step, choice, name) =>
-    expect(planEventName(action, step, choice)).toBe(name),
+    expect(getPlanPurchaseEventName(action, step, choice)).toBe(name),
   )
 
   it.each([
@@ -35,7 +35,7 @@ describe('names of analytics events', () => {
     ['planInfo', 'activation', 'confirm_failed', 'Camera Plan- Activate Live View_Upgrade_Confirm_Failed'],
     ['homePage', 'activation', 'cancel', 'Homepage - Activate Live View popup_Upgrade_Cancel'],
   ] as const)('names the live view event from %s, %s, %s', (openingSource, liveViewAction, step, name) => {
-    expect(liveViewEventName({ openingSource, liveViewAction }, step)).toBe(name)
+    expect(getLiveViewPurchaseEventName({ openingSource, liveViewAction }, step)).toBe(name)
   })
 
   it.each([
@@ -52,7 +52,7 @@ describe('names of analytics events', () => {
     // On a receipt, only cards for photos and videos are tracked.
     ['checkCard', 'card-1', 'Success', []],
   ] as const)('names the card events of %s, %s, %s', (action, cardId, step, names) => {
-    expect(getPurchasePaymentCardEventNames({ action }, cardId, step)).toEqual(names)
+    expect(getPaymentCardPromptEventNames({ action }, cardId, step)).toEqual(names)
   })
 
   it.each([

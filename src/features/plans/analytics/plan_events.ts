@@ -1,4 +1,4 @@
-import type { PurchaseStep, PurchaseStepDetails } from '../../../domain/plans/purchase_reporters'
+import type { PlanPurchaseStep, PlanPurchaseStepDetails } from '../../../domain/plans/purchase_reporters'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
 
@@ -52,13 +52,13 @@ const irregularNames: Readonly<Record<string, string>> = {
 const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
 /** The group of event names for an action. Undefined if the action's steps aren't tracked. */
-export const getTrackedPlanAction = (action: CameraPlanActions): PlanEventGroup | undefined =>
+export const getPlanEventGroup = (action: CameraPlanActions): PlanEventGroup | undefined =>
   action in eventPrefixes ? (action as PlanEventGroup) : undefined
 
-export function planEventName(
+export function getPlanPurchaseEventName(
   group: PlanEventGroup,
-  step: PurchaseStep,
-  { card, hasLiveView = false }: PurchaseStepDetails = {},
+  step: PlanPurchaseStep,
+  { card, hasLiveView = false }: PlanPurchaseStepDetails = {},
 ): string {
   const [plain, without, included] = eventPrefixes[group]
   const isNew = group === 'subscribe' || group === 'profileCameraSubscription'
@@ -92,7 +92,7 @@ const renewals = {
 type LiveViewStep = 'cancel' | 'confirm' | 'confirm_success' | 'confirm_failed'
 
 /** Name of the analytics event for a step of buying live view. Undefined if the step isn't tracked. */
-export function liveViewEventName(
+export function getLiveViewPurchaseEventName(
   { openingSource, liveViewAction }: Pick<LiveViewReceiptArgumentsModel, 'openingSource' | 'liveViewAction'>,
   step: LiveViewStep,
 ): string | undefined {

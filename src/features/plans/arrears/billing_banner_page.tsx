@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
 import { AuthUseCase } from '../../../domain/session/auth_use_case'
 import { Feedback } from '../../../kernel/feedback'
-import { useDependency, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -11,7 +11,7 @@ import { Icon } from '../../../widgets/icons/icon'
 import { PayDebtButtons, useDebtPayment, useUnpaidDebt } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { addCardRoute } from '../plans_routes'
+import { addPaymentCardRoute } from '../plans_routes'
 import { arrearsTexts as texts } from './arrears_texts'
 import styles from './billing_banner_page.module.css'
 
@@ -28,7 +28,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const pay = useDebtPayment()
   const { data: debt, status } = useUnpaidDebt()
   const isSettled = status === 'ready' && !debt?.stopsAllDevices
-  useLeaveGuard(() => false)
+  usePageLeaveGuard(() => false)
   useEffect(() => {
     if (isSettled) close()
   }, [isSettled, close])
@@ -36,7 +36,7 @@ export default function BillingBannerPage({ close }: PageProps) {
   const payWithOtherCard = async () => {
     analytics.trackPurchase('Update Payment Method', {})
     const args = { cardId: debt?.card?.cardId, purpose: { action: 'loginCardExpire' } } as const
-    if ((await router.push(addCardRoute, args)) === 'success') await pay()
+    if ((await router.push(addPaymentCardRoute, args)) === 'success') await pay()
   }
   const logOut = () => {
     analytics.trackPurchase('Update Payment Method_Logout', {})

@@ -10,7 +10,7 @@ import { AppConfig } from '../../../kernel/app_config'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
-import type { ReadonlyValue } from '../../../kernel/state'
+import type { ObservableValue } from '../../../kernel/state'
 import { ChannelProvider } from '../../../platform/channel_provider'
 import type { IframeFormEvent } from '../../../platform/iframe_form'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
@@ -52,7 +52,7 @@ export class AddCardBloc {
     void this.open()
   }
 
-  get state(): ReadonlyValue<AddCardState> {
+  get state(): ObservableValue<AddCardState> {
     return this.#state
   }
 

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { exchangeMessagesWithIframeForm } from '../../../platform/iframe_form'
 import text from '../../../theme/text.module.css'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
@@ -22,7 +22,7 @@ import styles from './add_card_page.module.css'
 /** Adds or replaces a payment card. */
 export default function AddCardPage({ argument, close }: PageProps<AddCardPageArgs, AddCardResult>) {
   const bloc = useDisposable(get => new AddCardBloc(get, argument, close))
-  const state = useValue(bloc.state)
+  const state = useObservableValue(bloc.state)
   const isOffline = useIsOffline()
   return (
     <PageFrame

@@ -5,9 +5,9 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { addCardRoute, type PaymentCardPurpose } from '../plans_routes'
+import { addPaymentCardRoute, type PaymentCardPurpose } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { PaymentCardRequestDialog } from './payment_card_request_dialog'
+import { AddPaymentCardPromptDialog } from './add_payment_card_prompt_dialog'
 
 /** Asks the user to add a payment card, or to replace the given one. Resolves to whether they did. */
 export async function askForPaymentCard(
@@ -18,17 +18,17 @@ export async function askForPaymentCard(
   const analytics = get(PlanAnalytics)
   analytics.trackCard(purpose, cardId, 'asked')
   const question = cardId === undefined ? texts.paymentAddCard : texts.paymentUpdateCard
-  const Dialog = get(Gatekeeper).isOn('newOnboardingFlow') ? PaymentCardRequestDialog : ConfirmationDialog
+  const Dialog = get(Gatekeeper).isOn('newOnboardingFlow') ? AddPaymentCardPromptDialog : ConfirmationDialog
   const hasAgreed = await get(Feedback).dialog(Dialog, question)
   analytics.trackCard(purpose, cardId, hasAgreed ? 'agreed' : 'declined')
-  return hasAgreed === true && (await get(Router).push(addCardRoute, { cardId, purpose })) === 'success'
+  return hasAgreed === true && (await get(Router).push(addPaymentCardRoute, { cardId, purpose })) === 'success'
 }
 
 /**
  * Runs a step that needs a valid payment card. If there is none, asks the user for a card and runs the step again.
  * Resolves to undefined if the user declines.
  */
-export async function runWithPaymentCard<T>(
+export async function runStepRequiringPaymentCard<T>(
   get: GetDependency,
   purpose: PaymentCardPurpose,
   step: () => Promise<T>,

@@ -2,23 +2,23 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { cheapestUpgrade, offeredPlans, preselectedPlan } from '../../../domain/plans/offered_plans'
+import { findCheapestPlanUpgrade, getOfferedPlans, getPreselectedPlan } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Router } from '../../../kernel/router'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
-import { type AvailablePlansPageArguments, isPurchasePartOfOtherFlow } from '../plans_routes'
+import { type AvailablePlansPageArguments, isPlanPurchaseInOtherPageFlow } from '../plans_routes'
 
 interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
@@ -42,7 +42,7 @@ export class AvailablePlansBloc {
     void this.load()
   }
 
-  get state(): ReadonlyValue<PlanChoiceState> {
+  get state(): ObservableValue<PlanChoiceState> {
     return this.#state
   }
 
@@ -61,7 +61,7 @@ export class AvailablePlansBloc {
       ])
       this.#show(catalogue, all, 'ready')
     } catch (error) {
-      this.#change({ cards: createFailedState(AppFailure.from(error), this.#state.value.cards) })
+      this.#change({ cards: createLoadFailedState(AppFailure.from(error), this.#state.value.cards) })
     }
   }
 
@@ -107,20 +107,20 @@ export class AvailablePlansBloc {
     status: 'loading' | 'ready',
   ): void {
     const { activeCameraPlan: currentPlan, camera, action } = this.args
-    const offered = offeredPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
+    const offered = getOfferedPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
     // Don't offer bundles (plans for several devices) after a pause, where they aren't possible, or during onboarding,
     // which sets up one device at a time.
-    const offersBundles = action !== 'changeSuspendedPlan' && !isPurchasePartOfOtherFlow(this.get(Router))
+    const offersBundles = action !== 'changeSuspendedPlan' && !isPlanPurchaseInOtherPageFlow(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     // If the current plan is used up, the next larger one is preselected.
     const preselected =
-      (action === 'upgrade' && cheapestUpgrade(data, currentPlan)) || preselectedPlan(data, this.currentPlan)
+      (action === 'upgrade' && findCheapestPlanUpgrade(data, currentPlan)) || getPreselectedPlan(data, this.currentPlan)
     // Keeps the selection, with updated prices.
     const findUpdated = (card: PlanCardModel | undefined) => data.find(each => isSamePlanCard(each, card))
     const isChosen = chosen[shown] !== undefined
     this.#change({
-      cards: status === 'ready' ? createReadyState(data) : { status, data },
+      cards: status === 'ready' ? createLoadedState(data) : { status, data },
       shown: isChosen ? shown : (preselected?.duration ?? shown),
       chosen: isChosen
         ? { monthly: findUpdated(chosen.monthly), annual: findUpdated(chosen.annual) }

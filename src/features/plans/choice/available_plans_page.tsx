@@ -1,15 +1,20 @@
 import { Receipt } from 'lucide-react'
 import { useState } from 'react'
-import { useFlag } from '../../../diagnostics/use_flag'
-import { isCurrentPlan, isPlanAvailable, isUpgrade, savingPercent } from '../../../domain/plans/offered_plans'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
+import {
+  getYearlyBillingSavingPercent,
+  isCurrentPlan,
+  isPlanAvailable,
+  isPlanUpgrade,
+} from '../../../domain/plans/offered_plans'
 import { useDependency, useDisposable, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_kind'
 import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
-import { CheckRow } from '../../../widgets/fields/radio_and_check_rows'
+import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
@@ -17,10 +22,10 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { liveViewPriceText } from '../live_view_price'
+import { formatLiveViewPrice } from '../live_view_price'
 import {
   type AvailablePlansPageArguments,
-  isPurchasePartOfOtherFlow,
+  isPlanPurchaseInOtherPageFlow,
   type PurchaseResult,
   planInfoRoute,
 } from '../plans_routes'
@@ -28,7 +33,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
 import { PlanCard } from './plan_card_view'
-import { PauseOrRemoveOptions, PlanDetails, PlanSelector } from './plan_selection'
+import { PauseOrRemoveDeviceButton, PlanDetails, PlanSelector } from './plan_selection'
 import { PlanSelectionHandler } from './plan_selection_handler'
 
 /** Plans for a device with monthly and yearly billing. Marks the current one. */
@@ -37,13 +42,13 @@ export default function AvailablePlansPage({
   close,
 }: PageProps<AvailablePlansPageArguments, PurchaseResult>) {
   const { camera, action, activeCameraPlan: present } = argument
-  const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
+  const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
-  const isSettingUp = isPurchasePartOfOtherFlow(useRouter())
+  const isSettingUp = isPlanPurchaseInOtherPageFlow(useRouter())
   const bloc = useDisposable(get => new AvailablePlansBloc(get, argument))
   const nextStep = useDisposable(get => new PlanSelectionHandler(get, argument, () => close('done')))
   const analytics = useDependency(PlanAnalytics)
-  const { cards, shown, chosen } = useValue(bloc.state)
+  const { cards, shown, chosen } = useObservableValue(bloc.state)
   const hasLiveView = hasLiveViewFeature(present)
   const [wantsLiveView, setWantsLiveView] = useState(hasLiveView)
   const card = chosen[shown]
@@ -53,7 +58,7 @@ export default function AvailablePlansPage({
     !card.plan.bundleInfo &&
     supportsLiveView(camera.model) &&
     action !== 'changeSuspendedPlan'
-  const canAddLiveView = canHaveLiveView && (hasLiveView || isUpgrade(card, present))
+  const canAddLiveView = canHaveLiveView && (hasLiveView || isPlanUpgrade(card, present))
   const includesLiveView = canAddLiveView && wantsLiveView
   const isOtherPlan = card && !isCurrentPlan(card, present)
   const canContinue = isOtherPlan ? isPlanAvailable(card) : canHaveLiveView && includesLiveView !== hasLiveView
@@ -94,9 +99,9 @@ export default function AvailablePlansPage({
       </div>
       {card && deviceTypeOf(camera.model) === 'camera' && <AboutPlan card={card} argument={argument} />}
       {canHaveLiveView && card.liveView && (
-        <CheckRow
+        <CheckboxRow
           label={texts.withLiveView}
-          second={liveViewPriceText(card.liveView, card.currencyCode)}
+          second={formatLiveViewPrice(card.liveView, card.currencyCode)}
           isOn={includesLiveView}
           isDisabled={!canAddLiveView}
           onChange={toggleLiveView}
@@ -111,7 +116,7 @@ export default function AvailablePlansPage({
   )
   // Feeders and weather stations have one plan with two billing periods, so they need no tabs.
   const hasPeriodTabs = !hasPlanCards || deviceTypeOf(camera.model) === 'camera'
-  const saving = Math.max(0, ...(cards.data ?? []).map(savingPercent))
+  const saving = Math.max(0, ...(cards.data ?? []).map(getYearlyBillingSavingPercent))
   const titles = { monthly: texts.monthly, annual: saving > 0 ? texts.annualSaving(saving) : texts.annual }
   return (
     <PageFrame
@@ -138,7 +143,7 @@ export default function AvailablePlansPage({
               {texts.actionNext}
             </Button>
             {hasPlanCards && present && !isSettingUp && (
-              <PauseOrRemoveOptions camera={camera} plan={present} onDone={() => close('done')} />
+              <PauseOrRemoveDeviceButton camera={camera} plan={present} onDone={() => close('done')} />
             )}
           </>
         )

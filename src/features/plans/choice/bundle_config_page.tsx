@@ -2,7 +2,7 @@ import { Camera } from 'lucide-react'
 import { useState } from 'react'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { getUpcomingPlanStatus } from '../../../domain/plans/plan_price_and_status'
+import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -10,10 +10,10 @@ import { useAsyncData } from '../../../kernel/use_async_data'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { withVat } from '../../../models/plans/plan_card'
+import { calculatePriceWithVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
-import { CheckRow } from '../../../widgets/fields/radio_and_check_rows'
+import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -50,7 +50,7 @@ export default function BundleConfigPage({
 
   const count = members.length + (isOwnOffered ? 1 : 0)
   const additionalPrice = Math.max(0, count - size) * (plan.addCameraToBundlePrice ?? 0)
-  const sum = withVat((plan.plan.bundleInfo?.bundlePrice?.price ?? 0) + additionalPrice, 1, plan.entry)
+  const sum = calculatePriceWithVat((plan.plan.bundleInfo?.bundlePrice?.price ?? 0) + additionalPrice, 1, plan.entry)
 
   const toggle = (id: string, isOn: boolean) =>
     setChosen(previous => new Set(isOn ? [...previous, id] : [...previous].filter(each => each !== id)))
@@ -97,12 +97,14 @@ export default function BundleConfigPage({
             <p className={`${styles.tip} ${text.bodyMedium}`}>
               {texts.bundleTip(
                 requiredCount,
-                formatMoney(withVat(plan.addCameraToBundlePrice ?? 0, 1, plan.entry), plan.currencyCode),
+                formatMoney(calculatePriceWithVat(plan.addCameraToBundlePrice ?? 0, 1, plan.entry), plan.currencyCode),
               )}
             </p>
-            {isOwnOffered && <CheckRow label={own.name} second={imeiText(own)} isOn isDisabled onChange={() => {}} />}
+            {isOwnOffered && (
+              <CheckboxRow label={own.name} second={imeiText(own)} isOn isDisabled onChange={() => {}} />
+            )}
             {selectable.length > 1 && (
-              <CheckRow
+              <CheckboxRow
                 label={texts.selectAll}
                 second={texts.selectedCount(members.length)}
                 isStrong
@@ -112,7 +114,7 @@ export default function BundleConfigPage({
               />
             )}
             {offered.map(candidate => (
-              <CheckRow
+              <CheckboxRow
                 key={candidate.camera.id}
                 label={candidate.camera.name}
                 second={<About {...candidate} />}
@@ -132,7 +134,7 @@ const imeiText = ({ imei }: AppCameraModel) => imei && `${texts.imei} ${imei}`
 
 /** Shows a device's current plan, and its IMEI to tell devices with the same name apart. */
 function About({ camera, plan }: Candidate) {
-  const isEnding = plan !== undefined && getUpcomingPlanStatus(plan).kind === 'pauses'
+  const isEnding = plan !== undefined && getPlanRenewalStatus(plan).kind === 'pauses'
   const planText = !canJoin({ camera, plan })
     ? texts.unpaid
     : isEnding

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { freeLiveViewCode } from '../../../domain/plans/automatic_promo_codes'
+import { findFreeLiveViewPromoCode } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
@@ -13,7 +13,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { liveViewPriceText } from '../live_view_price'
+import { formatLiveViewPrice } from '../live_view_price'
 import { openLiveViewPurchase } from '../plans_api'
 import { type LiveViewActivationPageArgs, type PurchaseResult, subscriptionReceiptRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -65,7 +65,7 @@ export default function LiveViewActivationPage({
         <h2 className={text.headlineSmall}>{texts.liveViewOffer(camera?.name ?? '')}</h2>
         <p className={text.bodyLarge}>{texts.liveViewOfferAbout}</p>
         {isFreeAtFirst && <p className={`${styles.free} ${text.titleMedium}`}>{texts.freeLiveView}</p>}
-        {feature && <p className={text.titleMedium}>{liveViewPriceText(feature, currency)}</p>}
+        {feature && <p className={text.titleMedium}>{formatLiveViewPrice(feature, currency)}</p>}
       </div>
     </PageFrame>
   )
@@ -79,7 +79,7 @@ function useIsFreeAtFirst(device: string | undefined, feature: number | undefine
     if (device === undefined || feature === undefined) return
     const abort = new AbortController()
     cloud.send(getEventParticipation(device), { signal: abort.signal }).then(
-      participations => setIsFree(freeLiveViewCode(participations, feature) !== undefined),
+      participations => setIsFree(findFreeLiveViewPromoCode(participations, feature) !== undefined),
       error => AppLogger.d(`Failed to fetch live view free minutes eligibility ${error}`),
     )
     return () => abort.abort()

@@ -1,6 +1,11 @@
 import { useId } from 'react'
-import { isPlanAvailable, pricePerMonth } from '../../../domain/plans/offered_plans'
-import { displayPrice, type PlanCardModel, vatAmountOf, withVat } from '../../../models/plans/plan_card'
+import { getPlanPricePerMonth, isPlanAvailable } from '../../../domain/plans/offered_plans'
+import {
+  calculatePriceWithVat,
+  displayPrice,
+  getPlanVatAmount,
+  type PlanCardModel,
+} from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import marks from '../../../widgets/fields/selection_controls.module.css'
@@ -19,7 +24,7 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
   const id = useId()
   const { plan, duration, currencyCode, displayName } = card
   const price = displayPrice(card)
-  const vat = vatAmountOf(card)
+  const vat = getPlanVatAmount(card)
   const money = (amount: number) => formatMoney(amount, currencyCode)
   const period = duration === 'annual' ? texts.perYear : texts.perMonth
   const badge = isPresent ? texts.presentPlan : card.isDefault ? texts.mostChosen : undefined
@@ -44,7 +49,9 @@ export function PlanCard({ card, isChosen, isPresent, onChoose }: PlanCardProps)
       <span className={styles.price}>
         <span className={text.titleLarge}>{price === 0 ? texts.free : money(price)}</span>
         <span className={text.bodyMedium}>{period}</span>
-        {duration === 'annual' && <span className={text.bodyMedium}>{texts.aMonth(money(pricePerMonth(card)))}</span>}
+        {duration === 'annual' && (
+          <span className={text.bodyMedium}>{texts.aMonth(money(getPlanPricePerMonth(card)))}</span>
+        )}
         {vat !== undefined && <span className={text.bodySmall}>{texts.vatIncluded(money(vat))}</span>}
       </span>
       <input
@@ -85,5 +92,5 @@ function priceHint({ plan, entry, currencyCode, currentPrice }: PlanCardModel): 
   // For the current plan, shows what an additional camera would cost.
   const next = currentPrice === undefined ? following.price : entry.price
   if (next === (currentPrice ?? entry.price)) return undefined
-  return texts.secondCamera(formatMoney(withVat(next, 1, entry), currencyCode))
+  return texts.secondCamera(formatMoney(calculatePriceWithVat(next, 1, entry), currencyCode))
 }

@@ -3,7 +3,7 @@ import { getPlanPriceTiers } from '../../../domain/plans/offered_plans'
 import type { Model } from '../../../models/camera/camera_type'
 import { has4KVideo } from '../../../models/camera/device_kind'
 import type { VatPriceInfoModel } from '../../../models/plans/basic_plan_model'
-import { type PlanCardModel, withVat } from '../../../models/plans/plan_card'
+import { calculatePriceWithVat, type PlanCardModel } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
@@ -21,7 +21,7 @@ interface PlanFactsProps {
 export function PlanFacts({ card, model }: PlanFactsProps) {
   const { plan, entry, currencyCode } = card
   const money = (amount: number) => formatMoney(amount, currencyCode)
-  const aMonth = (price: number) => texts.aMonth(money(withVat(price, 1, entry)))
+  const aMonth = (price: number) => texts.aMonth(money(calculatePriceWithVat(price, 1, entry)))
   const bundle = plan.bundleInfo?.bundlePrice
   const tiers = getPlanPriceTiers(card)
   const hqVideos = has4KVideo(model) ? 'videos4K' : 'hdVideos'

@@ -9,10 +9,10 @@ import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import {
   displayPrice,
+  getPlanVatAmount,
   isSamePlanCard,
-  monthsOfDuration,
+  monthsByPlanDuration,
   type PlanCardModel,
-  vatAmountOf,
 } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
@@ -37,7 +37,7 @@ interface PlanInFullProps {
 export function PlanDetails({ card, camera, present }: PlanInFullProps) {
   const kind = deviceTypeOf(camera.model)
   const highlight = getPlanCardBadge(card, present, kind === 'camera')
-  const vat = vatAmountOf(card)
+  const vat = getPlanVatAmount(card)
   const price = displayPrice(card)
   const amount = price === 0 ? texts.free : formatMoney(price, card.currencyCode)
   const priceText = `${amount} ${card.duration === 'annual' ? texts.perYear : texts.perMonth}`
@@ -93,7 +93,7 @@ export function PlanSelector({ cards, chosen, present, hasAllPeriods, onChoose }
     <div ref={row} className={styles.selector} role="radiogroup" aria-label={texts.choiceTitle}>
       {cards
         .filter(card => hasAllPeriods || card.duration === duration)
-        .sort((one, other) => monthsOfDuration[one.duration] - monthsOfDuration[other.duration])
+        .sort((one, other) => monthsByPlanDuration[one.duration] - monthsByPlanDuration[other.duration])
         .map(card => {
           const isChosen = isSamePlanCard(card, chosen)
           return (
@@ -130,7 +130,7 @@ interface OtherOptionsProps {
 }
 
 /** Offers to pause the plan or remove the device instead of changing the plan. */
-export function PauseOrRemoveOptions({ camera, plan, onDone }: OtherOptionsProps) {
+export function PauseOrRemoveDeviceButton({ camera, plan, onDone }: OtherOptionsProps) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(PlanAnalytics)
   const actions = usePlanActions(camera, plan)

@@ -3,9 +3,9 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { isCurrentPlan, isUpgrade } from '../../../domain/plans/offered_plans'
-import { getUpcomingPlanStatus } from '../../../domain/plans/plan_price_and_status'
-import { planCardPriceText } from '../../../domain/plans/price_texts'
+import { isCurrentPlan, isPlanUpgrade } from '../../../domain/plans/offered_plans'
+import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
+import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
@@ -13,15 +13,15 @@ import { Router } from '../../../kernel/router'
 import { hasLiveViewFeature, hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import { getPaymentCardName } from '../../../models/plans/card_model'
-import { monthsOfDuration, type PlanCardModel } from '../../../models/plans/plan_card'
+import { monthsByPlanDuration, type PlanCardModel } from '../../../models/plans/plan_card'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { runWithPaymentCard } from '../cards/ask_for_payment_card'
-import { LiveViewSubscriptionUseCase } from '../live_view_subscription'
+import { runStepRequiringPaymentCard } from '../cards/ask_for_payment_card'
+import { LiveViewRemovalUseCase } from '../live_view_removal_use_case'
 import {
   type AvailablePlansPageArguments,
-  bundlePlanConfigRoute,
+  bundleDeviceSelectionRoute,
   liveViewActivationRoute,
   type SubscriptionReceiptArgumentsModel,
   subscriptionReceiptRoute,
@@ -107,10 +107,10 @@ export class PlanSelectionHandler {
       featureExtensionAction: isLiveViewUnchanged ? undefined : includesLiveView ? 'enable' : 'suspend',
     }
     const isNew =
-      !currentPlan || (this.#hasLiveViewPage && !currentPlan.liveViewEnabled && isUpgrade(card, currentPlan))
+      !currentPlan || (this.#hasLiveViewPage && !currentPlan.liveViewEnabled && isPlanUpgrade(card, currentPlan))
     const isOffered = isNew && !includesLiveView && canHaveLiveView(card) && supportsLiveView(camera.model)
     this.#hasContinued = true
-    if (isNewBundle(card)) await router.push(bundlePlanConfigRoute, { plan: card, camera })
+    if (isNewBundle(card)) await router.push(bundleDeviceSelectionRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
     // The user has come back to this page without paying. After a payment, this page would have been closed, too.
@@ -128,21 +128,21 @@ export class PlanSelectionHandler {
     const { camera } = this.args
     if (!liveView) return
     this.#analytics.trackLiveView('Live View Suspend_confirm', camera)
-    if (await this.get(LiveViewSubscriptionUseCase).remove(camera, liveView)) this.#finish()
+    if (await this.get(LiveViewRemovalUseCase).remove(camera, liveView)) this.#finish()
   }
 
   async #changePausedPlan(card: PlanCardModel): Promise<void> {
     const { camera } = this.args
-    const paymentCard = await runWithPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
+    const paymentCard = await runStepRequiringPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
       this.#findCard(),
     )
     if (!paymentCard) return
     const currentPlan = this.get(DevicePlansStore).of(camera.id).data?.plan
-    const resumesOn = currentPlan && getUpcomingPlanStatus(currentPlan).resumesOn
+    const resumesOn = currentPlan && getPlanRenewalStatus(currentPlan).resumesOn
     const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
       title: texts.afterPause.title(card.displayName),
       message: texts.afterPause.message(
-        planCardPriceText(card),
+        getPlanCardPriceText(card),
         getPaymentCardName(paymentCard),
         resumesOn ? formatBillingDate(resumesOn) : undefined,
       ),
@@ -153,7 +153,7 @@ export class PlanSelectionHandler {
       basicSubscriptionId: card.id,
       physicalDeviceIdentifier: camera.id,
       paymentCardId: paymentCard.cardId,
-      duration: monthsOfDuration[card.duration],
+      duration: monthsByPlanDuration[card.duration],
     }
     const work = this.get(DevicePlansStore).change(camera.id, updateReactivationPlan(plan))
     const messages = { done: texts.planAfterPause(camera.name, card.displayName), failed: texts.planNotChanged }

@@ -2,7 +2,7 @@ import { Camera, Images, PiggyBank, Zap } from 'lucide-react'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { has4KVideo } from '../../../models/camera/device_kind'
-import { withVat } from '../../../models/plans/plan_card'
+import { calculatePriceWithVat } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatMoney } from '../../../utils/money'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -22,7 +22,9 @@ export default function UnlimitedPlanPromoPage({
   const analytics = useDependency(PlanAnalytics)
   const tiers = card.entry.tiers?.map(({ price }) => price) ?? []
   const lowest =
-    tiers.length > 0 ? formatMoney(withVat(Math.min(...tiers), 1, card.entry), card.currencyCode) : undefined
+    tiers.length > 0
+      ? formatMoney(calculatePriceWithVat(Math.min(...tiers), 1, card.entry), card.currencyCode)
+      : undefined
   const { photos, onDemand, onDemand4K, rates, saving } = texts.unlimitedPromo
   const keep = () => {
     analytics.trackReminder('Keep This Plan', card)

@@ -1,12 +1,12 @@
 import { Receipt } from 'lucide-react'
 import { useEffect } from 'react'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { CameraActivationBloc } from '../../../domain/devices/camera_activation_bloc'
-import { useLatestDeviceRecord } from '../../../domain/devices/use_device'
+import { useUpToDateDevice } from '../../../domain/devices/use_device'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -20,15 +20,15 @@ import { OldDesignDevicePlanView } from './old_design_device_plan_view'
 /** A device's plan: name, price, usage, and all actions for it. */
 export default function CameraPlanInfoPage({ argument }: PageProps<CameraPlanInfoPageArgs>) {
   const plans = useDependency(DevicePlansStore)
-  const camera = useLatestDeviceRecord(argument.camera)
+  const camera = useUpToDateDevice(argument.camera)
   const { id } = camera
-  const planState = useValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
+  const planState = useObservableValue(plans.byDevice, all => all.get(id)) ?? { status: 'loading' }
   // Also runs when the user returns from a page that may have changed the plan.
   useEffect(() => void plans.load(id), [plans, id])
   // Watch running activations: as soon as the device is activated, the user can choose a plan for it.
   const activations = useDependency(CameraActivationBloc)
   useEffect(() => activations.watch(), [activations])
-  const Plan = useFlag('newSubscriptionOnboardingFlow') ? NewDesignDevicePlanView : OldDesignDevicePlanView
+  const Plan = useFeatureFlag('newSubscriptionOnboardingFlow') ? NewDesignDevicePlanView : OldDesignDevicePlanView
   return (
     <PageFrame title={camera.name} isName banner={<ModeBanner />}>
       <LoadableView

@@ -1,4 +1,4 @@
-import { type LiveViewSubscriptionAction, liveViewStatusOf } from '../../../domain/plans/live_view_status'
+import { getLiveViewOffer, type LiveViewSubscriptionAction } from '../../../domain/plans/live_view_status'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
@@ -12,12 +12,12 @@ import { formatMoney } from '../../../utils/money'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { liveViewPriceText } from '../live_view_price'
-import { LiveViewSubscriptionUseCase } from '../live_view_subscription'
+import { formatLiveViewPrice } from '../live_view_price'
+import { LiveViewRemovalUseCase } from '../live_view_removal_use_case'
 import { openLiveViewPurchase } from '../plans_api'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
-import { UsageMeter } from './plan_usage'
+import { PlanUsageMeter } from './plan_usage'
 
 interface LiveViewPlanProps {
   readonly camera: AppCameraModel
@@ -27,7 +27,7 @@ interface LiveViewPlanProps {
 /** Remaining live view minutes, and the actions for live view. */
 export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
   const act = useLiveViewActions(camera, plan)
-  const offer = liveViewStatusOf(plan, hasPermission(camera, 'changeSubscription'))
+  const offer = getLiveViewOffer(plan, hasPermission(camera, 'changeSubscription'))
   if (!offer || !supportsLiveView(camera.model)) return null
   const feature = liveViewFeature(plan.basicPlan)
   const all = plan.liveViewDuration ?? 0
@@ -36,7 +36,7 @@ export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
   return (
     <section className={styles.section}>
       {secondsLeft !== undefined ? (
-        <UsageMeter
+        <PlanUsageMeter
           label={
             feature && !isCanceled
               ? texts.liveMinutesFor(formatMoney(getPlanFeaturePrice(feature), plan.currencyCode))
@@ -50,7 +50,7 @@ export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
           <span className={text.bodyLarge}>{isCanceled ? texts.liveViewGivenUp : texts.noLiveView}</span>
           {feature && (
             <span className={`${styles.second} ${text.bodyMedium}`}>
-              {liveViewPriceText(feature, plan.currencyCode)}
+              {formatLiveViewPrice(feature, plan.currencyCode)}
             </span>
           )}
         </p>
@@ -75,7 +75,7 @@ function useLiveViewActions(camera: AppCameraModel, plan: CameraPlanModel) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
   const analytics = useDependency(PlanAnalytics)
-  const liveView = useDependency(LiveViewSubscriptionUseCase)
+  const liveView = useDependency(LiveViewRemovalUseCase)
   const feature = liveViewFeature(plan.basicPlan)
   return async (action: LiveViewSubscriptionAction) => {
     switch (action) {

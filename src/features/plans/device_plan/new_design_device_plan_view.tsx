@@ -1,7 +1,11 @@
 import { Gift, Pencil } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { getUpcomingPlanStatus, periodPrice, planStatus } from '../../../domain/plans/plan_price_and_status'
-import { planPriceText } from '../../../domain/plans/price_texts'
+import {
+  getBillingPeriodPrice,
+  getDevicePlanStatus,
+  getPlanRenewalStatus,
+} from '../../../domain/plans/plan_price_and_status'
+import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -16,9 +20,9 @@ import { ImeiAndSimNumbersSection } from './imei_and_sim_numbers_section'
 import { LiveViewMinutesSection } from './live_view_minutes_section'
 import { PlanBenefits } from './plan_benefits'
 import { PlanPaymentCardRow } from './plan_payment_card_row'
-import { MainPlanActionButton, PlanSummarySection, unpaidText } from './plan_summary_section'
-import { PlanUsage } from './plan_usage'
-import { upcomingPlanName } from './upcoming_plan'
+import { getUnpaidPlanText, PlanPrimaryActionButton, PlanSummarySection } from './plan_summary_section'
+import { PlanUsageSection } from './plan_usage'
+import { getUpcomingPlanName } from './upcoming_plan'
 import { type PlanActions, usePlanActions } from './use_plan_actions'
 
 /** The device's plan in the newer design: cards for the upcoming plan, the device, its usage and the current plan. */
@@ -27,8 +31,8 @@ export function NewDesignDevicePlanView(props: DevicePlanProps) {
   const router = useRouter()
   const actions = usePlanActions(camera, plan)
   const canChange = hasPermission(camera, 'changeSubscription')
-  const outlook = plan && getUpcomingPlanStatus(plan)
-  const next = plan && upcomingPlanName(plan, upcoming)
+  const outlook = plan && getPlanRenewalStatus(plan)
+  const next = plan && getUpcomingPlanName(plan, upcoming)
   return (
     <>
       {plan && outlook && (outlook.kind === 'changes' || (outlook.kind === 'runs' && next)) && (
@@ -36,20 +40,20 @@ export function NewDesignDevicePlanView(props: DevicePlanProps) {
           <p className={text.titleMedium}>{next ?? texts.anotherPlan}</p>
           {outlook.day && <p className={text.bodyMedium}>{texts.startsOn(formatBillingDate(outlook.day))}</p>}
           <PlanBenefits plan={plan} of="upcomingDowngrade" />
-          {outlook.kind === 'changes' && <MainPlanActionButton camera={camera} plan={plan} />}
+          {outlook.kind === 'changes' && <PlanPrimaryActionButton camera={camera} plan={plan} />}
         </Card>
       )}
-      <Card title={texts.deviceInfo} badge={texts.planStatus[planStatus(camera, plan)]}>
+      <Card title={texts.deviceInfo} badge={texts.planStatus[getDevicePlanStatus(camera, plan)]}>
         <ImeiAndSimNumbersSection camera={camera} />
       </Card>
-      {plan && <PlanUsage camera={camera} plan={plan} />}
+      {plan && <PlanUsageSection camera={camera} plan={plan} />}
       {plan && <LiveViewMinutesSection camera={camera} plan={plan} />}
       {plan && outlook ? (
         <Card title={texts.plan} testId="plan_head">
           <PlanLine {...props} plan={plan} />
           {outlook.kind === 'unpaid' && (
             <p className={text.bodyLarge} data-problem="true">
-              {unpaidText(camera, plan)}
+              {getUnpaidPlanText(camera, plan)}
             </p>
           )}
           <PlanBenefits plan={plan} of="current" />
@@ -57,7 +61,7 @@ export function NewDesignDevicePlanView(props: DevicePlanProps) {
           <PlanPaymentCardRow camera={camera} plan={plan} />
           {canChange && (
             <div className={styles.actions}>
-              {outlook.kind !== 'changes' && <MainPlanActionButton camera={camera} plan={plan} />}
+              {outlook.kind !== 'changes' && <PlanPrimaryActionButton camera={camera} plan={plan} />}
               {actions.isPaused && (
                 <Button
                   look="outlined"
@@ -114,13 +118,13 @@ function Card({ title, badge, testId, children }: CardProps) {
 }
 
 function PlanLine({ camera, plan }: DevicePlanProps & { readonly plan: CameraPlanModel }) {
-  const price = periodPrice(plan, camera.modelName ?? '')
+  const price = getBillingPeriodPrice(plan, camera.modelName ?? '')
   const days = plan.cameraPlan?.daysRemaining
-  const isPaused = getUpcomingPlanStatus(plan).kind === 'paused'
+  const isPaused = getPlanRenewalStatus(plan).kind === 'paused'
   return (
     <div className={styles.name}>
       <span className={text.headlineSmall}>{plan.basicPlan?.displayName ?? texts.planLoading}</span>
-      {price !== undefined && <span className={text.titleMedium}>{planPriceText(plan, price)}</span>}
+      {price !== undefined && <span className={text.titleMedium}>{getPlanPriceText(plan, price)}</span>}
       {days !== undefined && !isPaused && (
         <span className={`${styles.days} ${text.bodyMedium}`}>{texts.daysLeft(days)}</span>
       )}
@@ -136,7 +140,7 @@ interface DatesProps {
 
 /** Dates of the next charge and of a pause, with a button to change the pause. */
 function Dates({ plan, actions, canChange }: DatesProps) {
-  const { kind, day, resumesOn } = getUpcomingPlanStatus(plan)
+  const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
   const hasPause = resumesOn !== undefined || kind === 'pauses' || kind === 'paused'
   return (
     <dl className={styles.dates}>

@@ -1,5 +1,5 @@
 import { Gift, PauseCircle, Repeat, Trash2 } from 'lucide-react'
-import { getUpcomingPlanStatus } from '../../../domain/plans/plan_price_and_status'
+import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { useRouter } from '../../../kernel/page_context'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -12,7 +12,7 @@ import { ImeiAndSimNumbersSection } from './imei_and_sim_numbers_section'
 import { LiveViewMinutesSection } from './live_view_minutes_section'
 import { PlanPaymentCardRow } from './plan_payment_card_row'
 import { PlanSummarySection } from './plan_summary_section'
-import { PlanUsage } from './plan_usage'
+import { PlanUsageSection } from './plan_usage'
 import { usePlanActions } from './use_plan_actions'
 
 /** The device's plan in the older design: summary, usage, actions. */
@@ -23,7 +23,7 @@ export function OldDesignDevicePlanView(props: DevicePlanProps) {
       <PlanSummarySection {...props} />
       {plan && (
         <>
-          <PlanUsage camera={camera} plan={plan} />
+          <PlanUsageSection camera={camera} plan={plan} />
           <LiveViewMinutesSection camera={camera} plan={plan} />
           <PlanPaymentCardRow camera={camera} plan={plan} />
         </>
@@ -41,7 +41,7 @@ export function OldDesignDevicePlanView(props: DevicePlanProps) {
 function PlanActionRows({ camera, plan }: DevicePlanProps) {
   const router = useRouter()
   const actions = usePlanActions(camera, plan)
-  const resumesOn = plan && getUpcomingPlanStatus(plan).resumesOn
+  const resumesOn = plan && getPlanRenewalStatus(plan).resumesOn
   const pauseEnd = resumesOn ? texts.pauseUntil(formatBillingDate(resumesOn)) : texts.pauseUntilWanted
   return (
     <>

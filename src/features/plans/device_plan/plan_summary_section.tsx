@@ -1,19 +1,19 @@
 import { useState } from 'react'
 import { cancelDowngrading } from '../../../cloud/api_calls/plan_changes'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
+  getBillingPeriodPrice,
+  getPlanLimitResetDate,
+  getPlanRenewalStatus,
   getSeparateLiveViewChargeDate,
-  getUpcomingPlanStatus,
-  limitResetDay,
-  periodPrice,
 } from '../../../domain/plans/plan_price_and_status'
-import { planPriceText } from '../../../domain/plans/price_texts'
+import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import { getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
@@ -28,14 +28,14 @@ import { PayDebtButtons } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
 import { openImportPlanPage, resumeDeviceActivation } from '../../onboarding/onboarding_api'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { planRenewalAction } from '../plan_renewal_action'
-import { openPlanChange } from '../plans_api'
+import { getPlanRenewalAction } from '../plan_renewal_action'
+import { openPlanChangePage } from '../plans_api'
 import { type CameraPlanActions, unpaidPlanRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import styles from './device_plan.module.css'
 import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
-import { upcomingPlanName } from './upcoming_plan'
+import { getUpcomingPlanName } from './upcoming_plan'
 import { useChangePaymentCard } from './use_change_payment_card'
 import { usePhotoTransferNotice } from './use_photo_transfer_notice'
 
@@ -57,40 +57,40 @@ function exhaustedLimitOf(plan: CameraPlanModel, { model }: AppCameraModel): Exh
 /** Summary of the plan, with the button for its most likely action. */
 export function PlanSummarySection({ camera, plan, upcoming }: PlanHeadProps) {
   if (!plan) return <NoPlan camera={camera} />
-  const price = periodPrice(plan, camera.modelName ?? '')
+  const price = getBillingPeriodPrice(plan, camera.modelName ?? '')
   return (
     <Head
       title={plan.basicPlan?.displayName ?? texts.planLoading}
-      price={price === undefined ? undefined : planPriceText(plan, price)}
+      price={price === undefined ? undefined : getPlanPriceText(plan, price)}
       about={
-        getUpcomingPlanStatus(plan).kind === 'unpaid'
-          ? unpaidText(camera, plan)
+        getPlanRenewalStatus(plan).kind === 'unpaid'
+          ? getUnpaidPlanText(camera, plan)
           : describeOutlook(plan, upcoming, exhaustedLimitOf(plan, camera))
       }
-      isProblem={getUpcomingPlanStatus(plan).kind === 'unpaid' || exhaustedLimitOf(plan, camera) !== undefined}
+      isProblem={getPlanRenewalStatus(plan).kind === 'unpaid' || exhaustedLimitOf(plan, camera) !== undefined}
     >
-      <PlanBenefits plan={plan} of={getUpcomingPlanStatus(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
-      <MainPlanActionButton camera={camera} plan={plan} />
+      <PlanBenefits plan={plan} of={getPlanRenewalStatus(plan).kind === 'changes' ? 'upcomingDowngrade' : 'current'} />
+      <PlanPrimaryActionButton camera={camera} plan={plan} />
     </Head>
   )
 }
 
 function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const { records } = useDependency(LocalCamerasUseCase).cameras
-  const successor = useValue(records, all => findReplacementDevice(all, camera)?.name)
+  const successor = useObservableValue(records, all => findReplacementDevice(all, camera)?.name)
   const missingPlanText = successor ? texts.planHasMoved(successor) : texts.noPlanAbout
   return (
     <Head
       title={texts.noPlanTitle}
       about={isDeviceActivated(camera) ? missingPlanText : texts.activation[activationStateOf(camera)].about}
     >
-      <MainPlanActionButton camera={camera} plan={undefined} />
+      <PlanPrimaryActionButton camera={camera} plan={undefined} />
     </Head>
   )
 }
 
 /** The most likely action for the plan in its current state. */
-export function MainPlanActionButton({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
+export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
   const showMovingNotice = usePhotoTransferNotice(camera)
@@ -100,7 +100,7 @@ export function MainPlanActionButton({ camera, plan }: Pick<DevicePlanProps, 'ca
       if (await showMovingNotice()) return
       analytics.track(event, camera)
     } else analytics.trackOnPlan(event, camera)
-    void openPlanChange(router, { camera, action })
+    void openPlanChangePage(router, { camera, action })
   }
   const button = (action: CameraPlanActions, label: string, event: string) => (
     <Button look="filled" onClick={() => void open(action, event)}>
@@ -120,7 +120,7 @@ export function MainPlanActionButton({ camera, plan }: Pick<DevicePlanProps, 'ca
     )
   }
   const usedUp = exhaustedLimitOf(plan, camera)
-  switch (getUpcomingPlanStatus(plan).kind) {
+  switch (getPlanRenewalStatus(plan).kind) {
     case 'runs':
       return usedUp
         ? button('upgrade', texts.getMore[usedUp], 'Change Plan')
@@ -128,7 +128,7 @@ export function MainPlanActionButton({ camera, plan }: Pick<DevicePlanProps, 'ca
     case 'changes':
       return <KeepPlan camera={camera} plan={plan} />
     case 'pauses': {
-      const action = planRenewalAction(plan.basicPlan?.name)
+      const action = getPlanRenewalAction(plan.basicPlan?.name)
       return button(action, action === 'renew' ? texts.cancelPause : texts.changePlan, 'Plan_Reactivate')
     }
     case 'paused':
@@ -184,7 +184,7 @@ function Head({ title, price, about, isProblem = false, children }: HeadProps) {
   )
 }
 
-export function unpaidText(camera: AppCameraModel, { cameraPlan }: CameraPlanModel): string {
+export function getUnpaidPlanText(camera: AppCameraModel, { cameraPlan }: CameraPlanModel): string {
   const { unpaid, unpaidHint } = texts.course
   return cameraPlan?.cardInfo && hasPermission(camera, 'changeSubscription') ? `${unpaid} ${unpaidHint}` : unpaid
 }
@@ -194,7 +194,7 @@ function describeOutlook(
   upcoming: BasicCameraPlanModel | undefined,
   usedUp: ExhaustedLimit | undefined,
 ): string {
-  const { kind, day, resumesOn } = getUpcomingPlanStatus(plan)
+  const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
   const date = day ? formatBillingDate(day) : texts.soon
   const resume = resumesOn && formatBillingDate(resumesOn)
   switch (kind) {
@@ -203,12 +203,12 @@ function describeOutlook(
     case 'paused':
       return resume ? texts.course.pausedUntil(resume) : texts.course.paused
     case 'changes':
-      return texts.course.changes(upcomingPlanName(plan, upcoming) ?? texts.anotherPlan, date)
+      return texts.course.changes(getUpcomingPlanName(plan, upcoming) ?? texts.anotherPlan, date)
     case 'pauses':
       return texts.course.pauses(date, resume)
     case 'runs': {
       if (!usedUp) {
-        const next = upcomingPlanName(plan, upcoming)
+        const next = getUpcomingPlanName(plan, upcoming)
         if (next) return texts.course.changes(next, date)
         const liveViewDay = getSeparateLiveViewChargeDate(plan)
         return liveViewDay
@@ -216,7 +216,7 @@ function describeOutlook(
           : texts.course.runs(date)
       }
       // With an annual plan, limits are reset each month, long before the next charge.
-      const reset = plan.cameraPlan?.duration === 1 ? day : limitResetDay(plan)
+      const reset = plan.cameraPlan?.duration === 1 ? day : getPlanLimitResetDate(plan)
       return texts.course.usedUp(usedUp, reset ? formatBillingDate(reset) : texts.soon)
     }
   }
@@ -272,7 +272,7 @@ function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
   const showMovingNotice = usePhotoTransferNotice(camera)
   const analytics = useDependency(PlanAnalytics)
-  const hasNewOnboarding = useFlag('newOnboardingFlow')
+  const hasNewOnboarding = useFeatureFlag('newOnboardingFlow')
   const mode = getDeviceSetupResumeMode(camera)
   if (!mode) return null
   const activate = async () => {

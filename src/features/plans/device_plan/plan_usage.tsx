@@ -11,7 +11,7 @@ interface PlanUsageProps {
 }
 
 /** Photos and videos that the camera has sent this month, and how many remain. Hidden for a paused plan. */
-export function PlanUsage({ camera, plan }: PlanUsageProps) {
+export function PlanUsageSection({ camera, plan }: PlanUsageProps) {
   if (deviceTypeOf(camera.model) !== 'camera' || plan.cameraPlan?.status === 'reactivation') return null
   const used = (['image', 'photoOnDemand', 'hdPhoto'] as const).map(counter => transmissionFor(plan, counter)?.used)
   const photos = used.includes(undefined) ? undefined : used.reduce<number>((sum, each = 0) => sum + each, 0)
@@ -28,23 +28,23 @@ export function PlanUsage({ camera, plan }: PlanUsageProps) {
     <>
       {photos !== undefined &&
         (photosLeft === undefined ? (
-          <UsageMeter label={texts.photosSent} value={texts.number(photos)} share={undefined} />
+          <PlanUsageMeter label={texts.photosSent} value={texts.number(photos)} share={undefined} />
         ) : (
-          <UsageMeter
+          <PlanUsageMeter
             label={texts.photosLeft}
             value={texts.outOf(photosLeft, photos + photosLeft)}
             share={photosLeft / Math.max(1, photos + photosLeft)}
           />
         ))}
       {videos && videos.all > 0 && (
-        <UsageMeter
+        <PlanUsageMeter
           label={texts.hdVideosLeft}
           value={texts.outOf(videos.left, videos.all)}
           share={videos.left / videos.all}
         />
       )}
       {packages && packages.all > 0 && (
-        <UsageMeter
+        <PlanUsageMeter
           label={texts.packageVideosLeft}
           value={texts.outOf(packages.left, packages.all)}
           share={packages.left / packages.all}
@@ -61,7 +61,7 @@ interface MeterProps {
   readonly share: number | undefined
 }
 
-export function UsageMeter({ label, value, share }: MeterProps) {
+export function PlanUsageMeter({ label, value, share }: MeterProps) {
   return (
     <div className={styles.meter}>
       <p>

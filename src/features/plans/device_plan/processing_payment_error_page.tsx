@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
 import type { CameraPlanInfoPageArgs } from '../plans_routes'
@@ -12,7 +12,7 @@ import { PayUnpaidPlanButtons } from './plan_summary_section'
 
 /** Replaces the choice of plans while the current plan is unpaid, and lets the user pay. */
 export default function ProcessingPaymentErrorPage({ argument: { camera }, close }: PageProps<CameraPlanInfoPageArgs>) {
-  const plan = useValue(useDependency(DevicePlansStore).byDevice, all => all.get(camera.id))?.data?.plan
+  const plan = useObservableValue(useDependency(DevicePlansStore).byDevice, all => all.get(camera.id))?.data?.plan
   const isPaid = plan !== undefined && plan.cameraPlan?.status !== 'activeNotPaid'
   useEffect(() => {
     if (isPaid) close()

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
-import { upcomingPlanName } from './upcoming_plan'
+import { getUpcomingPlanName } from './upcoming_plan'
 
 it.each([
   ['the same plan', 3, {}, undefined],
@@ -10,5 +10,5 @@ it.each([
 ])('names the plan that follows a yearly one only if it differs: %s', (_, id, more, name) => {
   const plan = CameraPlanModel.parse({ cameraPlan: { basicSubscriptionId: 3, duration: 12, ...more } })
   const upcoming = BasicCameraPlanModel.parse({ id, name: '', displayName: `Plan ${id}` })
-  expect(upcomingPlanName(plan, upcoming)).toBe(name)
+  expect(getUpcomingPlanName(plan, upcoming)).toBe(name)
 })

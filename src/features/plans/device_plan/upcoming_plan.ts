@@ -3,7 +3,7 @@ import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_mode
 import { plansTexts as texts } from '../plans_texts'
 
 /** Name of the plan that follows after the paid period. Undefined if the current plan continues. */
-export function upcomingPlanName(
+export function getUpcomingPlanName(
   { cameraPlan }: CameraPlanModel,
   upcoming: BasicCameraPlanModel | undefined,
 ): string | undefined {

@@ -7,7 +7,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
 import { useDebtPayment } from '../../../widgets/payment/pay_debt'
-import { addCardRoute } from '../plans_routes'
+import { addPaymentCardRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
 /** Lets the user replace the payment card of a device's plan. If the plan is unpaid, pays it with the new card. */
@@ -36,7 +36,8 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
   return async (card: CardModel | undefined): Promise<void> => {
     const previousCards = cards.getCards().catch(() => undefined)
     if (
-      (await router.push(addCardRoute, { cardId: card?.cardId, purpose: { action: 'update', camera } })) !== 'success'
+      (await router.push(addPaymentCardRoute, { cardId: card?.cardId, purpose: { action: 'update', camera } })) !==
+      'success'
     )
       return
     const assigned = assignNewCard(card, previousCards)

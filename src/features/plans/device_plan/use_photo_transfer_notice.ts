@@ -1,5 +1,5 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { isTransferringData } from '../../../domain/devices/replaced_devices'
+import { isDeviceTransferringPhotos } from '../../../domain/devices/replaced_devices'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -14,7 +14,7 @@ export function usePhotoTransferNotice({ id }: AppCameraModel): () => Promise<bo
   const cameras = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   return async () => {
-    if (!isTransferringData(cameras, id)) return false
+    if (!isDeviceTransferringPhotos(cameras, id)) return false
     await feedback.dialog(NoticeDialog, texts.dataIsMoving)
     return true
   }

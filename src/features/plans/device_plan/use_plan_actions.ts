@@ -6,9 +6,9 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   availablePlansRoute,
   cameraPlanInfoRoute,
-  cameraRemovalRoute,
+  deviceRemovalRoute,
+  planPauseRoute,
   promoCodeFlowRoute,
-  suspendRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { usePhotoTransferNotice } from './use_photo_transfer_notice'
@@ -34,14 +34,14 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
       if (!plan) return false
       analytics.track(isRunning ? 'Device_Suspend' : 'Device_Change Suspend Schedule', camera)
       if (isRunning) analytics.trackForPush('event_camera_suspend')
-      return (await router.push(suspendRoute, { camera, plan })) === 'paused'
+      return (await router.push(planPauseRoute, { camera, plan })) === 'paused'
     },
     /** Removes the device, then closes all pages about it. */
     remove: async (): Promise<void> => {
       if (await showMovingNotice()) return
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
       analytics.trackForPush('event_camera_remove')
-      if ((await router.push(cameraRemovalRoute, { camera })) !== 'removed') return
+      if ((await router.push(deviceRemovalRoute, { camera })) !== 'removed') return
       router.popUntil(path => path !== availablePlansRoute.path && path !== cameraPlanInfoRoute.path)
       feedback.showMessage(texts.removed(camera.name), { type: 'successful' })
     },

@@ -3,26 +3,26 @@ import { useCallback, useEffect, useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DebugMode } from '../../../diagnostics/debug_mode'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { CardsUseCase, defaultCard } from '../../../domain/plans/cards_use_case'
+import { CardsUseCase, getDefaultPaymentCard } from '../../../domain/plans/cards_use_case'
 import { type DevicePlanLoadingState, DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
-  getCardChargeAmountOnDate,
-  getUpcomingPlanStatus,
-  liveViewPriceOf,
-  periodPrice,
+  getBillingPeriodPrice,
+  getMonthlyLiveViewPrice,
+  getPaymentCardChargeOnDate,
+  getPlanRenewalStatus,
 } from '../../../domain/plans/plan_price_and_status'
-import { planPriceText } from '../../../domain/plans/price_texts'
+import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { isLiveViewTimeLow } from '../../../models/camera/camera_subscription'
 import text from '../../../theme/text.module.css'
-import { daysUntil, formatBillingDate } from '../../../utils/billing_dates'
+import { formatBillingDate, getDaysUntilDate } from '../../../utils/billing_dates'
 import { formatMoney } from '../../../utils/money'
 import { TextField } from '../../../widgets/fields/text_field'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
@@ -47,16 +47,16 @@ export default function PlansPage() {
   const { records } = useDependency(LocalCamerasUseCase).cameras
   const bloc = useDependency(CamerasBloc)
   const plans = useDependency(DevicePlansStore)
-  const all = useValue(records)
-  const planStates = useValue(plans.byDevice)
-  const hasListFailed = useValue(bloc.container, ({ status }) => status === 'failed')
+  const all = useObservableValue(records)
+  const planStates = useObservableValue(plans.byDevice)
+  const hasListFailed = useObservableValue(bloc.container, ({ status }) => status === 'failed')
   const cameras = all?.filter(camera => hasPermission(camera, 'viewSubscription'))
   const ids = cameras?.map(({ id }) => id).join()
   const [hasFailed, setHasFailed] = useState(false)
   const [refreshCount, setRefreshCount] = useState(0)
-  const isDebugged = useValue(useDependency(DebugMode).isOn)
+  const isDebugged = useObservableValue(useDependency(DebugMode).isOn)
   const [deviceIdFilter, setDeviceIdFilter] = useState('')
-  const hasPlanCards = useFlag('newSubscriptionOnboardingFlow')
+  const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   useOnPageAbandoned(() => analytics.track('Profile_Plan_Back'))
 
   const load = useCallback(
@@ -164,23 +164,23 @@ export default function PlansPage() {
 function describePlan(planState: DevicePlanLoadingState | undefined, camera: AppCameraModel): string {
   const plan = planState?.data?.plan
   if (!plan) return planState?.data ? texts.noPlan : (camera.subscriptionName ?? texts.planLoading)
-  const { kind, day, resumesOn } = getUpcomingPlanStatus(plan)
-  const price = periodPrice(plan, camera.modelName ?? '')
+  const { kind, day, resumesOn } = getPlanRenewalStatus(plan)
+  const price = getBillingPeriodPrice(plan, camera.modelName ?? '')
   const name = plan.basicPlan?.displayName ?? ''
   if (kind === 'unpaid') return `${name} · ${texts.unpaidShort}`
   if (kind === 'paused')
     return `${name} · ${resumesOn ? texts.pausedUntil(formatBillingDate(resumesOn)) : texts.paused}`
   if (kind === 'pauses' && day) return `${name} · ${texts.pausesOn(formatBillingDate(day))}`
   if (price === undefined) return name
-  const liveView = liveViewPriceOf(plan)
+  const liveView = getMonthlyLiveViewPrice(plan)
   const andLiveView = plan.cameraPlan?.duration === 1 ? texts.andLiveView : texts.andLiveViewMonthly
   const liveViewText = liveView === undefined ? '' : andLiveView(formatMoney(liveView, plan.currencyCode))
-  return `${name} · ${planPriceText(plan, price)}${liveViewText}`
+  return `${name} · ${getPlanPriceText(plan, price)}${liveViewText}`
 }
 
 interface NextChargeProps {
   readonly refreshCount: number
-  readonly plans: Parameters<typeof getCardChargeAmountOnDate>[2]
+  readonly plans: Parameters<typeof getPaymentCardChargeOnDate>[2]
 }
 
 /** Date and amount of the next charge to the default card. Hidden if unknown. */
@@ -192,7 +192,7 @@ function NextCharge({ refreshCount, plans }: NextChargeProps) {
   useEffect(() => {
     const abort = new AbortController()
     const load = async () => {
-      const cardId = defaultCard(await cards.getCards(abort.signal))?.cardId
+      const cardId = getDefaultPaymentCard(await cards.getCards(abort.signal))?.cardId
       const day = await subscriptions.getNextPaymentDay(cardId)
       if (!abort.signal.aborted) setNext(day && { day, cardId })
     }
@@ -200,8 +200,8 @@ function NextCharge({ refreshCount, plans }: NextChargeProps) {
     return () => abort.abort()
   }, [cards, subscriptions, refreshCount])
   if (!next) return null
-  const days = daysUntil(next.day)
-  const amount = getCardChargeAmountOnDate(next.day, next.cardId, plans)
+  const days = getDaysUntilDate(next.day)
+  const amount = getPaymentCardChargeOnDate(next.day, next.cardId, plans)
   return (
     <div className={styles.next}>
       <Icon of={CalendarDays} />

@@ -1,18 +1,18 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { getPlanPauseMonths, planPauseOf, resumeDay } from './pause_rules'
+import { getPlanPause, getPlanPauseMonths, getPlanResumeDate } from './pause_rules'
 
 const plan = (more: object) =>
   CameraPlanModel.parse({ cameraPlan: { status: 'Active', expirationDate: Date.UTC(2024, 7, 31), ...more } })
 const pauseFor = (more: object) => {
-  const pause = planPauseOf(plan(more))
+  const pause = getPlanPause(plan(more))
   if (!pause) throw new Error('There is nothing to pause')
   return pause
 }
 
 it('ends a pause from the last day of a month on the last day of a month', () => {
   const pause = pauseFor({})
-  expect([6, 3, 1].map(months => String(resumeDay(pause, months as 6)))).toEqual([
+  expect([6, 3, 1].map(months => String(getPlanResumeDate(pause, months as 6)))).toEqual([
     '2025-02-28',
     '2024-11-30',
     '2024-09-30',
@@ -29,5 +29,5 @@ it.each([
 })
 
 it('doesn’t pause a plan without an end', () => {
-  expect(planPauseOf(plan({ expirationDate: null }))).toBeUndefined()
+  expect(getPlanPause(plan({ expirationDate: null }))).toBeUndefined()
 })

@@ -2,8 +2,8 @@ import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { getBillingDateFromEpochMs, getTodayInPhoneTimeZone } from '../../../utils/billing_dates'
 
 /** How long a plan can be paused, in months. 0 means until the user resumes it. */
-export const suspensionOptions = [6, 3, 1, 0] as const
-export type SuspensionOption = (typeof suspensionOptions)[number]
+export const planSuspensionOptions = [6, 3, 1, 0] as const
+export type SuspensionOption = (typeof planSuspensionOptions)[number]
 
 /** `new`: the plan isn't paused yet. `planned`: it will pause on `from`. `running`: it is paused. */
 export interface PlanPause {
@@ -13,7 +13,7 @@ export interface PlanPause {
   readonly until: Temporal.PlainDate | undefined
 }
 
-export function planPauseOf({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
+export function getPlanPause({ cameraPlan }: CameraPlanModel): PlanPause | undefined {
   const isRunning = cameraPlan?.status === 'reactivation'
   // If the plan is already paused, a new length of the pause is counted from the next billing date.
   const from = isRunning
@@ -33,7 +33,7 @@ export function planPauseOf({ cameraPlan }: CameraPlanModel): PlanPause | undefi
  * Returns the date on which the plan resumes. Counts calendar months: one month after January 31 is the last day of
  * February.
  */
-export const resumeDay = ({ from }: PlanPause, months: SuspensionOption): Temporal.PlainDate | undefined =>
+export const getPlanResumeDate = ({ from }: PlanPause, months: SuspensionOption): Temporal.PlainDate | undefined =>
   months === 0 ? undefined : from.add({ months })
 
 /**

@@ -2,29 +2,29 @@ import { useState } from 'react'
 import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/api_calls/plan_changes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
-import { useDependency, useIsOnTop, useRouter } from '../../../kernel/page_context'
+import { useCheckPageIsOnTop, useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
-import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
+import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
-import { offboardingSurveyRoute, type SuspendPageArgs } from '../plans_routes'
+import { offboardingSurveyRoute, type PlanPausePageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { useSendOffboardingReason } from '../removal/use_send_offboarding_reason'
+import { useSendDeviceOffboardingReason } from '../removal/use_send_offboarding_reason'
 import {
+  getPlanPause,
   getPlanPauseMonths,
+  getPlanResumeDate,
   type PlanPause,
-  planPauseOf,
-  resumeDay,
+  planSuspensionOptions,
   type SuspensionOption,
-  suspensionOptions,
 } from './pause_rules'
 import styles from './suspend_page.module.css'
 
@@ -44,19 +44,19 @@ const pauseEvents = {
 } as const
 
 /** Pauses a plan between seasons. The plan runs until the end of its paid period; nothing is charged during the pause. */
-export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<SuspendPageArgs, 'paused'>) {
+export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<PlanPausePageArgs, 'paused'>) {
   const router = useRouter()
-  const isOnTop = useIsOnTop()
+  const isOnTop = useCheckPageIsOnTop()
   const feedback = useDependency(Feedback)
   const plans = useDependency(DevicePlansStore)
-  const pause = planPauseOf(plan)
+  const pause = getPlanPause(plan)
   const currentOption = pause && getPlanPauseMonths(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
     pause?.kind === 'running' ? undefined : (currentOption ?? 6),
   )
   const [isSending, setIsSending] = useState(false)
   const analytics = useDependency(PlanAnalytics)
-  const sendReason = useSendOffboardingReason()
+  const sendReason = useSendDeviceOffboardingReason()
   const eventPrefix = pause?.kind === 'new' ? 'Device_Suspend' : 'Device_Change Suspend Schedule'
   const visit = useOnPageAbandoned(() => analytics.track(`${eventPrefix}_Cancel`, camera))
   const period = chosen === undefined ? '' : periodNames[chosen]
@@ -131,7 +131,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
               ` ${texts.recalculation.message}`}
           </p>
           <div role="radiogroup" aria-label={texts.pauseTitle}>
-            {suspensionOptions.map(option => (
+            {planSuspensionOptions.map(option => (
               <RadioRow
                 key={option}
                 name="pause"
@@ -160,7 +160,7 @@ interface DaysProps {
 
 /** Start and end date of the selected pause. */
 function Days({ pause, months, isPresent }: DaysProps) {
-  const until = isPresent ? pause.until : resumeDay(pause, months)
+  const until = isPresent ? pause.until : getPlanResumeDate(pause, months)
   const from = formatBillingDate(pause.from)
   const note = pause.kind === 'planned' && months === 0 ? texts.pauseOpenUntil(from) : texts.pauseStaysOpen
   return (

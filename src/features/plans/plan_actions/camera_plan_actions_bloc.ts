@@ -3,8 +3,8 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { getUpcomingPlanStatus, periodPrice } from '../../../domain/plans/plan_price_and_status'
-import { planPriceText } from '../../../domain/plans/price_texts'
+import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
+import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
@@ -15,7 +15,7 @@ import type { CardModel } from '../../../models/plans/card_model'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { runWithPaymentCard } from '../cards/ask_for_payment_card'
+import { runStepRequiringPaymentCard } from '../cards/ask_for_payment_card'
 import {
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
@@ -65,7 +65,7 @@ export class CameraPlanActionsBloc {
     const { camera, planCard, source } = this.args
     let { action } = this.args
     if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
-    const current = await runWithPaymentCard(this.get, { action, camera, source }, () =>
+    const current = await runStepRequiringPaymentCard(this.get, { action, camera, source }, () =>
       this.#waitFor(this.#findCard()),
     )
     if (!current || this.#isClosed) return undefined
@@ -107,13 +107,13 @@ export class CameraPlanActionsBloc {
     const { id, name, modelName = '' } = this.args.camera
     const plan = await this.#waitFor(this.get(DevicePlansStore).fetchCurrent(id))
     if (this.#isClosed) return false
-    const { kind, day } = plan ? getUpcomingPlanStatus(plan) : {}
+    const { kind, day } = plan ? getPlanRenewalStatus(plan) : {}
     if (!plan || kind !== 'pauses') return true
     const { title, message, action, decline } = texts.cancelPauseQuestion
-    const price = periodPrice(plan, modelName)
+    const price = getBillingPeriodPrice(plan, modelName)
     const isSure = await this.get(Feedback).dialog(ConfirmationDialog, {
       title: title(name),
-      message: message(day ? formatBillingDate(day) : texts.soon, price ? planPriceText(plan, price) : undefined),
+      message: message(day ? formatBillingDate(day) : texts.soon, price ? getPlanPriceText(plan, price) : undefined),
       action,
       decline,
     })

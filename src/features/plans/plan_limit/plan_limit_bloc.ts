@@ -2,7 +2,7 @@ import { AppLogger } from '../../../diagnostics/app_logger'
 import { shouldAutoBuyAdditionalMedia } from '../../../domain/plans/additional_media'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
-import { createSingleMediaReceipt } from '../../../domain/plans/receipt'
+import { createAdditionalMediaReceipt } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
@@ -45,7 +45,7 @@ const eventNames = {
  * Handles a request for a photo or video that exceeds the plan's limit. For photos, offers a larger plan. For videos,
  * offers to buy additional videos.
  */
-export class PlanLimitBloc {
+export class PlanLimitExceededBloc {
   #isClosed = false
   #running: Promise<void> | undefined
 
@@ -103,7 +103,7 @@ export class PlanLimitBloc {
     }
     if (this.#isClosed) return undefined
     const plan = plans.of(camera.id).data?.plan
-    const total = createSingleMediaReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
+    const total = createAdditionalMediaReceipt(plan, camera.modelName ?? '', itemType)?.total ?? 0
     const choice = await this.get(Feedback).dialog(
       PurchaseDialog,
       {

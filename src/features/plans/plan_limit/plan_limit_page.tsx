@@ -2,11 +2,11 @@ import { useEffect } from 'react'
 import { useDisposable } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import type { PlanLimitPageArgs, PlanLimitPageResult } from '../plans_routes'
-import { PlanLimitBloc } from './plan_limit_bloc'
+import { PlanLimitExceededBloc } from './plan_limit_bloc'
 
 /** This page has no content of its own. It only opens dialogs, with the previous page still visible behind them. */
 export default function PlanLimitPage({ argument, close }: PageProps<PlanLimitPageArgs, PlanLimitPageResult>) {
-  const bloc = useDisposable(get => new PlanLimitBloc(get, argument, close))
+  const bloc = useDisposable(get => new PlanLimitExceededBloc(get, argument, close))
   useEffect(() => bloc.begin(), [bloc])
   return null
 }

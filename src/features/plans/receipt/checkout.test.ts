@@ -5,7 +5,7 @@ import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
-import { createCheckout } from './checkout'
+import { createCheckoutOperations } from './checkout'
 
 const gift = { code: 'FREE2', startDate: '', benefit: { benefitType: 'freeOfCharge', measure: 'months', value: 2 } }
 const refused = new AppFailure('refused', 'no', { status: 400, code: 'PromoCodeExpired' })
@@ -22,7 +22,7 @@ function codesWhen(failures: { readonly promotions?: AppFailure; readonly valida
   const get = (key => instances.get(key)) as GetDependency
   const plan = { id: 3, duration: 'monthly', plan: {} } as PlanCardModel
   const cameras = [{ id: 'cam' } as AppCameraModel]
-  return createCheckout(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'subscribe' }).codes()
+  return createCheckoutOperations(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'subscribe' }).codes()
 }
 
 it('applies a device’s promo code unless the server refuses it', async () => {

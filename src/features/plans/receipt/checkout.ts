@@ -9,19 +9,19 @@ import { applyPromoCodes, getEventParticipation, validatePromoCode } from '../..
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
-import { automaticCodesFor, freeLiveViewCode } from '../../../domain/plans/automatic_promo_codes'
+import { findAutomaticPromoCodes, findFreeLiveViewPromoCode } from '../../../domain/plans/automatic_promo_codes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
-import { isRefusedByServer } from '../../../domain/plans/plan_errors'
-import type { AdditionalPurchaseStepsData, PurchaseOrder } from '../../../domain/plans/purchases'
+import { isRequestRefusedByServer } from '../../../domain/plans/plan_errors'
+import type { ExtraPurchaseSteps, PurchaseOrder } from '../../../domain/plans/purchases'
 import {
+  createAdditionalMediaReceipt,
   createLiveViewReceipt,
   createReceiptFromPaymentSummary,
   createReceiptWithAddedLiveView,
   createReceiptWithFreeLiveView,
   createReceiptWithoutLiveView,
-  createSingleMediaReceipt,
-  getContinuingLiveViewCharge,
+  getLiveViewChargeAfterPlanChange,
   type ReceiptData,
 } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
@@ -30,7 +30,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import { liveViewFeature, liveViewRenewalFeature } from '../../../models/plans/basic_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
-import { getPlanFeaturePrice, monthsOfDuration } from '../../../models/plans/plan_card'
+import { getPlanFeaturePrice, monthsByPlanDuration } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import type {
   LiveViewReceiptArgumentsModel,
@@ -51,7 +51,7 @@ export interface SelectedPurchaseOptions {
 }
 
 interface PaymentRequest {
-  readonly extras?: AdditionalPurchaseStepsData
+  readonly extras?: ExtraPurchaseSteps
   readonly order: PurchaseOrder
   readonly name: string
   readonly apiCall: ApiCall<unknown>
@@ -61,14 +61,14 @@ interface PaymentRequest {
  * Defines a kind of purchase: its automatic promo codes, its price and its payment request. All of them load current
  * data, so that the user pays exactly the price that is shown.
  */
-export interface Checkout {
+export interface CheckoutOperations {
   readonly codes: () => Promise<Pick<SelectedPurchaseOptions, 'planCode' | 'liveViewCode'>>
   readonly price: (choice: SelectedPurchaseOptions) => Promise<ReceiptData>
   /** Undefined if the receipt only asks for consent: a single photo or video is charged when it is requested again. */
   readonly payment: (choice: SelectedPurchaseOptions, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 
-export function createCheckout(get: GetDependency, args: ReceiptArgumentsModel): Checkout {
+export function createCheckoutOperations(get: GetDependency, args: ReceiptArgumentsModel): CheckoutOperations {
   switch (args.kind) {
     case 'plan':
       return args.plan.plan.bundleInfo ? bundleCheckout(get, args) : planCheckout(get, args)
@@ -81,7 +81,7 @@ export function createCheckout(get: GetDependency, args: ReceiptArgumentsModel):
         codes: noCodes,
         price: async () => {
           const plan = await get(DevicePlansStore).fetchCurrent(args.camera.id)
-          const receipt = createSingleMediaReceipt(plan, args.camera.modelName ?? '', args.itemType)
+          const receipt = createAdditionalMediaReceipt(plan, args.camera.modelName ?? '', args.itemType)
           if (!receipt) throw new AppFailure('unreadable', 'The plan contains no price for the item')
           return { ...receipt, currencyCode: plan?.currencyCode }
         },
@@ -103,7 +103,7 @@ async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined
   try {
     return await request
   } catch (error) {
-    if (!isRefusedByServer(error)) throw error
+    if (!isRequestRefusedByServer(error)) throw error
     AppLogger.d(`Cannot fetch promo codes: ${error}`)
     return undefined
   }
@@ -112,18 +112,18 @@ async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined
 const participationsOf = async (get: GetDependency, device: string) =>
   (await undefinedIfRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
-function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): Checkout {
+function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): CheckoutOperations {
   const { plan, cameras, currentPlan, featureExtensionAction } = args
   const [camera] = cameras
   const device = camera?.id ?? ''
   const category = camera?.modelName ?? ''
-  const months = monthsOfDuration[plan.duration]
+  const months = monthsByPlanDuration[plan.duration]
   const addsLiveView = featureExtensionAction === 'enable' && plan.liveView !== undefined
   const keepsLiveView = featureExtensionAction !== 'suspend' && hasLiveViewFeature(currentPlan)
   return {
     codes: async () => {
       const criteria = { planId: plan.id, months, featureId: plan.liveView?.featureId }
-      const codes = automaticCodesFor(await participationsOf(get, device), criteria)
+      const codes = findAutomaticPromoCodes(await participationsOf(get, device), criteria)
       const includesLiveView = addsLiveView || keepsLiveView
       // An expired promo code would make the request for the price fail.
       const validate = async (code: PromoCodeModel | undefined) => {
@@ -155,7 +155,7 @@ function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsMode
         return { ...createReceiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend')
         return { ...createReceiptWithoutLiveView(summary, planCode), currencyCode }
-      const keptLiveView = keepsLiveView ? getContinuingLiveViewCharge(currentPlan, plan.liveView) : undefined
+      const keptLiveView = keepsLiveView ? getLiveViewChargeAfterPlanChange(currentPlan, plan.liveView) : undefined
       return { ...createReceiptFromPaymentSummary(summary, planCode, keptLiveView), currencyCode }
     },
     payment: async ({ planCode, laterCode, liveViewCode }, { cardId }) => ({
@@ -177,7 +177,7 @@ function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsMode
   }
 }
 
-function bundleCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): Checkout {
+function bundleCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): CheckoutOperations {
   const { plan, cameras } = args
   const devices = cameras.map(({ id }) => id)
   return {
@@ -200,7 +200,7 @@ function bundleCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsMo
   }
 }
 
-function liveViewCheckout(get: GetDependency, args: LiveViewReceiptArgumentsModel): Checkout {
+function liveViewCheckout(get: GetDependency, args: LiveViewReceiptArgumentsModel): CheckoutOperations {
   const { camera, liveViewAction } = args
   const isRenewal = liveViewAction !== 'activation'
   const planOf = async () => {
@@ -216,7 +216,7 @@ function liveViewCheckout(get: GetDependency, args: LiveViewReceiptArgumentsMode
     codes: async () => {
       if (isRenewal) return noCodes()
       const [participations, { feature }] = await Promise.all([participationsOf(get, camera.id), planOf()])
-      return { planCode: undefined, liveViewCode: freeLiveViewCode(participations, feature.featureId) }
+      return { planCode: undefined, liveViewCode: findFreeLiveViewPromoCode(participations, feature.featureId) }
     },
     price: async ({ card, liveViewCode }) => {
       const { plan, feature, planId, months } = await planOf()
@@ -261,7 +261,7 @@ const currentLiveViewSeconds = ({ liveViewDuration }: CameraPlanModel): number =
   return liveViewDuration
 }
 
-function packageCheckout(get: GetDependency, device: string): Checkout {
+function packageCheckout(get: GetDependency, device: string): CheckoutOperations {
   return {
     codes: noCodes,
     price: async ({ card, packageCount }) => {

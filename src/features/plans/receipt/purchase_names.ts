@@ -1,4 +1,4 @@
-import { isCurrentPlan, isUpgrade } from '../../../domain/plans/offered_plans'
+import { isCurrentPlan, isPlanUpgrade } from '../../../domain/plans/offered_plans'
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import type { LiveViewReceiptArgumentsModel, SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
@@ -21,6 +21,6 @@ export const getPlanDowngradeStartDate = (
   { plan, currentPlan }: SubscriptionReceiptArgumentsModel,
   { scheduledFeeDate, nextBillingDate }: ReceiptData,
 ): Temporal.PlainDate | undefined =>
-  currentPlan && !isCurrentPlan(plan, currentPlan) && !isUpgrade(plan, currentPlan)
+  currentPlan && !isCurrentPlan(plan, currentPlan) && !isPlanUpgrade(plan, currentPlan)
     ? (scheduledFeeDate ?? nextBillingDate)
     : undefined

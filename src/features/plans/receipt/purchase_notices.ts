@@ -11,8 +11,8 @@ import { plansTexts as texts } from '../plans_texts'
  * Shows important messages about payments. Several pages may wait for the same purchase, so a message that is already
  * open isn't shown twice.
  */
-export class PurchaseNotices {
-  static readonly provided = provideInHomeScope(get => new PurchaseNotices(get(Feedback)))
+export class PurchaseNoticePresenter {
+  static readonly provided = provideInHomeScope(get => new PurchaseNoticePresenter(get(Feedback)))
 
   readonly #openDialogs = new Map<string, Promise<unknown>>()
 
@@ -41,7 +41,7 @@ export async function showPurchaseOutcome(
   const day = parseBillingDate(startsOn)
   if (outcome === 'paidMore') return showDoublePaymentWarning(get)
   if (outcome === 'untraceable') {
-    return get(PurchaseNotices).show(texts.untraceable.title, texts.untraceable.message(name))
+    return get(PurchaseNoticePresenter).show(texts.untraceable.title, texts.untraceable.message(name))
   }
   if (outcome === 'paid') {
     const done = day ? texts.startsOnDay(name, formatBillingDate(day)) : texts.paidLater(name)
@@ -50,12 +50,12 @@ export async function showPurchaseOutcome(
 }
 
 export const showDoublePaymentWarning = (get: GetDependency): Promise<void> =>
-  get(PurchaseNotices).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
+  get(PurchaseNoticePresenter).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
 
 export async function showPostPurchaseError(get: GetDependency, loss: FailedPostPaymentStep): Promise<void> {
   const reason = loss.kind === 'code' ? getPromoCodeErrorCode(loss.error) : undefined
   const { title, message } = texts.lost[loss.kind]
-  await get(PurchaseNotices).show(
+  await get(PurchaseNoticePresenter).show(
     title,
     reason && reason !== 'delayedApplying' ? texts.promoCodeError[reason] : message,
   )

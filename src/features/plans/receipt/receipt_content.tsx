@@ -1,10 +1,10 @@
 import { Gift, Minus, Plus } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
-import { getDiscountedDevicePosition, isCurrentPlan } from '../../../domain/plans/offered_plans'
-import { type ReceiptData, upcomingCharges } from '../../../domain/plans/receipt'
-import { useValue } from '../../../kernel/state'
+import { getDiscountedDeviceOrdinal, isCurrentPlan } from '../../../domain/plans/offered_plans'
+import { getUpcomingCharges, type ReceiptData } from '../../../domain/plans/receipt'
+import { useObservableValue } from '../../../kernel/state'
 import { type CardModel, getPaymentCardName } from '../../../models/plans/card_model'
-import { displayPrice, includedVat } from '../../../models/plans/plan_card'
+import { calculateIncludedVat, displayPrice } from '../../../models/plans/plan_card'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
@@ -28,10 +28,10 @@ interface ReceiptContentProps {
 
 /** A receipt: what is bought, today's amount, later charges, the payment card and details of the price. */
 export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProps) {
-  const { card, packageCount, planCode, laterCode, liveViewCode } = useValue(bloc.state)
+  const { card, packageCount, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
   const { total, totalVatAmount, vatRate } = receipt
-  const vat = totalVatAmount || includedVat(total, vatRate)
+  const vat = totalVatAmount || calculateIncludedVat(total, vatRate)
   return (
     <>
       <header className={styles.heading}>
@@ -59,7 +59,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
         <ReceiptRow label={texts.today} isLarge amountNote={vat ? texts.vatIncluded(money(vat)) : undefined}>
           {money(total)}
         </ReceiptRow>
-        {upcomingCharges(receipt).map(({ type, date, amount }) => (
+        {getUpcomingCharges(receipt).map(({ type, date, amount }) => (
           <ReceiptRow key={`${date}`} label={texts.next[type]} sublabel={texts.later(formatBillingDate(date))}>
             {money(amount)}
           </ReceiptRow>
@@ -68,7 +68,7 @@ export function ReceiptContent({ args, bloc, flow, receipt }: ReceiptContentProp
       </dl>
       <Details args={args} receipt={receipt} isLiveViewGift={liveViewCode !== undefined} money={money} />
       {args.kind === 'plan' && <PriceNotes args={args} receipt={receipt} />}
-      {args.kind === 'plan' && acceptsPromoCodes(args) && (
+      {args.kind === 'plan' && canApplyPromoCodeToPurchase(args) && (
         <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
     </>
@@ -189,7 +189,7 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
  * Whether the purchase accepts promo codes. Bundles (plans for several devices) only accept them without additional
  * devices.
  */
-export function acceptsPromoCodes({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
+export function canApplyPromoCodeToPurchase({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo
   if (!bundle) return true
   const size = bundle.bundlePrice?.basicCountOfCameraSubscriptionInBundle
@@ -205,7 +205,7 @@ interface NotesProps {
 /** Notes on the price: a discount for additional cameras, a later start, removed live view. */
 export function PriceNotes({ args, receipt }: NotesProps) {
   const startsOn = getPlanDowngradeStartDate(args, receipt)
-  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getDiscountedDevicePosition(args.plan)
+  const position = isCurrentPlan(args.plan, args.currentPlan) ? undefined : getDiscountedDeviceOrdinal(args.plan)
   const notes = [
     position !== undefined && texts.discountedCamera(position),
     startsOn && texts.startsLater(formatBillingDate(startsOn)),

@@ -8,7 +8,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import type { AddCardPageArgs, PaymentCardPurpose } from '../plans_routes'
-import { PurchaseNotices } from './purchase_notices'
+import { PurchaseNoticePresenter } from './purchase_notices'
 import { ReceiptPageActions } from './receipt_page_actions'
 import type { PaymentAttemptResult, SubscriptionReceiptBloc } from './subscription_receipt_bloc'
 
@@ -32,7 +32,7 @@ it.each<[PaymentAttemptResult, string | undefined]>([
   const instances = new Map<unknown, unknown>([
     [CloudProvider, { isDemoMode: false }],
     [Feedback, feedback],
-    [PurchaseNotices, new PurchaseNotices(feedback as unknown as Feedback)],
+    [PurchaseNoticePresenter, new PurchaseNoticePresenter(feedback as unknown as Feedback)],
     [Router, { finishFlow: () => {} }],
     [PlanAnalytics, { trackReceipt: () => {} }],
   ])

@@ -3,7 +3,11 @@ import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/gatekeeper'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
-import { getPromoCodeErrorCode, getSubscriptionsErrorCode, isRefusedByServer } from '../../../domain/plans/plan_errors'
+import {
+  getPromoCodeErrorCode,
+  getSubscriptionsErrorCode,
+  isRequestRefusedByServer,
+} from '../../../domain/plans/plan_errors'
 import type { FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { GetDependency } from '../../../kernel/dependency_injection'
@@ -11,15 +15,15 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import { monthsOfDuration } from '../../../models/plans/plan_card'
+import { monthsByPlanDuration } from '../../../models/plans/plan_card'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
-import { PlanAnalytics, type ReceiptPageAnalyticsStep } from '../analytics/plan_analytics'
+import { PlanAnalytics, type ReceiptPageEventSuffix } from '../analytics/plan_analytics'
 import { askForPaymentCard } from '../cards/ask_for_payment_card'
 import {
-  addCardRoute,
+  addPaymentCardRoute,
   cameraPlanInfoRoute,
-  isPurchasePartOfOtherFlow,
+  isPlanPurchaseInOtherPageFlow,
   type PaymentCardPurpose,
   paymentErrorRoute,
   planPurchaseFlow,
@@ -133,7 +137,7 @@ export class ReceiptPageActions {
     if (cardId === undefined)
       for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
     // Reload the cards even if the user went back: the new card may have been saved nevertheless.
-    await this.get(Router).push(addCardRoute, { cardId, purpose })
+    await this.get(Router).push(addPaymentCardRoute, { cardId, purpose })
     await this.#reloadCards()
   }
 
@@ -145,7 +149,7 @@ export class ReceiptPageActions {
     }
     const { plan, cameras } = args
     const devices = cameras.map(({ id }) => id)
-    const queryOf = (code: string) => ({ code, planId: plan.id, duration: monthsOfDuration[plan.duration] })
+    const queryOf = (code: string) => ({ code, planId: plan.id, duration: monthsByPlanDuration[plan.duration] })
     const analytics = this.#analytics
     const validate = async (code: string) => {
       const validation = plan.plan.bundleInfo
@@ -191,7 +195,7 @@ export class ReceiptPageActions {
     } else this.#track('Cancel')
   }
 
-  #track(step: ReceiptPageAnalyticsStep): void {
+  #track(step: ReceiptPageEventSuffix): void {
     this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 
@@ -277,7 +281,7 @@ export class ReceiptPageActions {
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
     const args = { cardId: card?.cardId, purpose: this.#cardNeed(card?.cardId) }
-    if ((await this.get(Router).push(addCardRoute, args)) === 'success') await this.#payWithNewCard(card?.cardId)
+    if ((await this.get(Router).push(addPaymentCardRoute, args)) === 'success') await this.#payWithNewCard(card?.cardId)
   }
 
   async #showRefusal(error: unknown): Promise<void> {
@@ -288,7 +292,7 @@ export class ReceiptPageActions {
     AppLogger.w(`The purchase failed: ${error}`)
     // If the server hasn't refused the payment, the error has happened before the order was sent. So nothing was
     // charged.
-    if (!isRefusedByServer(error))
+    if (!isRequestRefusedByServer(error))
       return this.get(Feedback).showMessage(texts.notOrdered, { type: 'error', force: true })
     if (reason && reason !== 'delayedApplying') {
       return this.get(Feedback).showMessage(texts.promoCodeError[reason], { type: 'error' })
@@ -314,7 +318,7 @@ export class ReceiptPageActions {
         if (this.showsSchedule) {
           await bloc.showConfirmed()
           // Returns to the device's plan or to the surrounding flow, if the purchase started there.
-          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPurchasePartOfOtherFlow(router)
+          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPlanPurchaseInOtherPageFlow(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
           if (endsHere || isNew) return router.finishFlow(planPurchaseFlow, endsHere ? 'done' : 'setUp')
@@ -327,7 +331,7 @@ export class ReceiptPageActions {
           return router.finishFlow(planPurchaseFlow, 'done')
         }
         // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
-        if (args.openingSource === 'planInfo' && !isPurchasePartOfOtherFlow(router))
+        if (args.openingSource === 'planInfo' && !isPlanPurchaseInOtherPageFlow(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else router.finishFlow(planPurchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })

@@ -5,17 +5,22 @@ import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useDependency } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
-import { displayPrice, getPlanFeaturePrice, includedVat, vatFactor } from '../../../models/plans/plan_card'
+import { useObservableValue } from '../../../kernel/state'
+import {
+  calculateIncludedVat,
+  displayPrice,
+  getPlanFeaturePrice,
+  getVatMultiplier,
+} from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { formatBillingDate, getTodayInPhoneTimeZone } from '../../../utils/billing_dates'
 import { formatMoney } from '../../../utils/money'
 import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach_marks'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { includesLiveView } from './includes_live_view'
+import { hasLiveViewWithNewPlan } from './has_live_view_with_new_plan'
 import styles from './receipt.module.css'
-import { acceptsPromoCodes, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
+import { canApplyPromoCodeToPurchase, PaymentCardRow, PriceNotes, PromoCodeRow, ReceiptRow } from './receipt_content'
 import type { ReceiptPageActions } from './receipt_page_actions'
 import schedule from './receipt_with_payment_schedule.module.css'
 import type { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
@@ -31,12 +36,12 @@ interface ScheduledReceiptProps {
  * The detailed receipt of a camera's plan: today's total line by line, the payment card, and a schedule of later charges.
  */
 export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
-  const { card, planCode, laterCode, liveViewCode } = useValue(bloc.state)
+  const { card, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)
   const billingDay = useBillingDay(card?.cardId)
   const { plan, cameras, featureExtensionAction, currentPlan } = args
   const { total, totalVatAmount, vatRate, promoCodeAmount, partialFeeDiscount, nextBillingDate } = receipt
   const money = (amount: number) => formatMoney(amount, receipt.currencyCode)
-  const vat = totalVatAmount || includedVat(total, vatRate)
+  const vat = totalVatAmount || calculateIncludedVat(total, vatRate)
   const startDate = billingDay ?? nextBillingDate
   const end = receipt.planBillingDate ?? startDate
   const partialFee = useRef<HTMLDivElement>(null)
@@ -62,7 +67,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
         )}
         {plan.liveView && liveViewCode?.lossValue && (
           <ReceiptRow label={texts.promoCodeOf(liveViewCode.code ?? '')}>
-            {money(-liveViewCode.lossValue * vatFactor(plan.liveView))}
+            {money(-liveViewCode.lossValue * getVatMultiplier(plan.liveView))}
           </ReceiptRow>
         )}
         {promoCodeAmount !== undefined && (
@@ -86,7 +91,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
         </ReceiptRow>
       </dl>
       <PriceNotes args={args} receipt={receipt} />
-      {acceptsPromoCodes(args) && (
+      {canApplyPromoCodeToPurchase(args) && (
         <PromoCodeRow code={planCode} later={laterCode} onAdd={() => void flow.addCode()} onRemove={flow.removeCodes} />
       )}
       <dl className={styles.block}>
@@ -99,7 +104,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
             items={paymentScheduleItems({
               receipt,
               card: plan,
-              includesLiveView: plan.liveView !== undefined && includesLiveView(args),
+              includesLiveView: plan.liveView !== undefined && hasLiveViewWithNewPlan(args),
               startDate,
             })}
             money={money}

@@ -8,20 +8,20 @@ import {
   type PurchaseOutcome,
   PurchaseProcessor,
 } from '../../../domain/plans/purchases'
-import { hasSameCharges, type ReceiptData } from '../../../domain/plans/receipt'
+import { hasSameReceiptCharges, type ReceiptData } from '../../../domain/plans/receipt'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../kernel/state'
 import type { PromoCodeModel } from '../../../models/plans/promo_code_model'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { ReceiptArgumentsModel } from '../plans_routes'
-import { type Checkout, createCheckout, type SelectedPurchaseOptions } from './checkout'
+import { type CheckoutOperations, createCheckoutOperations, type SelectedPurchaseOptions } from './checkout'
 import { getPlanDowngradeStartDate } from './purchase_names'
 import { showPostPurchaseError } from './purchase_notices'
 
@@ -64,7 +64,7 @@ export class SubscriptionReceiptBloc {
     hasAgreed: false,
     phase: 'choosing',
   })
-  readonly #checkout: Checkout
+  readonly #checkout: CheckoutOperations
   readonly #devices: readonly string[]
   #lastRequest = 0
   #priceTimer: ReturnType<typeof setTimeout> | undefined
@@ -76,11 +76,11 @@ export class SubscriptionReceiptBloc {
     private readonly get: GetDependency,
     private readonly args: ReceiptArgumentsModel,
   ) {
-    this.#checkout = createCheckout(get, args)
+    this.#checkout = createCheckoutOperations(get, args)
     this.#devices = (args.kind === 'plan' ? args.cameras : [args.camera]).map(({ id }) => id)
   }
 
-  get state(): ReadonlyValue<ReceiptState> {
+  get state(): ObservableValue<ReceiptState> {
     return this.#state
   }
 
@@ -109,7 +109,7 @@ export class SubscriptionReceiptBloc {
       })
       await this.#loadPrice()
     } catch (error) {
-      this.#change({ receipt: createFailedState(AppFailure.from(error), this.#state.value.receipt) })
+      this.#change({ receipt: createLoadFailedState(AppFailure.from(error), this.#state.value.receipt) })
     }
   }
 
@@ -153,7 +153,7 @@ export class SubscriptionReceiptBloc {
     this.#change({ card })
     await this.#loadPrice()
     const { receipt } = this.#state.value
-    return receipt.status === 'ready' && shown !== undefined && hasSameCharges(shown, receipt.data)
+    return receipt.status === 'ready' && shown !== undefined && hasSameReceiptCharges(shown, receipt.data)
   }
 
   /**
@@ -169,8 +169,8 @@ export class SubscriptionReceiptBloc {
     this.#change({ phase: 'checking' })
     try {
       const current = await this.#checkout.price(this.#state.value)
-      if (!hasSameCharges(receipt.data, current)) {
-        this.#change({ receipt: createReadyState(current) })
+      if (!hasSameReceiptCharges(receipt.data, current)) {
+        this.#change({ receipt: createLoadedState(current) })
         return 'priceChanged'
       }
       const payment = await this.#checkout.payment(this.#state.value, card)
@@ -231,10 +231,11 @@ export class SubscriptionReceiptBloc {
     this.#change({ receipt: createLoadingState(this.#state.value.receipt) })
     try {
       const receipt = await this.#checkout.price(this.#state.value)
-      if (isNewest()) this.#change({ receipt: createReadyState(receipt) })
+      if (isNewest()) this.#change({ receipt: createLoadedState(receipt) })
     } catch (error) {
       AppLogger.d(`Failed to get payment summary ${error}`)
-      if (isNewest()) this.#change({ receipt: createFailedState(AppFailure.from(error), this.#state.value.receipt) })
+      if (isNewest())
+        this.#change({ receipt: createLoadFailedState(AppFailure.from(error), this.#state.value.receipt) })
     }
   }
 

@@ -1,8 +1,8 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { useDisposable, useLeaveGuard, useOnPageOpen } from '../../../kernel/page_context'
+import { useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
 import { ModeBanner } from '../../../widgets/frames/mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
@@ -23,12 +23,12 @@ import { TermsCheckbox } from './terms_checkbox'
 export default function SubscriptionReceiptPage({ argument }: PageProps<ReceiptArgumentsModel, PurchaseResult>) {
   const bloc = useDisposable(get => new SubscriptionReceiptBloc(get, argument))
   const flow = useDisposable(get => new ReceiptPageActions(get, argument, bloc))
-  const { receipt, card, hasAgreed, phase } = useValue(bloc.state)
+  const { receipt, card, hasAgreed, phase } = useObservableValue(bloc.state)
   const terms = useRef<HTMLDivElement>(null)
   const [isAskedToAgree, setIsAskedToAgree] = useState(false)
   const isPaying = phase === 'paying' || phase === 'asking' || phase === 'confirmed'
   // During a payment, the user can only leave by the button that explains the consequences.
-  useLeaveGuard(() => !isPaying)
+  usePageLeaveGuard(() => !isPaying)
   useOnPageOpen(() => void bloc.load())
   useEffect(() => void flow.finishPendingPurchase(), [flow])
   const { blockedReason } = flow

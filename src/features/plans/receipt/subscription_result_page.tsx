@@ -1,9 +1,9 @@
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
 import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
-import { upcomingCharges } from '../../../domain/plans/receipt'
+import { getUpcomingCharges } from '../../../domain/plans/receipt'
 import { Feedback } from '../../../kernel/feedback'
-import { useDependency, useLeaveGuard, useRouter } from '../../../kernel/page_context'
+import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
 import { formatBillingDate } from '../../../utils/billing_dates'
@@ -11,7 +11,7 @@ import { formatMoney } from '../../../utils/money'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
-  isPurchasePartOfOtherFlow,
+  isPlanPurchaseInOtherPageFlow,
   type PurchaseResult,
   planPurchaseFlow,
   type SubscriptionResultPageArguments,
@@ -31,10 +31,10 @@ export default function SubscriptionResultPage({
   const { plan, cameras, currentPlan } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
-  const isNew = currentPlan === undefined && cameras.length === 1 && !isPurchasePartOfOtherFlow(router)
+  const isNew = currentPlan === undefined && cameras.length === 1 && !isPlanPurchaseInOtherPageFlow(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const multicam = useDependency(MulticamUseCase)
-  const isOffered = useFlag('settingsTransfer')
+  const isOffered = useFeatureFlag('settingsTransfer')
   // A camera that resumes a paused plan still has its settings, so don't offer to copy them from another camera.
   const hasNoSettings = receipt.cameraPlanAction !== 'reactivateSuspended'
   const canTransferSettings = isOffered && newCamera && hasNoSettings && multicam.getCopySources(newCamera).length > 0
@@ -54,14 +54,14 @@ export default function SubscriptionResultPage({
     router.finishFlow(planPurchaseFlow, result)
   }
   // Going back completes the page instead of returning to the receipt, which is already paid.
-  useLeaveGuard(() => {
+  usePageLeaveGuard(() => {
     void finish('done')
     return false
   })
   const startsOn = getPlanDowngradeStartDate(receipt, price)
   const starts = startsOn && texts.startsLater(formatBillingDate(startsOn))
   const paid = price.total > 0 ? texts.paidToday(money(price.total)) : texts.paidNothing
-  const charges = upcomingCharges(price).map(({ type, date, amount }) =>
+  const charges = getUpcomingCharges(price).map(({ type, date, amount }) =>
     texts.nextPayment(texts.next[type], money(amount), formatBillingDate(date)),
   )
   return (

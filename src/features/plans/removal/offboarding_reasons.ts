@@ -17,7 +17,8 @@ const reasons = [
   { code: 5, text: texts.unhappyWithCustomerService, isForPause: true },
 ] as const
 
-export const offboardingReasonText = (code: number): string => reasons.find(reason => reason.code === code)?.text ?? ''
+export const getOffboardingReasonText = (code: number): string =>
+  reasons.find(reason => reason.code === code)?.text ?? ''
 
-export const offboardingReasonsFor = (action: OffboardActionType) =>
+export const getOffboardingReasons = (action: OffboardActionType) =>
   action === 'deviceRemoval' ? reasons : reasons.filter(reason => 'isForPause' in reason)

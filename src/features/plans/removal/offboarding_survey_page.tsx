@@ -1,23 +1,23 @@
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { useFlag } from '../../../diagnostics/use_flag'
+import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
-import { RadioRow } from '../../../widgets/fields/radio_and_check_rows'
+import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { offboardingReasonsFor, offboardingReasonText } from './offboarding_reasons'
+import { getOffboardingReasons, getOffboardingReasonText } from './offboarding_reasons'
 
 /** Asks why a device is removed or paused. For a pause the question can be skipped, since it has already started. */
 export default function OffboardingSurveyPage({ argument, close }: PageProps<OffboardingSurveyPageArgs, number>) {
   const { camera, action } = argument
   const analytics = useDependency(AnalyticsUseCase)
   const deviceAnalytics = useDependency(PlanAnalytics)
-  const hasNewDesign = useFlag('newSubscriptionOnboardingFlow')
+  const hasNewDesign = useFeatureFlag('newSubscriptionOnboardingFlow')
   const [reason, setReason] = useState<number>()
   const isRemoval = action === 'deviceRemoval'
   const title = isRemoval ? texts.surveyTitle.remove : texts.surveyTitle.suspension
@@ -27,7 +27,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   })
   const submit = () => {
     if (reason === undefined) return
-    const answer = offboardingReasonText(reason)
+    const answer = getOffboardingReasonText(reason)
     if (isRemoval) {
       deviceAnalytics.track('Device Remove_Confirm', camera, { 'Camera Remove Reason': answer })
       analytics.track('Device_Remove_Confirm')
@@ -58,7 +58,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       }
     >
       <div role="radiogroup" aria-label={title} data-testid="offboardingSurveyList">
-        {offboardingReasonsFor(action).map(({ code, text }) => (
+        {getOffboardingReasons(action).map(({ code, text }) => (
           <RadioRow
             key={code}
             name="reason"

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { ChatHandoverState } from '../../../cloud/api_calls/support_chat'
 import { type ChatMessageModel, SystemMessageKey } from '../../../domain/support_chat/chat_message'
 import { Button } from '../../../widgets/touch/button'
-import { HandoverActionBar, HandoverStateChip, QuickReplyChips, SystemMessage } from '../chat_parts'
+import { ChatSystemMessage, HandoverActionBar, HandoverStateChip, QuickReplyChips } from '../chat_parts'
 import { MessageBubble } from '../message_bubble'
 import {
   AgentTypingIndicator,
@@ -133,7 +133,7 @@ export const chatComponentPreviews: readonly Preview[] = [
       Object.fromEntries(
         SystemMessageKey.members.map(key => [
           `system — ${key} (${key.endsWith('Divider') ? 'horizontal rule' : 'pill'})`,
-          <SystemMessage key={key} systemKey={key} />,
+          <ChatSystemMessage key={key} systemKey={key} />,
         ]),
       ),
   },

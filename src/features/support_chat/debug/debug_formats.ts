@@ -1,7 +1,7 @@
-import { fromMillisecondsSinceEpoch, toIso8601 } from '../../../utils/camera_time'
+import { formatIso8601, fromMillisecondsSinceEpoch } from '../../../utils/camera_time'
 
 /** Shortens an ID to its end, which is where IDs differ. */
-export const shortId = (id: string): string => (id.length > 8 ? `…${id.slice(-8)}` : id)
+export const shortenId = (id: string): string => (id.length > 8 ? `…${id.slice(-8)}` : id)
 
 /** Formats a duration as "1h 30m". */
 export function formatShortDuration(ms: number): string {
@@ -16,4 +16,4 @@ export function formatShortDuration(ms: number): string {
 }
 
 /** Formats a time in the phone's time zone as "15:04:05.123". */
-export const formatLogTime = (atMs: number): string => toIso8601(fromMillisecondsSinceEpoch(atMs)).slice(11, 23)
+export const formatLogTime = (atMs: number): string => formatIso8601(fromMillisecondsSinceEpoch(atMs)).slice(11, 23)

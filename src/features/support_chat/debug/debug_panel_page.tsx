@@ -4,14 +4,14 @@ import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_c
 import { ChatDebugProxy } from '../../../domain/support_chat/chat_debug_proxy'
 import {
   ChatSessionDbProvider,
-  dayMs,
+  chatSessionLifetimeMs,
+  millisecondsPerDay,
   SupportChatDbProvider,
-  sessionLifetimeMs,
 } from '../../../domain/support_chat/chat_stores'
 import { SupportChatUseCase } from '../../../domain/support_chat/support_chat_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { useValue } from '../../../kernel/state'
+import { useObservableValue } from '../../../kernel/state'
 import { useAsyncData } from '../../../kernel/use_async_data'
 import { useStoredPreference } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
@@ -24,9 +24,9 @@ import { LoadableView } from '../../../widgets/states/loadable_view'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { chatComponentPreviews } from './chat_component_previews'
 import styles from './debug.module.css'
-import { formatLogTime, formatShortDuration, shortId } from './debug_formats'
+import { formatLogTime, formatShortDuration, shortenId } from './debug_formats'
 import { chatComponentPreviewRoute } from './debug_routes'
-import { debugTexts as texts } from './debug_texts'
+import { chatDebugTexts as texts } from './debug_texts'
 
 type Tab = keyof typeof texts.tabs
 
@@ -58,7 +58,7 @@ function DataTab() {
   const chat = useDependency(SupportChatUseCase)
   const sessionStore = useDependency(ChatSessionDbProvider)
   const messageStore = useDependency(SupportChatDbProvider)
-  const [lifetimeMs] = useStoredPreference(sessionLifetimeMs)
+  const [lifetimeMs] = useStoredPreference(chatSessionLifetimeMs)
   const [storedData, load] = useAsyncData(async () => {
     const [sessions, messages] = await Promise.all([sessionStore.getAll(), messageStore.getMessages()])
     return { sessions, messages: messages.reverse() }
@@ -97,7 +97,7 @@ function DataTab() {
               <div key={id} className={styles.entry}>
                 {words.length > 80 ? `${words.slice(0, 80)}…` : words || texts.empty}
                 <span className={`${styles.quiet} ${text.bodySmall}`}>
-                  {texts.message(sender, formatEpochMilliseconds(timestampMs), shortId(sessionId))} {shortId(id)}
+                  {texts.message(sender, formatEpochMilliseconds(timestampMs), shortenId(sessionId))} {shortenId(id)}
                 </span>
               </div>
             ))}
@@ -110,7 +110,7 @@ function DataTab() {
 
 function SocketTab() {
   const { eventLog } = useDependency(SupportChatUseCase)
-  const log = useValue(eventLog.entries)
+  const log = useObservableValue(eventLog.entries)
   return (
     <div className={styles.tab}>
       <Button look="outlined" disabled={log.length === 0} onClick={() => eventLog.clear()}>
@@ -136,8 +136,8 @@ function NetworkTab() {
   const feedback = useDependency(Feedback)
   const { currentSession } = useDependency(SupportChatUseCase)
   const [token, setToken] = useState<string>()
-  const [lifetimeMs, setLifetimeMs] = useStoredPreference(sessionLifetimeMs)
-  const [typed, setTyped] = useState(lifetimeMs === dayMs ? '' : String(lifetimeMs))
+  const [lifetimeMs, setLifetimeMs] = useStoredPreference(chatSessionLifetimeMs)
+  const [typed, setTyped] = useState(lifetimeMs === millisecondsPerDay ? '' : String(lifetimeMs))
   useEffect(() => {
     void tokens.read('accessToken').then(setToken)
   }, [tokens])
@@ -151,7 +151,7 @@ function NetworkTab() {
       <CopyableField label={texts.sessionId} value={currentSession?.id} />
       <CopyableField label={texts.token} value={token} isMasked />
       <ProxyFields />
-      <p>{lifetimeMs === dayMs ? texts.lifetimeDefault : texts.lifetimeActive(lifetimeMs)}</p>
+      <p>{lifetimeMs === millisecondsPerDay ? texts.lifetimeDefault : texts.lifetimeActive(lifetimeMs)}</p>
       <TextField
         label={texts.lifetime}
         value={typed}
@@ -165,10 +165,10 @@ function NetworkTab() {
         </Button>
         <Button
           look="outlined"
-          disabled={lifetimeMs === dayMs}
+          disabled={lifetimeMs === millisecondsPerDay}
           onClick={() => {
             setTyped('')
-            set(dayMs, texts.lifetimeReset)
+            set(millisecondsPerDay, texts.lifetimeReset)
           }}
         >
           {texts.reset}
@@ -183,7 +183,7 @@ function NetworkTab() {
 function ProxyFields() {
   const proxy = useDependency(ChatDebugProxy)
   const feedback = useDependency(Feedback)
-  const active = useValue(proxy.address)
+  const active = useObservableValue(proxy.address)
   const [typed, setTyped] = useState(active)
   const [isOffered, setIsOffered] = useState(false)
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { defineTexts } from '../../../kernel/texts'
 
 /** Texts of the chat's debug panel, which only developers see. */
-export const debugTexts = defineTexts({
+export const chatDebugTexts = defineTexts({
   panel: 'Chat Debug Panel',
   tabs: { kit: 'UI Kit', data: 'DB Data', socket: 'Socket', network: 'Network' },
 

@@ -1,3 +1,3 @@
 export { Camera as OndemandPhoto, CircleArrowUp as SystemUpgrade } from 'lucide-react'
 
-export { TrailCamera as CameraInCircle, WeatherStation as WeatherStationInCircle } from '../device_icons'
+export { TrailCameraIcon as CameraInCircle, WeatherStationIcon as WeatherStationInCircle } from '../device_icons'

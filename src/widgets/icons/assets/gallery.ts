@@ -2,4 +2,4 @@ export { Image as Standard, Palette as Colorized, Sparkles as Enhanced } from 'l
 
 export { Antler as BuckScoreBadge } from '../animal_icons'
 
-export { Degrees180, Degrees360 } from '../media_and_sky_icons'
+export { Panorama180Degrees as Degrees180, Panorama360Degrees as Degrees360 } from '../media_and_sky_icons'

@@ -1,8 +1,8 @@
 export { Pointer as OndemandWatermark, Video as VideoWatermark } from 'lucide-react'
 
 export {
-  Degrees180 as Watermark180,
-  Degrees360 as Watermark360,
-  FourK as FourKWatermark,
+  FourKMedia as FourKWatermark,
   HighQuality as HqWatermark,
+  Panorama180Degrees as Watermark180,
+  Panorama360Degrees as Watermark360,
 } from '../media_and_sky_icons'

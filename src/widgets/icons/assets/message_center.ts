@@ -6,4 +6,4 @@ export {
   Settings as SystemIcon,
 } from 'lucide-react'
 
-export { TrailCamera as CameraIcon } from '../device_icons'
+export { TrailCameraIcon as CameraIcon } from '../device_icons'

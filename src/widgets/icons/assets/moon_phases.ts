@@ -1,10 +1,10 @@
 export {
-  FirstQuarter,
+  FirstQuarterMoon as FirstQuarter,
   FullMoon,
-  LastQuarter as ThirdQuarter,
+  LastQuarterMoon as ThirdQuarter,
   NewMoon,
-  WaningCrescent,
-  WaningGibbous,
-  WaxingCrescent,
-  WaxingGibbous,
+  WaningCrescentMoon as WaningCrescent,
+  WaningGibbousMoon as WaningGibbous,
+  WaxingCrescentMoon as WaxingCrescent,
+  WaxingGibbousMoon as WaxingGibbous,
 } from '../battery_and_moon_icons'

@@ -23,6 +23,6 @@ export {
   Wind,
 } from 'lucide-react'
 
-export { WeatherStation as RwsIcon } from '../device_icons'
+export { WeatherStationIcon as RwsIcon } from '../device_icons'
 export { Moonrise, Moonset } from '../media_and_sky_icons'
 export * from './moon_phases'

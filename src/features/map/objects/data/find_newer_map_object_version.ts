@@ -5,7 +5,7 @@ import { mapShapeTexts } from '../map_shape_texts'
 import { getMarkerKindName } from '../objects_texts'
 
 /** Properties by which an object is recognized after another phone has changed some of them. */
-export interface MapObjectMatchFields {
+export interface MapObjectIdentifyingFields {
   readonly place: string
   readonly time: string | undefined
   readonly category: string
@@ -23,12 +23,12 @@ const traitsOf = ({ name, category, advancedInfo }: MarkerModel | MapShape) => (
   story: advancedInfo?.story || undefined,
   photoIds: advancedInfo?.imageInfo.map(({ imageId }) => imageId) ?? [],
 })
-export const getMarkerMatchFields = (marker: MarkerModel): MapObjectMatchFields => ({
+export const getMarkerIdentifyingFields = (marker: MarkerModel): MapObjectIdentifyingFields => ({
   ...traitsOf(marker),
   place: `${marker.latitude} ${marker.longitude}`,
   defaultName: getMarkerKindName(parseMarkerKind(marker.category).subtype),
 })
-export const getMapShapeMatchFields = (tool: MapShape): MapObjectMatchFields => ({
+export const getMapShapeIdentifyingFields = (tool: MapShape): MapObjectIdentifyingFields => ({
   ...traitsOf(tool),
   place: JSON.stringify(tool.shape),
   defaultName: mapShapeTexts.defaultName[getMapShapeKind(tool) ?? 'line'],
@@ -44,7 +44,7 @@ const leastLikeness = 3
 export function findNewerMapObjectVersion<T>(
   previous: T,
   candidates: readonly T[],
-  traitsOf: (object: T) => MapObjectMatchFields,
+  traitsOf: (object: T) => MapObjectIdentifyingFields,
 ): T | undefined {
   const previousTraits = traitsOf(previous)
   const ranked = candidates
@@ -59,7 +59,7 @@ export function findNewerMapObjectVersion<T>(
  * Returns how much two objects have in common. A shared photo counts most, since it belongs to a single object. The kind and
  * its default name count least, since many objects share them.
  */
-function likenessOf(previous: MapObjectMatchFields, other: MapObjectMatchFields): number {
+function likenessOf(previous: MapObjectIdentifyingFields, other: MapObjectIdentifyingFields): number {
   const hasOwnName = previous.name.toLowerCase() !== previous.defaultName.toLowerCase()
   const weights: readonly (readonly [isShared: boolean, weight: number])[] = [
     [previous.photoIds.some(id => other.photoIds.includes(id)), 4],

@@ -4,13 +4,13 @@ import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import {
+  buildMapObjectCategoryTree,
   type CategoryNode,
   MapObjectCategoryModel,
   restrictSelection,
-  toCategoryTree,
 } from '../../../../models/map_objects/map_object_categories'
 import { defineUserPreference, PreferenceStore } from '../../../../storage/preference_store'
-import { sameValue } from '../../../../utils/same_value'
+import { isDeepEqual } from '../../../../utils/is_deep_equal'
 
 const storedCategories = defineUserPreference('MapObjectsCategories', z.array(MapObjectCategoryModel), [])
 const earliestObject = defineUserPreference('EarliestMapObjectDate', z.nullable(z.string()), null)
@@ -29,14 +29,14 @@ export class MapObjectCategoriesUseCase {
   /** The cached categories. Undefined before the first load. */
   get cachedTree(): CategoryNode | undefined {
     const { value } = this.choices.of(storedCategories)
-    return value.length > 0 ? toCategoryTree(value) : undefined
+    return value.length > 0 ? buildMapObjectCategoryTree(value) : undefined
   }
 
   /** Loads the categories from the server. If nothing has changed, returns `cachedTree` itself. */
   async load(cachedTree = this.cachedTree): Promise<CategoryNode> {
     const categories = await this.cloud.send(getMapObjectCategories())
-    const tree = toCategoryTree(categories)
-    if (cachedTree && sameValue(categories, this.choices.of(storedCategories).value)) return cachedTree
+    const tree = buildMapObjectCategoryTree(categories)
+    if (cachedTree && isDeepEqual(categories, this.choices.of(storedCategories).value)) return cachedTree
     this.choices.set(storedCategories, categories)
     return tree
   }

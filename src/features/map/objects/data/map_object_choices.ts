@@ -30,7 +30,7 @@ export function saveRecentMarkerKind(
 }
 
 /** Remembers the kinds of several markers, to suggest them for new ones. The last marker has to be the newest. */
-export function saveKindsOfRecentMarkers(
+export function saveRecentMarkerKinds(
   choices: Pick<PreferenceStore, 'change'>,
   markers: readonly { readonly category: string }[],
 ): void {

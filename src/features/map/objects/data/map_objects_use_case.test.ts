@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../../cloud/api_call'
 import { AppFailure } from '../../../../kernel/failure'
-import { mapObjectsFilterShowingAll } from '../../../../models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../../../../models/map_objects/map_object_categories'
 import type { MarkerModel } from '../../../../models/map_objects/marker_model'
 import { createInMemoryPreferenceStore } from '../../../../storage/in_memory_preference_store'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
 import type { PreferenceStore } from '../../../../storage/preference_store'
-import { findNewerMapObjectVersion, getMarkerMatchFields } from './find_newer_map_object_version'
+import { findNewerMapObjectVersion, getMarkerIdentifyingFields } from './find_newer_map_object_version'
 import { getSuggestedMarkerKinds, recentMarkerKinds } from './map_object_choices'
 import { MapObjectsUseCase } from './map_objects_use_case'
 
@@ -99,7 +99,7 @@ it('only requests what the feature flags allow, and sends no request if they all
   await vi.advanceTimersByTimeAsync(1)
   expect(requestedCategories()).toEqual([['markers']])
   flags = { mapTools: false, mapMarkers: false }
-  objects.setFilter({ ...mapObjectsFilterShowingAll, from: '2024-01-01T00:00' })
+  objects.setFilter({ ...allMapObjectsFilter, from: '2024-01-01T00:00' })
   await vi.advanceTimersByTimeAsync(600)
   expect([requests.length, namesNow()]).toEqual([1, []])
 })
@@ -216,7 +216,7 @@ it.each([
   ['with only the same kind', false, observed({ ...elsewhere, name: 'Oak' }, { ...later, ...withoutDetails })],
   ['with only the same time', false, observed({ ...elsewhere, name: 'Oak', category: 'Gate' }, withoutDetails)],
 ])('recognizes a marker that another phone has changed, %s: %s', (_, isSame, now) => {
-  expect(findNewerMapObjectVersion(observed({ markerId: 'old' }), [now], getMarkerMatchFields)).toBe(
+  expect(findNewerMapObjectVersion(observed({ markerId: 'old' }), [now], getMarkerIdentifyingFields)).toBe(
     isSame ? now : undefined,
   )
 })
@@ -224,7 +224,7 @@ it.each([
 it('doesn’t confuse two markers that both have the default name of their kind', () => {
   const buck = { name: 'Buck', category: 'Harvests_BigGame_Buck' }
   const now = observed({ ...buck, ...elsewhere }, { ...later, ...withoutDetails })
-  expect(findNewerMapObjectVersion(observed(buck, withoutDetails), [now], getMarkerMatchFields)).toBeUndefined()
+  expect(findNewerMapObjectVersion(observed(buck, withoutDetails), [now], getMarkerIdentifyingFields)).toBeUndefined()
 })
 
 it('offers three kinds of markers: recent ones first, then the first of the full list', async () => {

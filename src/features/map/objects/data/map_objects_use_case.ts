@@ -29,25 +29,25 @@ import {
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../../diagnostics/gatekeeper'
-import { ageMs } from '../../../../kernel/clock'
+import { getMillisecondsSince } from '../../../../kernel/clock'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
-import { Disposables } from '../../../../kernel/disposables'
+import { DisposableResources } from '../../../../kernel/disposables'
 import { AppFailure } from '../../../../kernel/failure'
-import type { ReadonlyValue } from '../../../../kernel/state'
+import type { ObservableValue } from '../../../../kernel/state'
 import {
-  isEmptyFilter,
+  allMapObjectsFilter,
+  isMapObjectsFilterEmpty,
   type MapObjectsFilter,
-  mapObjectsFilterShowingAll,
   rootMapObjectCategoryId,
 } from '../../../../models/map_objects/map_object_categories'
 import { isSameMapShapeContent, type MapShape } from '../../../../models/map_objects/map_shape'
 import { isSameMarkerContent, type MarkerModel } from '../../../../models/map_objects/marker_model'
 import { KeyValueStore } from '../../../../storage/key_value_store'
 import { PreferenceStore } from '../../../../storage/preference_store'
-import { sameValue } from '../../../../utils/same_value'
-import { getMapShapeMatchFields, getMarkerMatchFields } from './find_newer_map_object_version'
+import { isDeepEqual } from '../../../../utils/is_deep_equal'
+import { getMapShapeIdentifyingFields, getMarkerIdentifyingFields } from './find_newer_map_object_version'
 import { MapObjectCategoriesUseCase } from './map_object_categories_use_case'
-import { saveKindsOfRecentMarkers, totalMapObjectCount } from './map_object_choices'
+import { saveRecentMarkerKinds, totalMapObjectCount } from './map_object_choices'
 import { MapObjectStore } from './object_store'
 import {
   parseStoredMapShape,
@@ -81,13 +81,13 @@ export class MapObjectsUseCase {
   readonly markers: MapObjectStore<MarkerModel>
   /** Lines and areas, which the server calls map tools. */
   readonly tools: MapObjectStore<MapShape>
-  readonly #filter = new BehaviorSubject<MapObjectsFilter>(mapObjectsFilterShowingAll)
-  readonly filter: ReadonlyValue<MapObjectsFilter> = this.#filter
+  readonly #filter = new BehaviorSubject<MapObjectsFilter>(allMapObjectsFilter)
+  readonly filter: ObservableValue<MapObjectsFilter> = this.#filter
   readonly #failed = new Subject<AppFailure>()
   /** Emits when the lists couldn't be loaded. The previous lists stay in use. */
   readonly failed: Observable<AppFailure> = this.#failed
   readonly #reloads = new Subject<MapObjectsFilter>()
-  readonly #disposables = new Disposables()
+  readonly #disposables = new DisposableResources()
   #loadedAt = Number.NEGATIVE_INFINITY
   /** The filter with which the current lists were loaded. The user may have changed the filter since. */
   #loadedFilter: MapObjectsFilter | undefined
@@ -106,7 +106,7 @@ export class MapObjectsUseCase {
         create: createMarker,
         update: updateMarker,
         isSame: isSameMarkerContent,
-        traitsOf: getMarkerMatchFields,
+        traitsOf: getMarkerIdentifyingFields,
         listOf: ({ markers }) => markers,
         toRecord: serializeMarkerForStorage,
         fromRecord: parseStoredMarker,
@@ -121,7 +121,7 @@ export class MapObjectsUseCase {
         create: createMapTool,
         update: updateMapTool,
         isSame: isSameMapShapeContent,
-        traitsOf: getMapShapeMatchFields,
+        traitsOf: getMapShapeIdentifyingFields,
         listOf: ({ mapTools }) => mapTools,
         toRecord: serializeMapShapeForStorage,
         fromRecord: parseStoredMapShape,
@@ -132,9 +132,7 @@ export class MapObjectsUseCase {
     // Waits for a pause, since users often change several options of the filter in a row. The first load starts at once.
     const loads = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
       debounce(filter =>
-        timer(
-          this.#loadedAt === Number.NEGATIVE_INFINITY && filter === mapObjectsFilterShowingAll ? 0 : filterDebounceMs,
-        ),
+        timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allMapObjectsFilter ? 0 : filterDebounceMs),
       ),
       switchMap(filter => this.#load(filter)),
     )
@@ -143,7 +141,7 @@ export class MapObjectsUseCase {
   }
 
   setFilter(filter: MapObjectsFilter): void {
-    if (!sameValue(filter, this.#filter.value)) this.#filter.next(filter)
+    if (!isDeepEqual(filter, this.#filter.value)) this.#filter.next(filter)
   }
 
   /**
@@ -151,7 +149,7 @@ export class MapObjectsUseCase {
    * change objects.
    */
   get matchesFilter(): boolean {
-    return sameValue(this.#loadedFilter, this.#filter.value)
+    return isDeepEqual(this.#loadedFilter, this.#filter.value)
   }
 
   reload(): void {
@@ -160,7 +158,7 @@ export class MapObjectsUseCase {
 
   /** Reloads the lists if they are older than a minute. Call this when the user opens the map. */
   refreshIfStale(): void {
-    if (ageMs(this.#loadedAt) > maxAgeMs) this.reload()
+    if (getMillisecondsSince(this.#loadedAt) > maxAgeMs) this.reload()
   }
 
   /** Resolves when both lists are available, but also after a failure or a timeout. */
@@ -174,7 +172,7 @@ export class MapObjectsUseCase {
   /** Loads the objects that match a filter, without changing the current lists. */
   async loadMatching(filter: MapObjectsFilter, signal?: AbortSignal): Promise<MapObjects> {
     const allowedFilter = await this.#withoutDisabled(filter)
-    const isEmpty = isEmptyFilter(allowedFilter) || allowedFilter.categories.length === 0
+    const isEmpty = isMapObjectsFilterEmpty(allowedFilter) || allowedFilter.categories.length === 0
     return isEmpty ? { markers: [], mapTools: [] } : this.cloud.send(filterMapObjects(allowedFilter), { signal })
   }
 
@@ -218,7 +216,7 @@ export class MapObjectsUseCase {
   }
 
   async #loadLists(filter: MapObjectsFilter, signal: AbortSignal): Promise<void> {
-    const isUnfiltered = sameValue(filter, mapObjectsFilterShowingAll)
+    const isUnfiltered = isDeepEqual(filter, allMapObjectsFilter)
     const [applyMarkers, applyTools] = [
       this.markers.startListRequest(isUnfiltered),
       this.tools.startListRequest(isUnfiltered),
@@ -230,7 +228,7 @@ export class MapObjectsUseCase {
     this.#loadedFilter = filter
     this.#loadedAt = Date.now()
     if (!isUnfiltered) return
-    saveKindsOfRecentMarkers(this.choices, markers.slice(-3))
+    saveRecentMarkerKinds(this.choices, markers.slice(-3))
     this.choices.set(totalMapObjectCount, markers.length + mapTools.length)
   }
 
@@ -265,7 +263,7 @@ export class MapObjectsUseCase {
       const tools = storedList('mapTools').flatMap(record => parseStoredMapShape(record) ?? [])
       for (const list of [this.markers.list, this.markers.all]) list.setCached(markers)
       for (const list of [this.tools.list, this.tools.all]) list.setCached(tools)
-      this.#loadedFilter ??= mapObjectsFilterShowingAll
+      this.#loadedFilter ??= allMapObjectsFilter
     }
     const lists = combineLatest([this.markers.all.records.pipe(), this.tools.all.records.pipe()])
     this.#disposables.add(

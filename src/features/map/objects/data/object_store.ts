@@ -4,10 +4,10 @@ import type { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { AppFailure } from '../../../../kernel/failure'
 import { OptimisticList } from '../../../../kernel/optimistic_list'
-import { mapObjectsFilterShowingAll } from '../../../../models/map_objects/map_object_categories'
+import { allMapObjectsFilter } from '../../../../models/map_objects/map_object_categories'
 import type { KeyValueStore } from '../../../../storage/key_value_store'
-import { sameValue } from '../../../../utils/same_value'
-import { findNewerMapObjectVersion, type MapObjectMatchFields } from './find_newer_map_object_version'
+import { isDeepEqual } from '../../../../utils/is_deep_equal'
+import { findNewerMapObjectVersion, type MapObjectIdentifyingFields } from './find_newer_map_object_version'
 
 interface MapObject {
   readonly markerId: string
@@ -25,7 +25,7 @@ interface Kind<T extends MapObject> {
   readonly update: (object: T, matches: Matcher<T>) => ApiCall<{ markerId: string } | undefined>
   /** Whether two objects have the same content, even if their IDs differ. */
   readonly isSame: (listed: T, object: T) => boolean
-  readonly traitsOf: (object: T) => MapObjectMatchFields
+  readonly traitsOf: (object: T) => MapObjectIdentifyingFields
   readonly listOf: (all: MapObjects) => readonly T[]
   readonly toRecord: (object: T) => Readonly<Record<string, unknown>>
   readonly fromRecord: (record: unknown) => T | undefined
@@ -37,9 +37,9 @@ interface Kind<T extends MapObject> {
  */
 export class MapObjectStore<T extends MapObject> {
   /** The objects that match the filter. */
-  readonly list = new OptimisticList<T>(({ markerId }) => markerId, sameValue)
+  readonly list = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
   /** All objects, independent of the filter. These are stored on the phone. */
-  readonly all = new OptimisticList<T>(({ markerId }) => markerId, sameValue)
+  readonly all = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
   /** IDs of the objects that were created or changed on this phone. These are never deleted as duplicates. */
   readonly #savedIds = new Set<string>()
 
@@ -210,6 +210,6 @@ export class MapObjectStore<T extends MapObject> {
   }
 
   async #loadAll(): Promise<readonly T[]> {
-    return this.kind.listOf(await this.cloud.send(filterMapObjects(mapObjectsFilterShowingAll)))
+    return this.kind.listOf(await this.cloud.send(filterMapObjects(allMapObjectsFilter)))
   }
 }

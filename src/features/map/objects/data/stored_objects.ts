@@ -1,6 +1,6 @@
 import { parseObjectWithSchema } from '../../../../models/json_schemas'
-import { MapShape, mapShapeToJson } from '../../../../models/map_objects/map_shape'
-import { MarkerModel, markerToJson } from '../../../../models/map_objects/marker_model'
+import { MapShape, serializeMapShape } from '../../../../models/map_objects/map_shape'
+import { MarkerModel, serializeMarker } from '../../../../models/map_objects/marker_model'
 
 // The format in which markers, lines and areas are stored on the phone.
 
@@ -14,7 +14,7 @@ const withImages = <T extends { advancedInfo: object | null }>(
   advancedInfo: json.advancedInfo && { ...json.advancedInfo, imageInfo: advancedInfo?.imageInfo },
 })
 
-export const serializeMarkerForStorage = (marker: MarkerModel) => withImages(markerToJson(marker), marker)
-export const serializeMapShapeForStorage = (tool: MapShape) => withImages(mapShapeToJson(tool), tool)
+export const serializeMarkerForStorage = (marker: MarkerModel) => withImages(serializeMarker(marker), marker)
+export const serializeMapShapeForStorage = (tool: MapShape) => withImages(serializeMapShape(tool), tool)
 export const parseStoredMarker = (record: unknown) => parseObjectWithSchema(MarkerModel, record, 'stored marker')?.data
 export const parseStoredMapShape = (record: unknown) => parseObjectWithSchema(MapShape, record, 'stored map tool')?.data

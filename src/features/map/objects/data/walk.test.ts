@@ -1,14 +1,14 @@
 import { BehaviorSubject, NEVER, Subject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import { StillnessDetector } from '../../../../platform/motion_sensor'
-import type { PhonePosition } from '../../../../platform/position_sensor'
+import { PhoneStillnessDetector } from '../../../../platform/phone_motion_sensor'
+import type { PhonePosition } from '../../../../platform/phone_position_sensor'
 import {
-  addWalkPosition,
-  emptyWalk,
-  greatCircleMeters,
-  pauseWalk,
-  resumeWalk,
-  setWalkStandingStill,
+  addPositionToWalkRecording,
+  applyPhoneMotionToWalkRecording,
+  emptyWalkRecording,
+  getGreatCircleDistanceMeters,
+  pauseWalkRecording,
+  resumeWalkRecording,
   type WalkRecording,
 } from './walk_path'
 import { WalkRecorder } from './walk_recorder'
@@ -16,33 +16,37 @@ import { WalkRecorder } from './walk_recorder'
 const start = { lat: 45, lon: -93 }
 /** A position this many meters north of the start. */
 const at = (north: number, accuracy = 5) => ({ lat: 45 + (north / 6_378_137) * (180 / Math.PI), lon: -93, accuracy })
-const walked = (walk: WalkRecording, ...positions: ReturnType<typeof at>[]) => positions.reduce(addWalkPosition, walk)
-const northOf = ({ points }: WalkRecording) => points.map(point => Math.round(greatCircleMeters(start, point)))
+const walked = (walk: WalkRecording, ...positions: ReturnType<typeof at>[]) =>
+  positions.reduce(addPositionToWalkRecording, walk)
+const northOf = ({ points }: WalkRecording) =>
+  points.map(point => Math.round(getGreatCircleDistanceMeters(start, point)))
 
 it('records steps, but ignores small movements and a single outlier', () => {
-  const walk = walked(emptyWalk, at(0), at(6), at(200), at(8), at(14))
+  const walk = walked(emptyWalkRecording, at(0), at(6), at(200), at(8), at(14))
   expect(northOf(walk)).toEqual([0, 6, 14])
-  expect(northOf(walked(emptyWalk, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
-  expect(northOf(walked(emptyWalk, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
+  expect(northOf(walked(emptyWalkRecording, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
+  expect(northOf(walked(emptyWalkRecording, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
 })
 
 it('accepts a distant position once a second one confirms it, and fills the gap', () => {
-  const walk = walked(emptyWalk, at(0), at(200), at(211))
+  const walk = walked(emptyWalkRecording, at(0), at(200), at(211))
   expect(walk.points).toHaveLength(1 + 17)
   expect(northOf(walk).at(-1)).toBe(200)
-  expect(walked(emptyWalk, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
+  expect(walked(emptyWalkRecording, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
 })
 
 it('continues at the user’s current position after a pause', () => {
-  const held = walked(pauseWalk(walked(emptyWalk, at(0))), at(40), at(60))
-  const going = resumeWalk(held)
+  const held = walked(pauseWalkRecording(walked(emptyWalkRecording, at(0))), at(40), at(60))
+  const going = resumeWalkRecording(held)
   expect(northOf(going)).toEqual([0, 60])
-  expect(northOf(resumeWalk(pauseWalk(walked(going, at(70)))))).toEqual([0, 60, 70])
-  expect(northOf(walked(setWalkStandingStill(setWalkStandingStill(going, true), false), at(62)))).toEqual([0, 60, 62])
+  expect(northOf(resumeWalkRecording(pauseWalkRecording(walked(going, at(70)))))).toEqual([0, 60, 70])
+  expect(
+    northOf(walked(applyPhoneMotionToWalkRecording(applyPhoneMotionToWalkRecording(going, true), false), at(62))),
+  ).toEqual([0, 60, 62])
 })
 
 it('detects a phone at rest after five samples', () => {
-  const phone = new StillnessDetector()
+  const phone = new PhoneStillnessDetector()
   expect([1, 2, 3, 4, 5].map(() => phone.add(0.1, 0.1, 0.1))).toEqual([
     undefined,
     undefined,

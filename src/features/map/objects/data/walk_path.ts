@@ -1,5 +1,5 @@
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
-import type { PhonePosition } from '../../../../platform/position_sensor'
+import type { PhonePosition } from '../../../../platform/phone_position_sensor'
 
 // Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by some
 // meters, and single positions can be far off.
@@ -23,7 +23,7 @@ export interface WalkRecording {
   readonly isContinuing: boolean
 }
 
-export const emptyWalk: WalkRecording = {
+export const emptyWalkRecording: WalkRecording = {
   points: [],
   smallMoves: 0,
   isPaused: false,
@@ -38,14 +38,14 @@ const maxGapPoints = 80
 const maxSmallMoves = 2
 const earthRadiusM = 6_378_137
 
-export function addWalkPosition(walk: WalkRecording, position: PhonePosition): WalkRecording {
+export function addPositionToWalkRecording(walk: WalkRecording, position: PhonePosition): WalkRecording {
   if (walk.isPaused || walk.isStill) return { ...walk, pending: position }
   const last = walk.points.at(-1)
   if (walk.isContinuing || !last) return withGap(walk, position)
-  const distance = greatCircleMeters(last, position)
+  const distance = getGreatCircleDistanceMeters(last, position)
   if (distance === 0) return { ...walk, outlier: undefined }
   if (distance > maxStepM) {
-    const isConfirmed = walk.outlier && greatCircleMeters(walk.outlier, position) <= maxStepM
+    const isConfirmed = walk.outlier && getGreatCircleDistanceMeters(walk.outlier, position) <= maxStepM
     return walk.outlier && isConfirmed ? withGap(walk, walk.outlier) : { ...walk, outlier: position }
   }
   const minDistance = position.accuracy > goodAccuracyM ? 10 : 5
@@ -54,17 +54,17 @@ export function addWalkPosition(walk: WalkRecording, position: PhonePosition): W
   return withPoints(walk, [between(last, position, 0.5)])
 }
 
-export const pauseWalk = (walk: WalkRecording): WalkRecording =>
+export const pauseWalkRecording = (walk: WalkRecording): WalkRecording =>
   walk.isPaused ? walk : { ...walk, isPaused: true, smallMoves: 0, outlier: undefined }
 
-export function resumeWalk(walk: WalkRecording): WalkRecording {
+export function resumeWalkRecording(walk: WalkRecording): WalkRecording {
   if (!walk.isPaused) return walk
   const resumedWalk = { ...walk, isPaused: false }
   return walk.pending ? withGap(resumedWalk, walk.pending) : { ...resumedWalk, isContinuing: true }
 }
 
 /** Applies what the motion sensor reports. While the phone is still, no points are added. */
-export const setWalkStandingStill = (walk: WalkRecording, isStill: boolean): WalkRecording =>
+export const applyPhoneMotionToWalkRecording = (walk: WalkRecording, isStill: boolean): WalkRecording =>
   isStill === walk.isStill ? walk : { ...walk, isStill, isContinuing: walk.isContinuing || !isStill }
 
 const withPoints = (walk: WalkRecording, added: readonly LocationCoordinates[]): WalkRecording => ({
@@ -79,7 +79,7 @@ const withPoints = (walk: WalkRecording, added: readonly LocationCoordinates[]):
 /** Adds a position. Fills a large gap with points along the great circle. */
 function withGap(walk: WalkRecording, position: PhonePosition): WalkRecording {
   const last = walk.points.at(-1)
-  const distance = last ? greatCircleMeters(last, position) : 0
+  const distance = last ? getGreatCircleDistanceMeters(last, position) : 0
   if (!last || distance <= maxStepM) return withPoints(walk, [position])
   const count = Math.min(maxGapPoints, Math.ceil(distance / gapSpacingM))
   return withPoints(
@@ -99,7 +99,7 @@ function angleBetween(a: LocationCoordinates, b: LocationCoordinates): number {
   return 2 * Math.asin(Math.sqrt(north ** 2 + Math.cos(lat1) * Math.cos(lat2) * east ** 2))
 }
 
-export const greatCircleMeters = (a: LocationCoordinates, b: LocationCoordinates): number =>
+export const getGreatCircleDistanceMeters = (a: LocationCoordinates, b: LocationCoordinates): number =>
   angleBetween(a, b) * earthRadiusM
 
 /** Returns the point between `a` and `b` on the great circle: `a` for a `fraction` of 0, `b` for 1. */

@@ -1,20 +1,20 @@
 import { BehaviorSubject, filter, skip } from 'rxjs'
 import { LocationUseCase } from '../../../../domain/location/location_use_case'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
-import { Disposables } from '../../../../kernel/disposables'
-import type { ReadonlyValue } from '../../../../kernel/state'
+import { DisposableResources } from '../../../../kernel/disposables'
+import type { ObservableValue } from '../../../../kernel/state'
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
-import { LifeCycle } from '../../../../platform/life_cycle'
-import { MotionSensor } from '../../../../platform/motion_sensor'
-import { PositionSensor } from '../../../../platform/position_sensor'
-import { keepAwake } from '../../../../platform/wake_lock'
+import { AppLifeCycle } from '../../../../platform/life_cycle'
+import { PhoneMotionSensor } from '../../../../platform/phone_motion_sensor'
+import { PhonePositionSensor } from '../../../../platform/phone_position_sensor'
+import { keepPhoneScreenOn } from '../../../../platform/wake_lock'
 import { KeyValueStore } from '../../../../storage/key_value_store'
 import {
-  addWalkPosition,
-  emptyWalk,
-  pauseWalk,
-  resumeWalk,
-  setWalkStandingStill,
+  addPositionToWalkRecording,
+  applyPhoneMotionToWalkRecording,
+  emptyWalkRecording,
+  pauseWalkRecording,
+  resumeWalkRecording,
   type WalkRecording,
 } from './walk_path'
 
@@ -41,27 +41,27 @@ export class WalkRecorder {
     get =>
       new WalkRecorder(
         get(LocationUseCase),
-        get(PositionSensor),
-        get(MotionSensor),
-        get(LifeCycle),
+        get(PhonePositionSensor),
+        get(PhoneMotionSensor),
+        get(AppLifeCycle),
         get(KeyValueStore),
       ),
   )
 
-  #walk: WalkRecording = emptyWalk
+  #walk: WalkRecording = emptyWalkRecording
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
-  readonly state: ReadonlyValue<WalkState> = this.#state
+  readonly state: ObservableValue<WalkState> = this.#state
   /** Resolves when a path of a previous session has been restored. */
   readonly restored: Promise<void>
   #isBlocked = false
-  #sensors = new Disposables()
+  #sensors = new DisposableResources()
   #writing: Promise<unknown> = Promise.resolve()
 
   constructor(
     private readonly location: Pick<LocationUseCase, 'getCurrentLocation'>,
-    private readonly positions: Pick<PositionSensor, 'watch'>,
-    private readonly motion: Pick<MotionSensor, 'isStill' | 'requestPermission'>,
-    private readonly lifeCycle: Pick<LifeCycle, 'state'>,
+    private readonly positions: Pick<PhonePositionSensor, 'watch'>,
+    private readonly motion: Pick<PhoneMotionSensor, 'isStill' | 'requestPermission'>,
+    private readonly lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly store: Pick<KeyValueStore, 'getAll' | 'put' | 'clearBox'>,
   ) {
     this.restored = this.#restore()
@@ -79,7 +79,7 @@ export class WalkRecorder {
       this.#state.next({ status: 'none', points: [] })
       return false
     }
-    this.#walk = addWalkPosition(emptyWalk, first)
+    this.#walk = addPositionToWalkRecording(emptyWalkRecording, first)
     this.#startSensors()
     this.#publish()
     return true
@@ -90,19 +90,19 @@ export class WalkRecorder {
   }
 
   pause(): void {
-    this.#change(pauseWalk(this.#walk))
+    this.#change(pauseWalkRecording(this.#walk))
   }
 
   resume(): void {
     if (this.#sensors.isClosed || this.#walk.points.length === 0 || this.#state.value.status !== 'paused') return
     this.#startSensors()
-    this.#change(resumeWalk(this.#walk))
+    this.#change(resumeWalkRecording(this.#walk))
   }
 
   /** Deletes the path. Call this when it has been saved or discarded. */
   async clear(): Promise<void> {
     this.#stopSensors()
-    this.#walk = emptyWalk
+    this.#walk = emptyWalkRecording
     this.#state.next({ status: 'none', points: [] })
     await this.#writing
     await this.store.clearBox(box)
@@ -114,7 +114,7 @@ export class WalkRecorder {
 
   #stopSensors(): void {
     this.#sensors.dispose()
-    this.#sensors = new Disposables()
+    this.#sensors = new DisposableResources()
   }
 
   #startSensors(): void {
@@ -128,10 +128,14 @@ export class WalkRecorder {
       this.pause()
     }
     const positions = this.positions.watch({ isExact: true })
-    sensors.add(positions.subscribe({ next: at => this.#change(addWalkPosition(this.#walk, at)), complete: block }))
-    sensors.add(this.motion.isStill.subscribe(isStill => this.#change(setWalkStandingStill(this.#walk, isStill))))
+    sensors.add(
+      positions.subscribe({ next: at => this.#change(addPositionToWalkRecording(this.#walk, at)), complete: block }),
+    )
+    sensors.add(
+      this.motion.isStill.subscribe(isStill => this.#change(applyPhoneMotionToWalkRecording(this.#walk, isStill))),
+    )
     // Browsers release the wake lock when another app comes to the front, so it's requested again when the user returns.
-    let releaseWakeLock = keepAwake()
+    let releaseWakeLock = keepPhoneScreenOn()
     const resumes = this.lifeCycle.state.pipe(
       skip(1),
       filter(state => state === 'resumed'),
@@ -139,7 +143,7 @@ export class WalkRecorder {
     sensors.add(
       resumes.subscribe(() => {
         releaseWakeLock()
-        releaseWakeLock = keepAwake()
+        releaseWakeLock = keepPhoneScreenOn()
         this.#change({ ...this.#walk, isContinuing: true })
       }),
     )
@@ -169,7 +173,7 @@ export class WalkRecorder {
       .toSorted((a, b) => Number(a.at) - Number(b.at))
       .flatMap(record => (Array.isArray(record.points) ? (record.points as LocationCoordinates[]) : []))
     if (points.length === 0 || this.#state.value.status !== 'none') return
-    this.#walk = { ...emptyWalk, points, isPaused: true }
+    this.#walk = { ...emptyWalkRecording, points, isPaused: true }
     this.#state.next({ status: 'paused', points })
   }
 }

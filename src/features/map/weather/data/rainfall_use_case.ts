@@ -2,18 +2,18 @@ import { getRainStation, type RainQuery, type RainStationResponseModel } from '.
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { PaginatedDataLoader } from '../../../../kernel/paginated_data_loader'
-import type { Loadable, ReadonlyValue } from '../../../../kernel/state'
+import type { Loadable, ObservableValue } from '../../../../kernel/state'
 
 const hourMs = 3_600_000
 
 /** A query with its key in `results`. The key changes every hour, so that the rainfall is loaded again. */
-export const addRainQueryCacheKey = ({ point: { lat, lon }, start, end }: RainQuery) => ({
+export const addCacheKeyToRainQuery = ({ point: { lat, lon }, start, end }: RainQuery) => ({
   key: `${lat},${lon} ${start}/${end} ${Math.floor(Date.now() / hourMs)}`,
   point: { lat, lon },
   start,
   end,
 })
-type KeyedQuery = ReturnType<typeof addRainQueryCacheKey>
+type KeyedQuery = ReturnType<typeof addCacheKeyToRainQuery>
 
 /** Loads the rainfall for the user's rain stations. */
 export class RainfallUseCase {
@@ -25,7 +25,7 @@ export class RainfallUseCase {
   }
 
   /** Results by the keys of their queries. */
-  get results(): ReadonlyValue<ReadonlyMap<string, Loadable<RainStationResponseModel>>> {
+  get results(): ObservableValue<ReadonlyMap<string, Loadable<RainStationResponseModel>>> {
     return this.#loader.pages
   }
 

@@ -5,7 +5,7 @@ import type { CloudProvider } from '../../../../cloud/cloud_provider'
 import type { WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
 import type { PreferenceStore } from '../../../../storage/preference_store'
 import { fromMillisecondsSinceEpoch } from '../../../../utils/camera_time'
-import { groupByDay, WeatherUseCase, withPressureChanges } from './weather_use_case'
+import { addHourlyPressureChanges, groupByDay, WeatherUseCase } from './weather_use_case'
 
 const phoneZone = process.env.TZ
 beforeEach(() => {
@@ -41,7 +41,7 @@ it('groups the hours by the date in the place’s time zone', () => {
 })
 
 it('calculates the pressure change since the previous hour if both values are available', () => {
-  const changes = withPressureChanges(hours(4, [29.9, 29.95, undefined, 29.97]), 29.92)
+  const changes = addHourlyPressureChanges(hours(4, [29.9, 29.95, undefined, 29.97]), 29.92)
   expect(changes.map(({ pressureChange }) => pressureChange?.toFixed(2))).toEqual([
     '-0.02',
     '0.05',

@@ -8,17 +8,17 @@ import {
 } from '../../../../cloud/api_calls/weather'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { ageMs } from '../../../../kernel/clock'
+import { getMillisecondsSince } from '../../../../kernel/clock'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { AppFailure } from '../../../../kernel/failure'
 import {
-  createFailedState,
+  createLoadedState,
+  createLoadFailedState,
   createLoadingState,
-  createReadyState,
   type Loadable,
-  type ReadonlyValue,
+  type ObservableValue,
 } from '../../../../kernel/state'
-import { isSameAs, type LocationCoordinates, metersBetween } from '../../../../models/location_coordinates'
+import { getDistanceInMeters, isSameAs, type LocationCoordinates } from '../../../../models/location_coordinates'
 import type {
   WeatherCurrentModel,
   WeatherPeriodHourlyModel,
@@ -53,7 +53,7 @@ const maxAgeMs = 10 * 60_000
 /** Places that are closer together than this have the same weather in the weather service's data. */
 const resolutionM = 3000
 /** Within this distance (50 miles), the weather of another place can be shown until there is newer data. */
-export const usableWeatherRadiusM = 50 * 1609.344
+export const weatherReuseRadiusMeters = 50 * 1609.344
 
 /** Loads weather data: the conditions at a given time, the forecast for the next hours, or all data for a place. */
 export class WeatherUseCase {
@@ -61,10 +61,10 @@ export class WeatherUseCase {
 
   readonly #byKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
   /** Weather by a key that the caller chooses, such as a device's ID. Each entry has its own loading state and error. */
-  readonly weatherByKey: ReadonlyValue<ReadonlyMap<string, Loadable<WeatherDataContainer>>> = this.#byKey
+  readonly weatherByKey: ObservableValue<ReadonlyMap<string, Loadable<WeatherDataContainer>>> = this.#byKey
   readonly #current = new BehaviorSubject<WeatherDataContainer | undefined>(undefined)
   /** The weather of the place that was requested last. */
-  readonly currentWeather: ReadonlyValue<WeatherDataContainer | undefined> = this.#current
+  readonly currentWeather: ObservableValue<WeatherDataContainer | undefined> = this.#current
   readonly #loads = new Map<string, Load>()
 
   constructor(
@@ -99,7 +99,7 @@ export class WeatherUseCase {
       this.#request(gateway => getDailyForecast(gateway, point, forecastDays)),
       this.getForecast(point),
     ])
-    const hourlyByDay = groupByDay(withPressureChanges(hours))
+    const hourlyByDay = groupByDay(addHourlyPressureChanges(hours))
     return { point, loadedAt: Date.now(), current, daily: daily.periods, hourlyByDay }
   }
 
@@ -111,7 +111,7 @@ export class WeatherUseCase {
     try {
       const seconds = Math.trunc(first.datetime.epochMs / 1000) - 3600
       const { pressureIN } = await this.getConditions(seconds, data.point)
-      return { ...data, hourlyByDay: groupByDay(withPressureChanges(hours, pressureIN)) }
+      return { ...data, hourlyByDay: groupByDay(addHourlyPressureChanges(hours, pressureIN)) }
     } catch (error) {
       AppLogger.e('Error fetching previous hour pressure', error)
       return data
@@ -130,18 +130,20 @@ export class WeatherUseCase {
   async #load(key: string, point: LocationCoordinates, isLatest: () => boolean): Promise<void> {
     const previous = this.#byKey.value.get(key)
     const shown =
-      previous?.data && metersBetween(previous.data.point, point) < usableWeatherRadiusM ? previous : undefined
+      previous?.data && getDistanceInMeters(previous.data.point, point) < weatherReuseRadiusMeters
+        ? previous
+        : undefined
     this.#put(key, createLoadingState(shown))
     try {
       const data = await this.#loadParts(point)
       if (!isLatest()) return
-      this.#put(key, createReadyState(data))
+      this.#put(key, createLoadedState(data))
       this.#current.next(data)
       const complete = await this.#withFirstPressureChange(data)
-      if (isLatest()) this.#put(key, createReadyState(complete))
+      if (isLatest()) this.#put(key, createLoadedState(complete))
     } catch (error) {
       // `ensureWeatherFor` may have set the weather of a nearby place in the meantime.
-      if (isLatest()) this.#put(key, createFailedState(AppFailure.from(error), this.#byKey.value.get(key)))
+      if (isLatest()) this.#put(key, createLoadFailedState(AppFailure.from(error), this.#byKey.value.get(key)))
     } finally {
       if (isLatest()) this.#loads.delete(key)
     }
@@ -150,13 +152,15 @@ export class WeatherUseCase {
   /** Loads the weather of a place, unless recent data for it or a nearby place is cached. */
   async ensureWeatherFor(key: string, point: LocationCoordinates): Promise<void> {
     const isRecent = (weather: Loadable<WeatherDataContainer> | undefined) =>
-      weather?.data && ageMs(weather.data.loadedAt) < maxAgeMs && metersBetween(weather.data.point, point) < resolutionM
+      weather?.data &&
+      getMillisecondsSince(weather.data.loadedAt) < maxAgeMs &&
+      getDistanceInMeters(weather.data.point, point) < resolutionM
     const own = this.#byKey.value.get(key)
     const recent = isRecent(own) ? own : [...this.#byKey.value.values()].find(isRecent)
     if (!recent?.data) return this.loadWeatherFor(key, point)
     // Copies the weather of a nearby place. If the place itself has recent weather, its entry stays as it is, with its
     // loading state and error.
-    if (recent !== own) this.#put(key, createReadyState(recent.data))
+    if (recent !== own) this.#put(key, createLoadedState(recent.data))
     this.#current.next(recent.data)
   }
 
@@ -166,7 +170,7 @@ export class WeatherUseCase {
 }
 
 /** Adds the pressure change since the previous hour. `before` is the pressure in the hour before the first one. */
-export function withPressureChanges(
+export function addHourlyPressureChanges(
   hours: readonly WeatherPeriodHourlyModel[],
   before?: number,
 ): readonly WeatherPeriodHourlyModel[] {

@@ -1,0 +1,82 @@
+import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import { DisposableResources } from '../../kernel/disposables'
+import type { ObservableValue } from '../../kernel/state'
+import type { CameraModel } from '../../models/camera/camera_model'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from './bread_crumb_provider'
+import { CameraSharingUseCase } from './camera_sharing_use_case'
+import { CamerasBloc } from './cameras_bloc'
+
+/**
+ * Devices that others offer to share with the user. The offers are loaded whenever the user's devices have been loaded,
+ * and when the server reports a newly shared device.
+ */
+export class DeviceSharingInvitationsBloc {
+  static readonly provided = provideInHomeScope(
+    get => new DeviceSharingInvitationsBloc(get(CameraSharingUseCase), get(CamerasBloc), get(BreadCrumbProvider)),
+  )
+
+  readonly #invites = new BehaviorSubject<readonly CameraModel[]>([])
+  readonly #opened = new DisposableResources()
+  /** Devices whose share offers were reported by an event, until the user accepts or refuses them. */
+  readonly #reported: Set<string>
+  /** Counts requests and the user's decisions. A response is outdated if the number has changed since its request. */
+  #version = 0
+
+  constructor(
+    private readonly sharing: CameraSharingUseCase,
+    private readonly cameras: CamerasBloc,
+    crumbs: Pick<BreadCrumbProvider, 'eventsByDevice'>,
+  ) {
+    const loads = cameras.container.pipe(
+      map(({ status }) => status),
+      distinctUntilChanged(),
+      filter(status => status === 'ready'),
+    )
+    this.#opened.add(loads.subscribe(() => void this.load()))
+    this.#reported = new Set(sharedIn(crumbs.eventsByDevice.value))
+    this.#opened.add(crumbs.eventsByDevice.subscribe(events => this.#handleReported(sharedIn(events))))
+  }
+
+  get invites(): ObservableValue<readonly CameraModel[]> {
+    return this.#invites
+  }
+
+  /** Loads the share offers. Never rejects: if the request fails, the previous offers stay. */
+  async load(): Promise<void> {
+    const version = ++this.#version
+    const invites = await this.sharing.getShareInvites().catch(() => undefined)
+    if (invites && version === this.#version && !this.#opened.isClosed) this.#invites.next(invites)
+  }
+
+  async acceptShareInvite(id: string): Promise<void> {
+    await this.sharing.acceptShare(id)
+    this.#removeInvite(id)
+    // Don't wait until the device is loaded, since the offer is accepted already.
+    void this.cameras.refreshItem(id)
+  }
+
+  async declineShareInvite(id: string): Promise<void> {
+    await this.sharing.refuseShare(id)
+    this.#removeInvite(id)
+  }
+
+  dispose(): void {
+    this.#opened.dispose()
+  }
+
+  #handleReported(ids: readonly string[]): void {
+    const added = ids.filter(id => !this.#reported.has(id))
+    for (const id of added) this.#reported.add(id)
+    if (added.length > 0) void this.load()
+  }
+
+  #removeInvite(id: string): void {
+    this.#version++
+    this.#reported.delete(id)
+    this.#invites.next(this.#invites.value.filter(({ physicalDeviceIdentifier }) => physicalDeviceIdentifier !== id))
+  }
+}
+
+const sharedIn = (events: StatusEventsByDeviceId) =>
+  [...events].flatMap(([id, active]) => (active.includes('sharedDevice') ? [id] : []))

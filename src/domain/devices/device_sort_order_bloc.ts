@@ -1,0 +1,123 @@
+import { setCamerasOrder } from '../../cloud/api_calls/sharing'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+import type { AppFailure } from '../../kernel/failure'
+import { Feedback } from '../../kernel/feedback'
+import type { CameraGroupModel } from '../../models/camera/camera_group_model'
+import { TokenStorageUseCase } from '../session/token_storage_use_case'
+import { CamerasGroupUseCase } from './cameras_group_use_case'
+import { devicesTexts as texts } from './devices_texts'
+import { DeviceListOrderSaver } from './list_order_saver'
+import { LocalCamerasUseCase } from './local_cameras_use_case'
+
+/** Moves an item in front of the one at index `to`, or to the end if `to` is the length of the list. */
+export function moveArrayItem<T>(items: readonly T[], from: number, to: number): readonly T[] {
+  const [moved] = items.slice(from, from + 1)
+  if (moved === undefined) return items
+  return items.toSpliced(from, 1).toSpliced(from < to ? to - 1 : to, 0, moved)
+}
+
+/** Sorts the current list by `order`. Devices that aren't in `order`, because they were added later, come last. */
+const sortedBy = (order: readonly string[], current: readonly string[]): readonly string[] => [
+  ...order.filter(each => current.includes(each)),
+  ...current.filter(each => !order.includes(each)),
+]
+
+/** Changes the order of devices and groups. Each method resolves to whether the server has accepted the new order. */
+export class DeviceSortOrderBloc {
+  static readonly provided = provideInHomeScope(
+    get =>
+      new DeviceSortOrderBloc(
+        get(CloudProvider),
+        get(LocalCamerasUseCase),
+        get(CamerasGroupUseCase),
+        get(TokenStorageUseCase),
+        get(AnalyticsUseCase),
+        get(Feedback),
+      ),
+  )
+
+  readonly #cameras = new DeviceListOrderSaver<string>(
+    order => this.#sendCameras(order),
+    order => this.local.cameras.order(order),
+  )
+  readonly #groups = new DeviceListOrderSaver<string>(
+    order => this.groups.setGroupsOrder(order.map(Number)),
+    order => this.local.groups.order(order),
+  )
+  readonly #members = new Map<number, DeviceListOrderSaver<string>>()
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly local: LocalCamerasUseCase,
+    private readonly groups: CamerasGroupUseCase,
+    private readonly tokens: TokenStorageUseCase,
+    private readonly analytics: AnalyticsUseCase,
+    private readonly feedback: Feedback,
+  ) {}
+
+  /** Moves a device in the list of all devices. `typeOfView` is the name of the current view in analytics events. */
+  async setOrderCameras(from: number, to: number, typeOfView: string): Promise<boolean> {
+    const previous = this.local.cameras.records.value?.map(({ id }) => id) ?? []
+    const failure = await this.#cameras.save(previous, moveArrayItem(previous, from, to))
+    return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
+  }
+
+  /**
+   * Moves a device within a group. The indices count only devices that the user can see. The group's other devices are
+   * moved to the end.
+   */
+  async reorderItemsInGroup(from: number, to: number, { id }: CameraGroupModel, typeOfView?: string): Promise<boolean> {
+    const previous = this.local.groups.find(String(id))?.devices
+    if (!previous) return false
+    const visible = previous.filter(device => this.local.cameras.find(device))
+    const failure = await this.#membersOf(id).save(previous, [
+      ...moveArrayItem(visible, from, to),
+      ...previous.filter(device => !visible.includes(device)),
+    ])
+    return this.#report(failure, texts.camerasOrderingErrorMessage, 'Device Reorder', typeOfView)
+  }
+
+  async reorderGroups(from: number, to: number, typeOfView?: string): Promise<boolean> {
+    const previous = this.local.groups.records.value?.map(({ id }) => String(id)) ?? []
+    const failure = await this.#groups.save(previous, moveArrayItem(previous, from, to))
+    return this.#report(failure, texts.groupsOrderingErrorMessage, 'Group Reorder', typeOfView)
+  }
+
+  #membersOf(group: number): DeviceListOrderSaver<string> {
+    const existing = this.#members.get(group)
+    if (existing) return existing
+    const queue = new DeviceListOrderSaver<string>(
+      order =>
+        this.groups.setGroupDevicesOrder(
+          group,
+          order.filter(device => this.local.cameras.find(device)),
+        ),
+      order => this.local.groups.change(String(group), ({ devices }) => ({ devices: sortedBy(order, devices) })),
+    )
+    this.#members.set(group, queue)
+    return queue
+  }
+
+  async #sendCameras(order: readonly string[]): Promise<void> {
+    const userId = await this.tokens.getStoredUserId()
+    // Demo mode has no user ID. The order is only kept locally.
+    if (userId === undefined) return
+    const cloudIds = order.flatMap(id => this.local.cameras.find(id)?.cloudId ?? [])
+    await this.cloud.send(setCamerasOrder(userId, cloudIds))
+  }
+
+  #report(
+    failure: AppFailure | undefined,
+    errorMessage: string,
+    event: string,
+    typeOfView: string | undefined,
+  ): boolean {
+    if (!failure && typeOfView) this.analytics.track(event, { 'Type of View': typeOfView })
+    // Signing out aborts the request, which needs no message. After other errors, tell the user, since the list shows
+    // the previous order again.
+    if (failure && failure.kind !== 'cancelled') this.feedback.showMessage(errorMessage, { type: 'error' })
+    return !failure
+  }
+}

@@ -1,7 +1,0 @@
-import { defineTexts } from '../../kernel/texts'
-
-export const galleryDomainTexts = defineTexts({
-  galleryUpdateError: 'Your change wasn’t saved. Try again.',
-  photoMissing: 'This photo is no longer there.',
-  galleryDeleteError: 'The photo wasn’t deleted. Try again.',
-})

@@ -1,0 +1,87 @@
+import { BehaviorSubject } from 'rxjs'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppFailure } from '../../kernel/failure'
+import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
+import type { CardModel } from '../../models/plans/card_model'
+import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
+import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
+import { waitMilliseconds } from '../../utils/wait_milliseconds'
+import type { DevicePlanLoadingState } from './device_plans'
+import { UnpaidBillsUseCase } from './unpaid_bills_use_case'
+
+const cut = new AppFailure('unreachable', 'no connection')
+const refusal = new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' })
+const card = { cardId: 'visa' } as CardModel
+
+/** A server whose bank takes some seconds. Each request that arrives is charged. */
+function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true } = {}) {
+  const planWith = (status: string) => ({ cameraPlan: { status } }) as unknown as CameraPlanModel
+  const known = unpaidDevices.map(id => [id, { status: 'ready', data: { plan: planWith('activeNotPaid') } }] as const)
+  const bill = { isOwed: owes || unpaidDevices.length > 0 }
+  const checkPaymentStatus = vi.fn(async () => ({
+    isCorrect: !(owes && bill.isOwed),
+    amountOfArrears: owes && bill.isOwed ? 8 : 0,
+    details: [],
+  }))
+  const charge = async () => {
+    if (bankS > 0) await waitMilliseconds(bankS * 1000)
+    bill.isOwed = false
+  }
+  const repayArrears = vi.fn(charge)
+  const store = new InMemorySynchronousStorage()
+  const start = () =>
+    new UnpaidBillsUseCase(
+      { checkPaymentStatus, repayArrears, getCards: async () => [card] },
+      {
+        byDevice: new BehaviorSubject(new Map<string, DevicePlanLoadingState>(known as never)),
+        fetchCurrent: async () => planWith(unpaidDevices.length > 0 && bill.isOwed ? 'activeNotPaid' : 'active'),
+      },
+      { refresh: async () => {} },
+      createInMemoryPreferenceStore(store),
+    )
+  return { debts: start(), start, checkPaymentStatus, repayArrears, charge }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it.each([
+  ['the user taps again', ({ debts }: ReturnType<typeof setUp>) => debts.pay()],
+  ['the app is closed, and the user taps again', ({ start }: ReturnType<typeof setUp>) => start().pay()],
+])('charges once although the bank takes 70 s and %s', async (_, payAgain) => {
+  const phone = setUp({ bankS: 70 })
+  phone.repayArrears.mockImplementationOnce(async () => {
+    void phone.charge()
+    await waitMilliseconds(30_000)
+    throw cut
+  })
+  const first = phone.debts.pay()
+  await vi.advanceTimersByTimeAsync(10_000)
+  const second = payAgain(phone)
+  await vi.advanceTimersByTimeAsync(80_000)
+  await expect(Promise.all([first, second])).resolves.toEqual(['paid', 'paid'])
+  expect(phone.repayArrears).toHaveBeenCalledOnce()
+})
+
+it('distinguishes a refused card from a payment that was never sent or got lost', async () => {
+  const { debts, repayArrears, checkPaymentStatus } = setUp()
+  repayArrears.mockRejectedValueOnce(refusal)
+  await expect(debts.pay()).resolves.toBe('refused')
+  checkPaymentStatus.mockRejectedValueOnce(cut)
+  await expect(debts.pay()).resolves.toBe('notPaid')
+  expect(repayArrears).toHaveBeenCalledOnce()
+  repayArrears.mockRejectedValueOnce(cut)
+  const lost = debts.pay()
+  await vi.advanceTimersByTimeAsync(130_000)
+  await expect(lost).resolves.toBe('notPaid')
+  await expect(debts.pay()).resolves.toBe('paid')
+})
+
+it('pays a debt that only shows in a device’s plan, but nothing that is already settled', async () => {
+  const settled = setUp({ owes: false })
+  await expect(settled.debts.pay()).resolves.toBe('paid')
+  expect(settled.repayArrears).not.toHaveBeenCalled()
+  const ofDevice = setUp({ owes: false, unpaidDevices: ['cam'] })
+  await expect(ofDevice.debts.pay()).resolves.toBe('paid')
+  expect(ofDevice.repayArrears).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,34 @@
+import { firmwareUpdate } from '../../cloud/api_calls/devices'
+import { CloudProvider } from '../../cloud/cloud_provider'
+import { AppLogger } from '../../diagnostics/app_logger'
+import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
+import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { provideInHomeScope } from '../../kernel/dependency_injection'
+
+/** Requests firmware updates of devices. */
+export class FirmwareUpdateUseCase {
+  static readonly provided = provideInHomeScope(
+    get => new FirmwareUpdateUseCase(get(CloudProvider), get(CamerasBloc), get(BreadCrumbProvider)),
+  )
+
+  constructor(
+    private readonly cloud: CloudProvider,
+    private readonly cameras: CamerasBloc,
+    private readonly crumbs: BreadCrumbProvider,
+  ) {}
+
+  /**
+   * Resolves when the server has accepted the request. The device updates at its next sync. Rejects if the request is
+   * refused.
+   */
+  async update(id: string): Promise<void> {
+    try {
+      await this.cloud.send(firmwareUpdate(id))
+    } catch (error) {
+      AppLogger.i(`Error during firmware update request ${error}`)
+      throw error
+    }
+    void this.cameras.refreshItem(id)
+    void this.crumbs.refresh()
+  }
+}

@@ -1,0 +1,8 @@
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+
+/** Whether the feeder has a planner for feeding programs. Without a service plan it doesn't run any program. */
+export const hasFeedingPlanner = (camera: AppCameraModel): boolean =>
+  deviceTypeOf(camera.model) === 'feeder' &&
+  camera.simState === 'activated' &&
+  (camera.hasSubscription || !camera.isPlanKnown || camera.isForeign)

@@ -1,0 +1,53 @@
+import type { SelectedMediaCount } from '../../domain/gallery/gallery_selection'
+import { defineTexts } from '../../kernel/texts'
+import { formatNumberWithCommas } from '../../utils/text'
+
+const plural = (count: number, one: string) => `${formatNumberWithCommas(count)}\u00a0${count === 1 ? one : `${one}s`}`
+
+/** Returns a text such as "3 photos and 1 video". */
+export function formatPhotoAndVideoCount({ count, videos }: SelectedMediaCount): string {
+  if (videos === undefined)
+    return count === 1 ? '1 photo or video' : `${formatNumberWithCommas(count)} photos and videos`
+  const photos = count - videos
+  return [photos > 0 && plural(photos, 'photo'), videos > 0 && plural(videos, 'video')].filter(Boolean).join(' and ')
+}
+
+const wasOrWere = ({ count }: SelectedMediaCount) => (count === 1 ? 'wasn’t' : 'weren’t')
+export const getMediaNotDeletedMessage = (left: SelectedMediaCount): string =>
+  `${formatPhotoAndVideoCount(left)} ${wasOrWere(left)} deleted`
+export const getMediaNotRestoredMessage = (left: SelectedMediaCount): string =>
+  `${formatPhotoAndVideoCount(left)} ${wasOrWere(left)} restored`
+
+export const getTryAgainMessage = (isOffline: boolean): string =>
+  isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
+
+/** Lists the names of cameras for a message. More than two are just counted, since their names would make it too long. */
+export const formatSharedCameraNames = (names: readonly string[]): string =>
+  names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
+
+/** Texts for actions on many photos at once. */
+export const bulkMediaActionTexts = defineTexts({
+  counter: (done: number, total: number) => `${formatNumberWithCommas(done)} of ${formatNumberWithCommas(total)}`,
+  galleryProcessingMessage: 'Keep the app open until it’s done.',
+  stopping: 'Stopping after this step…',
+  actionStop: 'Stop',
+
+  galleryDeleteConfirmTitle: (chosen: SelectedMediaCount) => `Delete ${formatPhotoAndVideoCount(chosen)}?`,
+  galleryDeleteConfirmMessage: (count: number) =>
+    count === 1
+      ? 'It’ll be gone from your gallery, for everyone who sees this camera.'
+      : 'They’ll be gone from your gallery, for everyone who sees these cameras.',
+  galleryDeleteConfirmMessageNew: (count: number) =>
+    count === 1
+      ? 'It moves to Deleted photos. You can bring it back from there for a while.'
+      : 'They move to Deleted photos. You can bring them back from there for a while.',
+  sharedStay: 'Photos from shared cameras stay.',
+  actionDelete: 'Delete',
+  deleting: 'Deleting',
+  notDeleted: getMediaNotDeletedMessage,
+  stillInGallery: (count: number, isOffline: boolean) =>
+    `${count === 1 ? 'It’s' : 'They’re'} still in your gallery, and still selected. ${getTryAgainMessage(isOffline)}`,
+  deletionStopped: (count: number) => `Stopped. ${formatNumberWithCommas(count)} deleted.`,
+  galleryDeleteSharedCameraItem: (cameras: readonly string[]) =>
+    `Photos from ${formatSharedCameraNames(cameras)} aren’t selected anymore. Only the owner can delete them.`,
+})

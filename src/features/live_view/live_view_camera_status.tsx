@@ -1,0 +1,24 @@
+import { useActiveDeviceEvents } from '../../domain/devices/use_active_device_events'
+import { useDependency } from '../../kernel/page_context'
+import { useObservableValue } from '../../kernel/state'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { MainBatteryIcon, SignalStrengthIcon } from '../../widgets/device_status/device_status_icons'
+import styles from './live_view_camera_status.module.css'
+import { LiveViewBloc } from './session/live_view_bloc'
+
+/** The camera's signal and battery, updated during the live view. */
+export function LiveViewCameraStatus({ camera }: { readonly camera: AppCameraModel }) {
+  const status = useObservableValue(useDependency(LiveViewBloc).status)
+  const events = useActiveDeviceEvents(camera.id)
+  const current = {
+    ...camera,
+    signal: status?.signalStrength ?? camera.signal,
+    battery: status?.batteryLevelBar ?? camera.battery,
+  }
+  return (
+    <div className={styles.status}>
+      <SignalStrengthIcon camera={current} />
+      <MainBatteryIcon camera={current} events={events} />
+    </div>
+  )
+}

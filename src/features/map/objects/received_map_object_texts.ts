@@ -1,0 +1,19 @@
+import { defineTexts } from '../../../kernel/texts'
+
+export const receivedMapObjectTexts = defineTexts({
+  copied: 'It’s yours now',
+  copiedWithoutPhotos: 'It’s yours now, but its photos didn’t come along.',
+  notCopied: 'It wasn’t saved. Try again.',
+  sameObject: {
+    title: 'You already have this',
+    message: 'Yours is in the same spot. Put the copy elsewhere to keep both.',
+    action: 'Move the copy',
+  },
+  sameSoil: { title: 'You already have this', message: 'Soils can’t be moved.', action: 'OK' },
+  carryTip: 'Move the map until the copy is where it belongs',
+  placeHere: 'Place it here',
+  markerDisabled: 'This app doesn’t show markers at the moment.',
+  toolsDisabled: 'This app doesn’t show lines and areas at the moment.',
+  sharedMarkerError: 'This marker isn’t shared anymore, or the signal is bad. Try the link again.',
+  sharedMapToolError: 'This line or area isn’t shared anymore, or the signal is bad. Try the link again.',
+})

@@ -1,0 +1,135 @@
+import { BehaviorSubject } from 'rxjs'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { AppFailure } from '../../../kernel/failure'
+import type { MarkerModel } from '../../../models/map_objects/marker_model'
+import { KeyValueStore } from '../../../storage/key_value_store'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
+import { MapShapeFormBloc } from './map_shape_form_bloc'
+import { MarkerFormBloc } from './marker_form_bloc'
+import { UnsavedMapObjectStore } from './unsaved_map_object_store'
+
+const store = new KeyValueStore()
+beforeEach(() => store.clearBox('MapWorkDB'))
+
+/** Loads the stored work like after a restart of the app. */
+const loadStored = () => new UnsavedMapObjectStore(store).load()
+
+const fence = {
+  shape: [
+    [
+      { lat: 34.6, lon: -94.1 },
+      { lat: 34.7, lon: -94.1 },
+    ],
+  ],
+  drawing: 'line',
+} as const
+
+it('restores a marker’s form with all entries and with attempts that may have been saved', async () => {
+  const sent: (readonly MarkerModel[] | undefined)[] = []
+  const create = async (_: MarkerModel, attempts?: readonly MarkerModel[]): Promise<MarkerModel> => {
+    sent.push(attempts)
+    throw new AppFailure('unclear', 'no answer')
+  }
+  const tools = {
+    cloud: { send: () => Promise.reject(new Error('nothing to upload')) },
+    markers: { create, update: create, delete: async () => {}, findNewerVersion: async () => undefined },
+    weather: { getConditions: () => Promise.reject(new Error('no weather')) },
+  }
+  const form = new MarkerFormBloc(tools, undefined, 'coordinate')
+  form.choose('stands', 'groundBlind')
+  form.change({ lat: '34.6', lon: '-94.', name: 'Blind', story: 'South wind', weapon: 'bow' })
+  await expect(form.save()).rejects.toThrow('no answer')
+  await new UnsavedMapObjectStore(store).save({ kind: 'marker', ...form.unsaved })
+
+  const kept = await loadStored()
+  if (kept?.kind !== 'marker') throw new Error('no marker was kept')
+  const restored = new MarkerFormBloc(tools, kept.former, kept.source)
+  restored.restore(kept)
+  expect([restored.source, restored.draft]).toEqual(['coordinate', form.draft])
+  expect(restored.hasChanges).toBe(true)
+  await expect(restored.save()).rejects.toThrow('no answer')
+  expect(sent.map(attempts => attempts?.map(({ name }) => name))).toEqual([[], ['Blind']])
+  for (const each of [form, restored]) each.dispose()
+})
+
+type Create = (object: { readonly name: string }) => Promise<{ readonly markerId: string }>
+
+async function openWork(create: Create) {
+  const [forget, reload] = [vi.fn(), vi.fn()]
+  const walk = { restored: Promise.resolve(), state: new BehaviorSubject({ status: 'none' }), clear: forget }
+  const work = new MapObjectEditorBloc(
+    { state: new BehaviorSubject({ mode: undefined }), setMode: () => {} } as never,
+    { markers: { create }, tools: { create }, reload } as never,
+    walk as never,
+    { send: () => Promise.reject(new Error('nothing to upload')) },
+    { getConditions: () => Promise.reject(new Error('no weather')) },
+    new UnsavedMapObjectStore(store),
+  )
+  await work.restored
+  return { work, forget, reload }
+}
+
+it('stores an object before sending it, and deletes the stored one after saving', async () => {
+  const storedAttempts: unknown[] = []
+  let refusal: AppFailure | undefined = new AppFailure('refused', 'not yet')
+  const create: Create = async object => {
+    const kept = await loadStored()
+    storedAttempts.push(kept?.kind !== 'drawing' && kept?.attempts.map(({ name }) => name))
+    if (refusal) throw refusal
+    return { ...object, markerId: 'new' }
+  }
+  const { work, forget } = await openWork(create)
+  const save = async () => {
+    const { value } = work.work
+    if (!('form' in value)) throw new Error('no form')
+    await value.form.save()
+  }
+  work.placeMarker('map', { lat: 34.6, lon: -94.1 })
+  if (work.work.value.kind === 'markerForm') work.work.value.form.choose('stands', 'groundBlind')
+  await expect(save()).rejects.toBe(refusal)
+  refusal = undefined
+  await save()
+  expect(await loadStored()).toBeUndefined()
+  work.finishDrawing({ ...fence, drawing: 'walk' })
+  await save()
+  expect([await loadStored(), forget.mock.calls.length]).toEqual([undefined, 1])
+  expect(storedAttempts).toEqual([['Ground blind'], ['Ground blind'], ['Line']])
+  work.dispose()
+})
+
+it.each([
+  ['refused', false],
+  ['unclear', true],
+] as const)(
+  'reloads the list when a form is closed after a save with the failure "%s": %s',
+  async (kind, isReloaded) => {
+    const { work, reload } = await openWork(() => Promise.reject(new AppFailure(kind, 'on purpose')))
+    work.placeMarker('map', { lat: 34.6, lon: -94.1 })
+    const { value } = work.work
+    if (value.kind !== 'markerForm') throw new Error('no form')
+    value.form.choose('stands', 'groundBlind')
+    await expect(value.form.save()).rejects.toThrow('on purpose')
+    expect([value.form.mayBeSaved, reload.mock.calls.length]).toEqual([isReloaded, 0])
+    work.close()
+    expect(reload).toHaveBeenCalledTimes(isReloaded ? 1 : 0)
+    work.dispose()
+  },
+)
+
+it('restores unsaved drawings, and deletes finished ones', async () => {
+  const keeper = new UnsavedMapObjectStore(store)
+  const [fail, nothing] = [() => Promise.reject(), async () => undefined]
+  const tools = { create: fail, update: fail, delete: nothing, findNewerVersion: nothing }
+  const form = new MapShapeFormBloc(tools, fence)
+  form.change({ name: 'Fence', subtype: 'fence' })
+  await keeper.save({ kind: 'tool', ...form.unsaved })
+  expect(await loadStored()).toEqual({ kind: 'tool', source: fence, draft: form.draft.value, attempts: [] })
+  await keeper.save({ kind: 'tool', ...new MapShapeFormBloc(tools, { ...form.tool, markerId: 'MapTools_1' }).unsaved })
+  expect(await loadStored()).toMatchObject({ source: { markerId: 'MapTools_1', shape: fence.shape } })
+
+  const drawing = { kind: 'drawing', drawing: 'line', points: fence.shape[0], isClosed: false } as const
+  await keeper.save(drawing)
+  expect(await loadStored()).toEqual(drawing)
+  await keeper.save(undefined)
+  expect(await loadStored()).toBeUndefined()
+})

@@ -1,0 +1,35 @@
+import { useCallback } from 'react'
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { useCheckPageIsOnTop, useDependency } from '../../../kernel/page_context'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { MapObjectDeletedElsewhereError, PhotoUploadError } from './marker_form_bloc'
+import { mapObjectTexts as texts } from './objects_texts'
+
+/**
+ * Returns a function that tells the user that an object wasn't saved. If another phone has changed or deleted the
+ * object, the function offers to save it as a new one, and returns true if the user accepts. If the user has opened
+ * another page in the meantime, the function only shows a message. The form then stays open on the map, and the user
+ * gets the offer when the next save fails.
+ */
+export function useMapObjectSaveErrorHandler(): (error: unknown, words: string) => Promise<boolean> {
+  const feedback = useDependency(Feedback)
+  const isOnTop = useCheckPageIsOnTop()
+  return useCallback(
+    async (error, message) => {
+      const isHere = isOnTop()
+      // On another page, the usual message that the phone is offline wouldn't tell the user what wasn't saved.
+      const options = { force: !isHere }
+      if (error instanceof MapObjectDeletedElsewhereError) {
+        if (isHere) return Boolean(await feedback.dialog(ConfirmationDialog, texts.saveAnew))
+        feedback.showFailure(error.cause, message, options)
+      } else if (error instanceof PhotoUploadError) {
+        feedback.showFailure(error.cause, texts.photosNotSent, options)
+      } else if (AppFailure.from(error).kind === 'unclear') {
+        feedback.showMessage(isHere ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })
+      } else feedback.showFailure(error, message, options)
+      return false
+    },
+    [feedback, isOnTop],
+  )
+}

@@ -1,0 +1,94 @@
+import { AppFailure } from '../../../kernel/failure'
+import { Feedback } from '../../../kernel/feedback'
+import { useDependency } from '../../../kernel/page_context'
+import { getMarkerCoordinates, type MarkerModel } from '../../../models/map_objects/marker_model'
+import { parseMarkerKind } from '../../../models/map_objects/marker_types'
+import { LocationWeatherDetails } from '../weather/location_weather_details'
+import { RainStationInfoWidget } from '../weather/rain_station_info_widget'
+import { MapObjectsUseCase } from './data/map_objects_use_case'
+import { DatePickerRow } from './date_time_rows'
+import { MapObjectEditorBloc } from './map_object_editor_bloc'
+import {
+  changeRainChartStartDay,
+  createDraftFromSavedMarker,
+  getMaxRainChartEndDate,
+  type RainChartDayRange,
+} from './marker_draft'
+import { isMapObjectNotFoundError } from './marker_form_bloc'
+import styles from './object_sheet.module.css'
+import { mapObjectTexts as texts } from './objects_texts'
+
+interface StationProps {
+  readonly marker: MarkerModel
+  readonly isShared: boolean
+}
+
+/** The weather at a weather station marker, or the rainfall at a rain station marker. */
+export function WeatherStationMarkerDetails({ marker, isShared }: StationProps) {
+  if (parseMarkerKind(marker.category).subtype !== 'weatherStation') return isShared ? null : <Rain marker={marker} />
+  return (
+    <div className={styles.bleed}>
+      <LocationWeatherDetails id={marker.markerId} point={getMarkerCoordinates(marker)} />
+    </div>
+  )
+}
+
+function Rain({ marker }: { readonly marker: MarkerModel }) {
+  const range = createDraftFromSavedMarker(marker).rain
+  const change = useChangeRange(marker)
+  const start = Temporal.PlainDate.from(range.start)
+  const end = Temporal.PlainDate.from(range.end)
+  return (
+    <div className={styles.bleed}>
+      <DatePickerRow
+        label={texts.rainFrom}
+        day={range.start}
+        onChange={day => void change(changeRainChartStartDay(range, day))}
+      />
+      <DatePickerRow
+        label={texts.rainTo}
+        day={range.end}
+        first={start}
+        last={getMaxRainChartEndDate(range.start)}
+        onChange={day => void change({ ...range, end: day })}
+      />
+      <RainStationInfoWidget point={getMarkerCoordinates(marker)} start={start} end={end} />
+    </div>
+  )
+}
+
+/**
+ * Returns a function that changes the period of a rain station's chart. The period is part of the marker, so the
+ * function saves the marker immediately.
+ */
+function useChangeRange(marker: MarkerModel): (range: RainChartDayRange) => Promise<void> {
+  const { markers } = useDependency(MapObjectsUseCase)
+  const work = useDependency(MapObjectEditorBloc)
+  const feedback = useDependency(Feedback)
+  return async ({ start, end }) => {
+    const rainStationInfo = { startDate: `${start}T00:00:00`, endDate: `${end}T00:00:00` }
+    const save = async () => {
+      try {
+        return await markers.update({ ...marker, rainStationInfo })
+      } catch (error) {
+        // If another phone has changed the marker in the meantime, loads the new version of the marker and changes the
+        // period there.
+        const newerVersion = isMapObjectNotFoundError(AppFailure.from(error))
+          ? await markers.findNewerVersion(marker)
+          : undefined
+        if (!newerVersion || newerVersion.markerId === marker.markerId) throw error
+        return markers.update({ ...newerVersion, rainStationInfo })
+      }
+    }
+    const saving = save().then(
+      saved => {
+        const { value } = work.work
+        if (value.kind === 'marker' && value.object.markerId === marker.markerId) work.openMarker(saved)
+      },
+      error => feedback.showFailure(error, texts.markerNotSaved),
+    )
+    // This promise rejects if the user stops waiting. The error can be ignored, since `saving` handles both success and
+    // failure.
+    await feedback.whileLoading(saving).catch(() => {})
+  }
+}

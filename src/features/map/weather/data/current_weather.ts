@@ -1,0 +1,48 @@
+import { getMillisecondsSince } from '../../../../kernel/clock'
+import type { WeatherCurrentModel, WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
+import { countDaysBetween } from '../../../../utils/periods'
+import { getDateAtWeatherLocation, getTodayAtWeatherLocation } from '../../../../widgets/weather/weather_formats'
+import type { WeatherDataContainer } from './weather_use_case'
+
+const hourMs = 3_600_000
+
+type Hours = readonly WeatherPeriodHourlyModel[]
+
+/** Removes the hours that are over. */
+export const removePastWeatherHours = (hours: Hours): Hours =>
+  hours.filter(({ datetime }) => datetime.epochMs > Date.now() - hourMs)
+
+/**
+ * Returns the current weather. Data that was loaded more than an hour ago, for example because there is no connection,
+ * also contains a forecast for the current hour. This is used instead of the old measurements.
+ */
+export function getCurrentWeather(weather: WeatherDataContainer): WeatherCurrentModel {
+  const { current, loadedAt } = weather
+  const hour =
+    getMillisecondsSince(loadedAt) < hourMs ? undefined : removePastWeatherHours(weather.hourlyByDay.flat())[0]
+  if (!hour) return current
+  const { datetime, tempF, feelsLikeF, windDirDeg, windDir, humidity, cloudCov, summary, icon } = hour
+  return {
+    ...current,
+    ...{ datetime, tempF, feelsLikeF, windDirDeg, windDir, humidity, cloudCov, summary, icon },
+    windSpeedMI: hour.windSpeedMi,
+    windGustMI: hour.windGustMi,
+    visibilityMI: hour.visibilityMi,
+    pressureIN: hour.pressureIn,
+  }
+}
+
+/** Removes past days and hours from weather data, which may have been loaded the day before. */
+export function removePastWeather(weather: WeatherDataContainer): WeatherDataContainer {
+  const daily = weather.daily.filter(
+    ({ datetime }) => countDaysBetween(getTodayAtWeatherLocation(datetime), getDateAtWeatherLocation(datetime)) >= 0,
+  )
+  const isNewDay = daily.length < weather.daily.length
+  const current = getCurrentWeather(weather)
+  return {
+    ...weather,
+    current: isNewDay ? { ...current, sunmoon: daily[0]?.sunmoon ?? current.sunmoon } : current,
+    daily,
+    hourlyByDay: weather.hourlyByDay.map(removePastWeatherHours),
+  }
+}

@@ -1,0 +1,100 @@
+import { useEffect } from 'react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { OnDemandUseCase } from '../../domain/devices/on_demand_use_case'
+import { PhotoOrVideoRequestBloc } from '../../domain/devices/photo_or_video_request_bloc'
+import { Feedback } from '../../kernel/feedback'
+import { useDependency, useRouter } from '../../kernel/page_context'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { hasPermission } from '../../models/camera/access_rights'
+import { modelFromCode } from '../../models/camera/camera_type'
+import { is360Camera, supportsOnDemand } from '../../models/camera/device_kind'
+import { isVideoRequest, type OnDemandType } from '../../models/camera/on_demand'
+import { isPhotoOrVideoRequestPending, isReadyForPhotoOrVideoRequest } from '../../models/camera/on_demand_rules'
+import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
+import { isPanoramic } from '../../models/gallery/panorama'
+import { Menu, MenuItem } from '../../widgets/frames/menu'
+import { OndemandPhoto } from '../../widgets/icons/assets/common'
+import { Button } from '../../widgets/touch/button'
+import { requestMediaOrOfferHigherLimit } from '../plans/plans_api'
+import { CurrentPanoramaZoneState } from './current_panorama_zone'
+import styles from './high_quality_request_status.module.css'
+import { panoramaRequestMenuTexts as texts } from './panorama_media_request_menu_texts'
+
+const zoneTypes = [
+  ['photoZone1', 'videoZone1'],
+  ['photoZone2', 'videoZone2'],
+  ['photoZone3', 'videoZone3'],
+  ['photoZone4', 'videoZone4'],
+  ['photoZone5', 'videoZone5'],
+  ['photoZone6', 'videoZone6'],
+] as const satisfies readonly (readonly OnDemandType[])[]
+
+/**
+ * A menu to request a new photo or video from the panorama's camera: of all zones, or only of the zone that is on the
+ * screen.
+ */
+export function PanoramaMediaRequestMenu({ item }: { readonly item: GalleryItemModel }) {
+  const { device, imageSource } = item
+  const model = modelFromCode(device?.deviceType?.model)
+  if (!device || imageSource !== 'device' || !isPanoramic(item) || !supportsOnDemand(model)) return null
+  if (!hasPermission(device, 'requestOnDemand')) return null
+  return <Requests item={item} id={device.physicalDeviceIdentifier} seesAllAround={is360Camera(model)} />
+}
+
+interface RequestsProps {
+  readonly item: GalleryItemModel
+  readonly id: string
+  readonly seesAllAround: boolean
+}
+
+function Requests({ item, id, seesAllAround }: RequestsProps) {
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const onDemand = useDependency(OnDemandUseCase)
+  const requests = useDependency(PhotoOrVideoRequestBloc)
+  const router = useRouter()
+  const view = useDependency(CurrentPanoramaZoneState)
+  const camera = useObservableValue(useDependency(LocalCamerasUseCase).cameras.records)?.find(
+    record => record.id === id,
+  )
+  const isSending = useObservableValue(requests.requestStates).get(id) === 'sending'
+  useObservableValue(view.zone)
+  useEffect(() => onDemand.watch(), [onDemand])
+
+  // Hide the menu while the camera accepts no requests for photos. The user can turn them on in the list of cameras.
+  if (camera?.onDemandState === 'off') return null
+  const zone = view.zoneOf(item)
+  const [photo, video] = zoneTypes[zone - 1] ?? zoneTypes[0]
+  const ask = (type: OnDemandType) => {
+    analytics.track('Gallery Media Detail_On Demand_Type', { 'On Demand Option Selected': type })
+    if (!camera) return
+    const itemType = isVideoRequest(type) ? 'odVideo' : 'odPhoto'
+    const isAtLimit = async (force?: boolean) => (await requests.request(camera, type, force)) !== undefined
+    void feedback.runIfConnected(
+      () => void requestMediaOrOfferHigherLimit(router, { camera, itemType, source: 'mediaDetailsPage' }, isAtLimit),
+    )
+  }
+  return (
+    <Menu
+      onOpen={() => analytics.track('Gallery Media Detail_On Demand')}
+      button={
+        <Button
+          look="outlined"
+          className={styles.action}
+          icon={OndemandPhoto}
+          isWorking={isSending || isPhotoOrVideoRequestPending(camera?.onDemandState)}
+          disabled={isSending || !isReadyForPhotoOrVideoRequest(camera?.onDemandState)}
+          {...getTestIdAttributes('mediaDetails_on_demand')}
+        >
+          {texts.onDemand}
+        </Button>
+      }
+    >
+      {seesAllAround && <MenuItem label={texts.photo360} onChoose={() => ask('photo360')} />}
+      <MenuItem label={texts.photoOfZone(zone)} onChoose={() => ask(photo)} />
+      <MenuItem label={texts.videoOfZone(zone)} onChoose={() => ask(video)} />
+    </Menu>
+  )
+}

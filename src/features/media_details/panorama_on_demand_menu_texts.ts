@@ -1,8 +1,0 @@
-import { defineTexts } from '../../kernel/texts'
-
-export const panoramaOnDemandMenuTexts = defineTexts({
-  onDemand: 'Capture now',
-  photo360: '360° photo',
-  photoOfZone: (zone: number) => `Photo of zone ${zone}`,
-  videoOfZone: (zone: number) => `Video of zone ${zone}`,
-})

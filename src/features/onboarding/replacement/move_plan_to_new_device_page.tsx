@@ -1,0 +1,237 @@
+import { Receipt } from 'lucide-react'
+import { useEffect, useState } from 'react'
+import { transferCameraPlan } from '../../../cloud/api_calls/plan_changes'
+import { CloudProvider } from '../../../cloud/cloud_provider'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { getLiveViewOffer } from '../../../domain/plans/live_view_status'
+import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
+import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
+import { getPlanPriceText } from '../../../domain/plans/price_texts'
+import { PurchaseAnalyticsReporterRegistry } from '../../../domain/plans/purchase_reporters'
+import { Feedback } from '../../../kernel/feedback'
+import { useDependency, useDisposable, useOnPageOpen, useRouter } from '../../../kernel/page_context'
+import type { PageProps } from '../../../kernel/route'
+import { useObservableValue } from '../../../kernel/state'
+import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
+import { supportsLiveView } from '../../../models/camera/device_kind'
+import { buildPlanCardModel } from '../../../models/plans/plan_card'
+import text from '../../../theme/text.module.css'
+import { formatBillingDate } from '../../../utils/billing_dates'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { PageFrame } from '../../../widgets/frames/page_frame'
+import { PaymentCard } from '../../../widgets/payment/payment_card'
+import { LoadableView } from '../../../widgets/states/loadable_view'
+import { LoadingView } from '../../../widgets/states/placeholder_and_loading_views'
+import { Button } from '../../../widgets/touch/button'
+import {
+  openLiveViewOffer,
+  openPlanChangePage,
+  openPlanChoice,
+  openUnlimitedPlanPromo,
+  type PlanChangeArgs,
+} from '../../plans/plans_api'
+import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
+import { type DeviceActivationArgs, deviceReplacementProgressRoute } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+import styles from '../setup/setup_page.module.css'
+import { usePageLoadFailureTracking } from '../use_page_load_failure_tracking'
+import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
+
+const texts = onboardingTexts.importPlan
+
+/** Returns the texts that ask whether to resume a plan on the new device if it's paused or about to pause. */
+const resumeQuestion = (plan: CameraPlanModel) => {
+  const { kind, day } = getPlanRenewalStatus(plan)
+  if (kind !== 'pauses') return texts.paused
+  return { ...texts.pausing, message: texts.pausing.message(day && formatBillingDate(day)) }
+}
+
+/** How to resume a plan that is paused or ending, by its status. */
+const resumeActions: Readonly<Record<string, PlanChangeArgs['action']>> = {
+  reactivation: 'reactivateSuspended',
+  suspendingActive: 'renew',
+  expiringActive: 'renew',
+}
+
+/** Lets the user move the plan of the old device to the new one. Then opens the page that moves the other data. */
+export default function MovePlanToNewDevicePage({ argument: { activation } }: PageProps<DeviceActivationArgs>) {
+  const { physicalDeviceIdentifier: newDevice, deviceName, model, replaced } = activation
+  const oldDevice = replaced?.physicalDeviceIdentifier ?? ''
+  const router = useRouter()
+  const feedback = useDependency(Feedback)
+  const cloud = useDependency(CloudProvider)
+  const cameras = useDependency(CamerasBloc)
+  const local = useDependency(LocalCamerasUseCase)
+  const plans = useDependency(DevicePlansStore)
+  const oldPlan = useObservableValue(plans.byDevice, all => all.get(oldDevice) ?? { status: 'loading' as const })
+  const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
+  useDisposable(get => get(PurchaseAnalyticsReporterRegistry).register(analytics))
+  useEffect(() => void plans.load(oldDevice), [plans, oldDevice])
+  useOnPageOpen(() => {
+    analytics.begin(activation)
+    analytics.track('Import Plan')
+  })
+  const [hasMoveFailed, setHasMoveFailed] = useState(false)
+  const failure = oldPlan.status === 'failed' ? 'Error' : hasMoveFailed ? 'Transfer Error' : undefined
+  usePageLoadFailureTracking(failure !== undefined, {
+    failed: () => failure && analytics.track(`Import Plan_${failure}`),
+    left: () => failure && analytics.track(`Import Plan_${failure}_Cancel`),
+  })
+  const oldName = local.cameras.find(oldDevice)?.name ?? replaced?.name ?? ''
+
+  /** Moves the plan to the new device. Resolves to whether that was successful. */
+  const movePlan = async () => {
+    setHasMoveFailed(false)
+    const transfer = async () => {
+      await cloud.send(transferCameraPlan(newDevice, oldDevice))
+      // The next steps use the cached plan, so update it first.
+      await Promise.all([cameras.refresh('after'), plans.load(newDevice, 'after')])
+    }
+    try {
+      await feedback.whileLoading(transfer(), texts.moving, { done: texts.moved, failed: texts.notMoved })
+      analytics.track('Import Plan_Success')
+      return true
+    } catch (error) {
+      setHasMoveFailed(true)
+      AppLogger.e('Failed to import plan', error)
+      feedback.showFailure(error, texts.notMoved)
+      return false
+    }
+  }
+  const continueTransfer = () => router.replace(deviceReplacementProgressRoute, { cameraId: newDevice })
+  /** Offers live view if the new device supports it and the plan doesn't include it. */
+  const offerLiveViewIfNew = async () => {
+    const camera = local.cameras.find(newDevice)
+    const { plan } = plans.of(newDevice).data ?? {}
+    if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
+    if (!getLiveViewOffer(plan, true)?.actions.includes('add')) return
+    await openLiveViewOffer(router, camera)
+  }
+  const open = async (action: PlanChangeArgs['action']) => {
+    const camera = local.cameras.find(newDevice)
+    if (camera) await openPlanChangePage(router, { camera, action })
+  }
+  const importPlan = async () => {
+    const old = oldPlan.data?.plan
+    const resumeAction = resumeActions[old?.cameraPlan?.status ?? '']
+    if (hasMoveFailed) analytics.track('Import Plan_Transfer Error_Try Again')
+    analytics.track('Import Plan_Confirm')
+    if (!(await movePlan())) return
+    const shouldResume = old && resumeAction && (await feedback.dialog(ConfirmationDialog, resumeQuestion(old)))
+    if (resumeAction && shouldResume) {
+      analytics.track(resumeAction === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
+      await open(resumeAction)
+      // With `reactivateSuspended`, the user chooses among all plans, and that page already offers live view.
+      if (resumeAction === 'renew') await offerLiveViewIfNew()
+    } else {
+      analytics.track(resumeAction ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')
+      if (resumeAction)
+        analytics.track(`Import Plan with ${resumeAction === 'renew' ? 'Suspended' : 'Suspension'} Completed`)
+      if (!resumeAction) await offerLiveViewIfNew()
+      feedback.showMessage(texts.moved, { type: 'successful' })
+    }
+    continueTransfer()
+  }
+  /**
+   * Lets the user choose another plan for the new device. The old plan is only moved once the user has chosen one, so
+   * nothing changes if they go back before.
+   */
+  const chooseOtherPlan = async (plan: CameraPlanModel | undefined) => {
+    if (!plan) analytics.track('Purchase Plan')
+    const camera = local.cameras.find(newDevice)
+    if (!camera) return feedback.showMessage(onboardingTexts.deviceFailed, { type: 'error' })
+    let hasMoved = false
+    const prepare = async () => {
+      if (hasMoved) return true
+      const { title, message } = texts.moveFirst[plan ? 'plan' : 'photos']
+      const question = { title, message: message(oldName, deviceName), action: texts.moveAction }
+      hasMoved = (await feedback.dialog(ConfirmationDialog, question)) === true && (await movePlan())
+      return hasMoved
+    }
+    // A paused plan isn't changed but started again, with any available plan.
+    const currentPlan = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan
+    const choice = { camera, action: plan ? 'update' : 'subscribe', activeCameraPlan: currentPlan, prepare } as const
+    const card =
+      currentPlan?.basicPlan &&
+      buildPlanCardModel(currentPlan.basicPlan, camera.modelName ?? '', currentPlan.cameraPlan?.duration)
+    // Remind users of the benefits of an unlimited plan before they leave it.
+    if (card && isUnlimitedPlan(card)) await openUnlimitedPlanPromo(router, { card, plans: choice })
+    else await openPlanChoice(router, choice)
+    if (hasMoved) continueTransfer()
+  }
+  const plan = oldPlan.data?.plan
+  return (
+    <PageFrame
+      title={texts.title}
+      bottom={
+        oldPlan.data && (
+          <>
+            {plan && (
+              <Button look="filled" onClick={() => void importPlan()}>
+                {texts.action}
+              </Button>
+            )}
+            {/* An unpaid plan can't be changed. */}
+            {plan?.cameraPlan?.status !== 'activeNotPaid' && (
+              <Button look={plan ? 'text' : 'filled'} onClick={() => void chooseOtherPlan(plan)}>
+                {plan ? texts.other : texts.choose}
+              </Button>
+            )}
+          </>
+        )
+      }
+    >
+      <LoadableView
+        value={oldPlan}
+        failed={texts.failed}
+        failedIcon={Receipt}
+        onRetry={() => {
+          analytics.track('Import Plan_Error_Try Again')
+          void plans.load(oldDevice)
+        }}
+        skeleton={<LoadingView />}
+      >
+        {({ plan }) => (
+          <div className={styles.page}>
+            <CameraSeriesIconWidget model={model} />
+            <p className={text.headlineSmall}>{deviceName}</p>
+            <section className={styles.plan}>
+              <h2 className={text.headlineSmall}>{plan?.basicPlan?.displayName ?? texts.none}</h2>
+              <p className={text.bodyMedium}>{texts.from(oldName)}</p>
+              {plan && (
+                <OldPlan plan={plan} category={local.cameras.find(oldDevice)?.modelName ?? activation.category} />
+              )}
+            </section>
+          </div>
+        )}
+      </LoadableView>
+    </PageFrame>
+  )
+}
+
+interface OldPlanProps {
+  readonly plan: CameraPlanModel
+  readonly category: string
+}
+
+/** Shows the price, status and payment card of the old plan. Moving the plan doesn't change them. */
+function OldPlan({ plan, category }: OldPlanProps) {
+  const price = getBillingPeriodPrice(plan, category)
+  const cost = price !== undefined && getPlanPriceText(plan, price)
+  const { kind, day } = getPlanRenewalStatus(plan)
+  const courseText = texts.course[kind]
+  const course = typeof courseText === 'string' ? courseText : day && courseText(formatBillingDate(day))
+  const card = plan.cameraPlan?.cardInfo
+  return (
+    <>
+      <p className={text.titleMedium}>
+        {[cost, hasLiveViewFeature(plan) && texts.withLiveView].filter(Boolean).join(', ')}
+      </p>
+      {course && <p className={text.bodyMedium}>{course}</p>}
+      {card && <PaymentCard card={card} />}
+    </>
+  )
+}

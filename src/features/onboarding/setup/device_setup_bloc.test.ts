@@ -1,0 +1,92 @@
+import { expect, test, vi } from 'vitest'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import { DependencyScope } from '../../../kernel/dependency_injection'
+import { Feedback } from '../../../kernel/feedback'
+import { OptimisticList } from '../../../kernel/optimistic_list'
+import { Router } from '../../../kernel/router'
+import { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { OnboardingRouter } from '../onboarding_router'
+import { DeviceSetupBloc } from './device_setup_bloc'
+
+const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
+
+interface Circumstances {
+  readonly opensMissingSteps?: boolean
+  readonly isOrdered?: boolean
+  readonly isPaused?: boolean
+}
+
+/** Creates a `DeviceSetupBloc` for a new device, with fake dependencies. */
+function open(more: object, { opensMissingSteps = false, isOrdered = false, isPaused = false }: Circumstances = {}) {
+  const cameras = new OptimisticList<AppCameraModel>(({ id }) => id)
+  cameras.setCached([AppCameraModel.parse({ ...record, ...more })])
+  const opened: string[] = []
+  const push = async ({ path }: { path: string }) => {
+    opened.push(path)
+    // Simulates a user who completes each step.
+    cameras.change('new', () => ({ lat: 45, lon: -90 }))
+    return 'done'
+  }
+  const dialog = vi.fn<(frame: unknown, question: { title: string }) => Promise<boolean | undefined>>()
+  const showMessage = vi.fn<(text: string) => void>()
+  const saveRecord = vi.fn(async () => ({ refused: [], isWaiting: true }))
+  const home = new DependencyScope('home', undefined, 'home')
+    .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
+    .bind(Router, () => ({ push }) as never)
+    .bind(Feedback, () => ({ dialog, showMessage, clearMessage: () => {} }) as never)
+    .bind(SettingsChanges, () => ({ saveRecord }) as never)
+    .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
+    .bind(PurchaseProcessor, () => ({ isPlanOrdered: () => isOrdered }) as never)
+    .bind(DevicePlansStore, () => ({ of: () => ({ data: { plan: isPaused ? {} : undefined } }) }) as never)
+    .bind(OnboardingRouter, () => ({ usesNewFlow: () => false }) as never)
+    .bind(DeviceOnboardingAnalyticsUseCase, () => ({ track: vi.fn() }) as never)
+  const bloc = new DeviceSetupBloc(type => home.get(type), { cameraId: 'new', opensMissingSteps })
+  const end = () => {
+    bloc.dispose()
+    home.dispose()
+  }
+  return { bloc, opened, dialog, showMessage, saveRecord, end }
+}
+
+test.each([
+  ['a new device', {}, ['/edit_location', '/onboard/subscription']],
+  ['a device with a location', { lat: 45, lon: -90 }, ['/onboard/subscription']],
+  ['a complete device', { lat: 45, lon: -90, hasSubscription: true }, []],
+] as const)('opens the missing steps for %s', async (_, more, expected) => {
+  const { bloc, opened, end } = open(more, { opensMissingSteps: true })
+  await Promise.all([bloc.begin(), bloc.begin()])
+  expect(opened).toEqual(expected)
+  end()
+})
+
+test.each([
+  ['no plan and no location', { isPlanKnown: true }, 'Finish without a plan?'],
+  ['no plan, and a model that needs no location', { isPlanKnown: true, model: 608 }, 'Finish without a plan?'],
+  ['no location', { isPlanKnown: true, hasSubscription: true }, 'Finish without a location?'],
+  ['plan and location', { isPlanKnown: true, hasSubscription: true, lat: 45, lon: -90 }, undefined],
+  ['an unconfirmed payment', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isOrdered: true }],
+  ['a paused plan', { isPlanKnown: true, lat: 45, lon: -90 }, undefined, { isPaused: true }],
+])(
+  'before the setup of a device with %s is finished, asks only if something is missing',
+  async (_, more, title, circumstances: Circumstances = {}) => {
+    const { bloc, dialog, end } = open(more, circumstances)
+    expect(await bloc.confirmFinish(['plan', 'place'])).toBe(title === undefined)
+    expect(dialog.mock.calls.map(([, question]) => question.title)).toEqual(title ? [title] : [])
+    end()
+  },
+)
+
+test('keeps a location on the phone if there is no connection', async () => {
+  const { bloc, saveRecord, showMessage, end } = open({})
+  await bloc.setToPhoneLocation()
+  expect(saveRecord).toHaveBeenCalledWith(expect.objectContaining({ id: 'new' }), {
+    coordinates: { lat: 46, lon: -91 },
+  })
+  expect(showMessage.mock.lastCall?.[0]).toContain('isn’t sent yet')
+  end()
+})

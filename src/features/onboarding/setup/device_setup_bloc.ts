@@ -1,0 +1,150 @@
+import { BehaviorSubject } from 'rxjs'
+import { AppLogger } from '../../../diagnostics/app_logger'
+import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { LocationUseCase } from '../../../domain/location/location_use_case'
+import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { PurchaseProcessor } from '../../../domain/plans/purchases'
+import type { GetDependency } from '../../../kernel/dependency_injection'
+import { Feedback } from '../../../kernel/feedback'
+import { Router } from '../../../kernel/router'
+import type { ObservableValue } from '../../../kernel/state'
+import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { Model } from '../../../models/camera/camera_type'
+import { deviceTypeOf } from '../../../models/camera/device_kind'
+import { avoidDefaultDeviceCoordinates, hasValidLocation } from '../../../models/location_coordinates'
+import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
+import { editDeviceLocationRoute } from '../../map/map_routes'
+import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
+import { OnboardingRouter } from '../onboarding_router'
+import { type DeviceSetupPageArgs, subscriptionRoute } from '../onboarding_routes'
+import { onboardingTexts } from '../onboarding_texts'
+
+const texts = onboardingTexts.setup
+
+type SetupStep = 'plan' | 'place'
+
+/** For these models, users can finish the setup without a location and aren't asked about it. */
+const modelsWithoutReminder = new Set<Model>([
+  ...([306, 402, 408, 409, 414, 423, 500, 502, 503, 508, 509, 510, 535, 560] as const),
+  ...([561, 600, 603, 608, 609, 610, 616, 660, 661, 700, 703, 705, 708] as const),
+])
+
+/** Opens the missing steps of the setup one after the other, until the user cancels one. */
+export class DeviceSetupBloc {
+  readonly #isPlacing = new BehaviorSubject(false)
+  #isLeading = false
+  #isClosed = false
+
+  constructor(
+    private readonly get: GetDependency,
+    private readonly args: DeviceSetupPageArgs,
+  ) {}
+
+  /** Whether the phone is determining its location. */
+  get isLocating(): ObservableValue<boolean> {
+    return this.#isPlacing
+  }
+
+  /** Opens the missing steps, but only the first time that it's called. */
+  async begin(): Promise<void> {
+    if (this.#isLeading || !this.args.opensMissingSteps) return
+    this.#isLeading = true
+    const camera = this.#camera
+    if (!camera) return
+    const steps: readonly SetupStep[] = this.get(OnboardingRouter).usesNewFlow(camera) ? ['plan'] : ['place', 'plan']
+    const missing = steps.filter(step => !(step === 'plan' ? camera.hasSubscription : hasValidLocation(camera)))
+    for (const step of missing) if (this.#isClosed || !(await this.openStep(step))) return
+  }
+
+  async openStep(step: SetupStep): Promise<boolean> {
+    const { cameraId } = this.args
+    const router = this.get(Router)
+    if (step === 'plan') return (await router.push(subscriptionRoute, { cameraId })) === 'done'
+    const camera = this.#camera
+    if (!camera) return false
+    const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
+    analytics.track('placing')
+    analytics.track('location')
+    await router.push(editDeviceLocationRoute, {
+      cameraId,
+      deviceModel: camera.model,
+      mode: 'onBoard',
+      currentPosition: hasValidLocation(camera) ? { lat: camera.lat ?? 0, lon: camera.lon ?? 0 } : undefined,
+      rotateAngle: camera.rotateAngle || undefined,
+      imei: camera.imei,
+      onStep: (step, more) => analytics.track(step, more),
+    })
+    // The location may have been saved even if the user has canceled a later step.
+    return this.#camera !== undefined && hasValidLocation(this.#camera)
+  }
+
+  /** If something is missing, asks whether to finish anyway. Resolves to whether the setup may be finished. */
+  async confirmFinish(needed: readonly SetupStep[]): Promise<boolean> {
+    const camera = this.#camera
+    if (!camera) return true
+    // `hasSubscription` is false if the plan is paused, so check the loaded plan, too.
+    const hasPlan = camera.hasSubscription || this.get(DevicePlansStore).of(camera.id).data?.plan !== undefined
+    const isOrdered = this.get(PurchaseProcessor).isPlanOrdered(camera.id)
+    const lacksPlan = needed.includes('plan') && camera.isPlanKnown && !hasPlan && !isOrdered
+    const lacksPlace = needed.includes('place') && !hasValidLocation(camera) && !modelsWithoutReminder.has(camera.model)
+    if (!lacksPlan && !lacksPlace) return true
+    const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
+    const confirm = (title: string, message: string, decline: string) =>
+      this.get(Feedback).dialog(ConfirmationDialog, { title, message, action: texts.finishAnyway, decline })
+    if (lacksPlan) {
+      const { alone, andPlace } = texts.withoutPlanMessage
+      const isSure = await confirm(texts.withoutPlan, lacksPlace ? andPlace : alone, texts.choosePlan)
+      if (isSure === false) void this.openStep('plan')
+      return isSure === true
+    }
+    analytics.track('placeAsked')
+    const isSure = await confirm(
+      texts.withoutPlace,
+      texts.withoutPlaceMessage[deviceTypeOf(camera.model)],
+      texts.placeOnMap,
+    )
+    if (isSure !== undefined) analytics.track(isSure ? 'placeDeclined' : 'placeWanted')
+    if (isSure === false) void this.openStep('place')
+    return isSure === true
+  }
+
+  /**
+   * Sets the device's location to that of the phone. This is quicker than using the map, and works if the map can't be
+   * loaded.
+   */
+  async setToPhoneLocation(): Promise<void> {
+    const feedback = this.get(Feedback)
+    const location = this.get(LocationUseCase)
+    feedback.clearMessage()
+    this.#isPlacing.next(true)
+    try {
+      const coordinates = await location.getCurrentLocation()
+      if (!coordinates) {
+        const isDenied = location.status.value === 'permissionDenied'
+        feedback.showMessage(isDenied ? texts.positionDenied : texts.noPosition, { type: 'error', staticText: true })
+        return
+      }
+      const camera = this.#camera
+      if (!camera) return
+      // There is often no connection near the device. In that case, the phone stores the change and sends it later.
+      const change = { coordinates: avoidDefaultDeviceCoordinates({ lat: coordinates.lat, lon: coordinates.lon }) }
+      const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, change)
+      if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
+      else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })
+    } catch (error) {
+      AppLogger.d(`Failed to set the device's location: ${error}`)
+      feedback.showFailure(error, texts.notPlaced)
+    } finally {
+      if (!this.#isClosed) this.#isPlacing.next(false)
+    }
+  }
+
+  dispose(): void {
+    this.#isClosed = true
+  }
+
+  get #camera(): AppCameraModel | undefined {
+    return this.get(LocalCamerasUseCase).cameras.find(this.args.cameraId)
+  }
+}

@@ -1,0 +1,54 @@
+import { useDependency } from '../../kernel/page_context'
+import { validateAll } from '../../utils/text_field_validator'
+import { TextField } from '../../widgets/fields/text_field'
+import styles from './fields.module.css'
+import { SettingsBloc } from './settings_bloc'
+import { settingsTexts as texts } from './settings_texts'
+import { useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
+import { removeFocusOnEnterKey, useTextFieldState } from './use_text_field_state'
+
+const errorTexts: Readonly<Record<string, string>> = {
+  validatorNonEmpty: texts.nameEmpty,
+  validatorCameraName: texts.nameRules,
+}
+
+/**
+ * The device's name, saved when the user leaves the field. It's printed on each photo, so only characters that the device
+ * supports are allowed.
+ */
+export function DeviceNameField() {
+  const bloc = useDependency(SettingsBloc)
+  const { camera, device, canChange } = useDeviceSettingsContext()
+  const { text, type, error, refuse, save, isSaving } = useTextFieldState(camera.name)
+  const unsent = useUnsentDeviceChangeHint('name')
+  const { maxNameLength } = device.factory
+
+  const saveIfChanged = () => {
+    const name = text.trim()
+    if (name === camera.name) return type(camera.name)
+    const reason = validateAll(['nonEmpty', 'cameraName'], name)
+    if (reason) return refuse(errorTexts[reason])
+    type(name)
+    void save(bloc.saveRecord({ name }))
+  }
+  return (
+    <div className={styles.field}>
+      <TextField
+        label={texts.name}
+        value={text}
+        onValue={typed => type(typed.toUpperCase())}
+        onBlur={saveIfChanged}
+        onKeyDown={removeFocusOnEnterKey}
+        error={error}
+        help={unsent}
+        maxLength={maxNameLength}
+        readOnly={isSaving || !canChange}
+        autoCapitalize="characters"
+        autoComplete="off"
+        spellCheck={false}
+        enterKeyHint="done"
+        data-testid="settings_device_name"
+      />
+    </div>
+  )
+}

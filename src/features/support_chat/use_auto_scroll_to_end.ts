@@ -1,0 +1,77 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+
+const endTolerancePx = 24
+/**
+ * Tells the user's scrolling from that of the browser. A scroll event counts as the user's if it comes within this time
+ * after a touch, a turn of the wheel or a key press, or after another scroll event by the user.
+ */
+const userScrollMs = 300
+const userInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const
+
+/**
+ * Keeps the end of a growing list in view until the user scrolls up. Ignores scrolling by the browser itself, which
+ * happens when the content gets shorter and during a smooth scroll to new messages.
+ */
+export function useAutoScrollToEnd(scroller: RefObject<HTMLElement | null>, count: number): void {
+  const isAtEnd = useRef(true)
+  const previousCount = useRef(count)
+
+  useLayoutEffect(() => {
+    const view = scroller.current
+    const content = view?.firstElementChild
+    if (!view || !content) return
+    let lastPx = 0
+    let heightPx = 0
+    const savePosition = () => {
+      lastPx = view.scrollTop
+      heightPx = view.scrollHeight - view.clientHeight
+    }
+    const scrollToEnd = () => {
+      view.scrollTop = view.scrollHeight
+      savePosition()
+    }
+    let userInputAtMs = Number.NEGATIVE_INFINITY
+    const saveInputTime = () => {
+      userInputAtMs = performance.now()
+    }
+    const onScroll = () => {
+      // Ignore scroll events caused by `scrollToEnd`: they say nothing about what the user wants to see.
+      if (view.scrollTop === lastPx) return
+      const isUp = view.scrollTop < lastPx
+      const previousHeightPx = heightPx
+      savePosition()
+      const isByUser = performance.now() - userInputAtMs < userScrollMs
+      if (isByUser) saveInputTime()
+      if (heightPx - lastPx < endTolerancePx) isAtEnd.current = true
+      // The user has scrolled up, so stop keeping the end in view. If the height is unchanged, only the user can have
+      // scrolled.
+      else if (isUp && (isByUser || heightPx === previousHeightPx)) isAtEnd.current = false
+      else if (isUp && isAtEnd.current) scrollToEnd()
+    }
+    const resizeObserver = new ResizeObserver(() => {
+      if (isAtEnd.current) scrollToEnd()
+    })
+    resizeObserver.observe(content)
+    resizeObserver.observe(view)
+    view.addEventListener('scroll', onScroll, { passive: true })
+    for (const type of userInputs) view.addEventListener(type, saveInputTime, { passive: true })
+    return () => {
+      resizeObserver.disconnect()
+      view.removeEventListener('scroll', onScroll)
+      for (const type of userInputs) view.removeEventListener(type, saveInputTime)
+    }
+  }, [scroller])
+
+  useEffect(() => {
+    const view = scroller.current
+    const isNew = count > previousCount.current
+    previousCount.current = count
+    if (!view || !isNew || isAtEnd.current) return
+    isAtEnd.current = true
+    // Jump close to the end first, so that only the last screen is scrolled smoothly.
+    const endPx = view.scrollHeight - view.clientHeight
+    view.scrollTop = Math.max(view.scrollTop, endPx - view.clientHeight)
+    const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+    view.scrollTo({ top: endPx, behavior: prefersReducedMotion ? 'instant' : 'smooth' })
+  }, [scroller, count])
+}

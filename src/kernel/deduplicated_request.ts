@@ -1,0 +1,58 @@
+import { getMillisecondsSince } from './clock'
+
+/**
+ * Time within which a failed request isn't repeated, since several components may request the same data when a page
+ * opens.
+ */
+const sameVisitMs = 3000
+
+interface Run {
+  readonly startedAt: number
+  readonly abort: AbortController
+  readonly ended: Promise<void>
+  state: 'running' | 'ready' | 'failed'
+}
+
+/**
+ * One request shared by all callers, with the age of its result. Never rejects: `load` has to handle errors itself and
+ * only resolves to whether it succeeded.
+ */
+export class DeduplicatedRequest {
+  #latest: Run | undefined
+
+  constructor(
+    private readonly load: (signal: AbortSignal) => Promise<'ready' | 'failed'>,
+    /** A request that has been running for longer isn't joined any more: the next call starts a new one. */
+    private readonly joinLimitMs = Number.POSITIVE_INFINITY,
+  ) {}
+
+  /**
+   * Starts the request, or joins the one in flight. Pass `after` when you have just changed the data: this always
+   * starts a new request. It replaces the one in flight, also for callers that already wait for that one.
+   */
+  run(when: 'joining' | 'after' = 'joining'): Promise<void> {
+    const previous = this.#latest
+    const canJoin = previous?.state === 'running' && getMillisecondsSince(previous.startedAt) < this.joinLimitMs
+    if (previous && canJoin && when === 'joining') return previous.ended
+    const abort = new AbortController()
+    const ended = this.load(abort.signal).then(state => {
+      run.state = state
+      return this.#latest === run ? undefined : this.#latest?.ended
+    })
+    const run: Run = { startedAt: Date.now(), abort, ended, state: 'running' }
+    this.#latest = run
+    previous?.abort.abort()
+    return ended
+  }
+
+  /** Whether the last request started less than `forMs` ago. A failed one only counts for a moment. */
+  isFresh(forMs: number): boolean {
+    if (!this.#latest) return false
+    const { state, startedAt } = this.#latest
+    return getMillisecondsSince(startedAt) < (state === 'failed' ? sameVisitMs : forMs)
+  }
+
+  dispose(): void {
+    this.#latest?.abort.abort()
+  }
+}

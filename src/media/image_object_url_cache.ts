@@ -1,0 +1,87 @@
+import { provideInAppScope } from '../kernel/dependency_injection'
+import { ClearCacheUseCase } from '../storage/clear_cache_use_case'
+import { ObjectUrlCreator } from './object_url_creator'
+
+interface Shown {
+  readonly url: string
+  readonly bytes: number
+  users: number
+}
+
+/** The maximum size of unused images to keep in memory: hundreds of thumbnails or a few large photos. */
+const mostUnusedBytes = 24 * 1024 * 1024
+
+/**
+ * Object URLs of the displayed images, with reference counts. Unused ones are kept for a while, so that images appear at
+ * once when the user scrolls back, and then revoked to free their memory.
+ */
+export class ImageObjectUrlCache {
+  static readonly provided = provideInAppScope(get => {
+    const urls = new ImageObjectUrlCache(get(ObjectUrlCreator))
+    get(ClearCacheUseCase).register('shown pictures', () => urls.clear())
+    return urls
+  })
+
+  readonly #shown = new Map<string, Shown>()
+  /** Keys of images that aren't displayed any more. The least recently used ones come first and are dropped first. */
+  readonly #unused = new Set<string>()
+  #unusedBytes = 0
+
+  constructor(private readonly addresses: Pick<ObjectUrlCreator, 'make' | 'drop'>) {}
+
+  /** Whether the image already has a URL, so that it can be displayed without loading. */
+  has(key: string): boolean {
+    return this.#shown.has(key)
+  }
+
+  /** Returns the image's URL if there is one. Call `release` when it's no longer shown. */
+  attach(key: string): string | undefined {
+    const entry = this.#shown.get(key)
+    if (!entry) return undefined
+    entry.users++
+    if (this.#unused.delete(key)) this.#unusedBytes -= entry.bytes
+    return entry.url
+  }
+
+  /** Like `attach`, for an image that has just been loaded. */
+  async add(key: string, picture: Blob): Promise<string> {
+    const existing = this.attach(key)
+    if (existing) return existing
+    const url = await this.addresses.make(picture)
+    const other = this.attach(key)
+    if (other) this.addresses.drop(url)
+    else this.#shown.set(key, { url, bytes: picture.size, users: 1 })
+    return other ?? url
+  }
+
+  release(key: string): void {
+    const known = this.#shown.get(key)
+    if (!known) return
+    known.users--
+    if (known.users > 0) return
+    this.#unused.add(key)
+    this.#unusedBytes += known.bytes
+    for (const oldest of this.#unused) {
+      if (this.#unusedBytes <= mostUnusedBytes) break
+      this.#drop(oldest)
+    }
+  }
+
+  /** Drops the URL of a broken image. */
+  forget(key: string): void {
+    this.#drop(key)
+  }
+
+  /** Revokes all URLs, even those in use: an image that has been rendered no longer needs its URL. */
+  clear(): void {
+    for (const key of [...this.#shown.keys()]) this.#drop(key)
+  }
+
+  #drop(key: string): void {
+    const known = this.#shown.get(key)
+    if (!known) return
+    this.addresses.drop(known.url)
+    this.#shown.delete(key)
+    if (this.#unused.delete(key)) this.#unusedBytes -= known.bytes
+  }
+}

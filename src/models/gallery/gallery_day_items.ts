@@ -1,0 +1,26 @@
+import type { GalleryItemModel } from './gallery_item_model'
+
+/** Photos and videos of one day. */
+export interface GalleryDayItems {
+  readonly date: Temporal.PlainDate
+  readonly items: readonly GalleryItemModel[]
+}
+
+/**
+ * Groups items by day, in the order of the list. The day is that of the camera's local time. Items without a capture time
+ * use the upload time, or the day of the previous item.
+ */
+export function groupItemsByDate(items: readonly GalleryItemModel[]): GalleryDayItems[] {
+  const days = new Map<string, GalleryItemModel[]>()
+  let day = Temporal.Now.plainDateISO().toString()
+  for (const item of items) {
+    // The string begins with the camera's local date. Lists are long, so it's parsed only once for each day.
+    day = dayOf(item.createdDateTime) ?? dayOf(item.uploadedTime) ?? day
+    const known = days.get(day)
+    if (known) known.push(item)
+    else days.set(day, [item])
+  }
+  return [...days].map(([day, dayItems]) => ({ date: Temporal.PlainDate.from(day), items: dayItems }))
+}
+
+const dayOf = (time: string | undefined): string | undefined => time?.match(/^\d{4}-\d\d-\d\d(?=T)/)?.[0]

@@ -1,0 +1,75 @@
+import { Observable } from 'rxjs'
+import { provideInAppScope } from '../kernel/dependency_injection'
+import type { LocationCoordinates } from '../models/location_coordinates'
+
+export interface PhonePosition extends LocationCoordinates {
+  /** Possible error in meters. */
+  readonly accuracy: number
+}
+
+/** `denied`: the user doesn't allow it. `unavailable`: location is switched off or unknown. `late`: it took too long. */
+export type PhonePositionFailure = 'denied' | 'unavailable' | 'late'
+
+interface PositionOptions {
+  /** Whether to use GPS, which costs battery. Otherwise the phone estimates its position from nearby networks. */
+  readonly isExact: boolean
+  readonly timeoutMs?: number
+}
+
+const failures: Readonly<Record<number, PhonePositionFailure>> = { 1: 'denied', 2: 'unavailable', 3: 'late' }
+
+/** The phone's position. The first request makes the phone ask for permission: only call this for an action of the user. */
+export class PhonePositionSensor {
+  static readonly provided = provideInAppScope(() => new PhonePositionSensor(globalThis.navigator))
+
+  constructor(private readonly phone: Pick<Navigator, 'geolocation' | 'permissions'>) {}
+
+  /** Whether the position is available without asking the user. False if the browser can't tell. */
+  async isAllowed(): Promise<boolean> {
+    try {
+      return (await this.phone.permissions.query({ name: 'geolocation' })).state === 'granted'
+    } catch {
+      return false
+    }
+  }
+
+  /** Rejects with a `PhonePositionFailure`. */
+  async current({ isExact, timeoutMs = 30_000 }: PositionOptions): Promise<PhonePosition> {
+    // The browser's own timeout only starts after the user has answered the permission request.
+    const late = new Promise<never>((_, reject) => setTimeout(() => reject('late'), 2 * timeoutMs))
+    const asked = new Promise<PhonePosition>((resolve, reject) => {
+      if (!this.phone.geolocation) return reject('unavailable')
+      this.phone.geolocation.getCurrentPosition(
+        position => resolve(toPosition(position)),
+        ({ code }) => reject(failures[code] ?? 'unavailable'),
+        { enableHighAccuracy: isExact, timeout: timeoutMs, maximumAge: 10_000 },
+      )
+    })
+    return Promise.race([asked, late])
+  }
+
+  /**
+   * Emits the position whenever it changes. If the GPS signal is lost, this only calls `onFailure`, and goes on when
+   * the signal is back.
+   */
+  watch({ isExact }: PositionOptions, onFailure?: (failure: PhonePositionFailure) => void): Observable<PhonePosition> {
+    return new Observable(subscriber => {
+      const id = this.phone.geolocation?.watchPosition(
+        position => subscriber.next(toPosition(position)),
+        ({ code }) => {
+          const failure = failures[code] ?? 'unavailable'
+          onFailure?.(failure)
+          if (failure === 'denied') subscriber.complete()
+        },
+        { enableHighAccuracy: isExact, maximumAge: 10_000 },
+      )
+      return () => id !== undefined && this.phone.geolocation.clearWatch(id)
+    })
+  }
+}
+
+const toPosition = ({ coords: { latitude, longitude, accuracy } }: GeolocationPosition): PhonePosition => ({
+  lat: latitude,
+  lon: longitude,
+  accuracy,
+})

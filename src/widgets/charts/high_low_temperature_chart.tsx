@@ -1,0 +1,143 @@
+import { maxIndex, minIndex } from 'd3-array'
+import { useMemo } from 'react'
+import { chartColors } from './chart_colors'
+import { ChartFrame } from './chart_frame'
+import {
+  type ChartPoint,
+  createChartLineSvgPaths,
+  getVerticalPositionOfValue,
+  getVerticalPositionOnCurve,
+  pointPositions,
+  splitChartLineAtGaps,
+} from './chart_geometry'
+import { ChartLines } from './chart_lines'
+import {
+  type AxisLabelFormatter,
+  type AxisRange,
+  type ChartSeriesValues,
+  formatWholeNumberAxisLabel,
+} from './chart_scale'
+import { chartTexts } from './chart_texts'
+import type { XAxisPoint } from './x_axis_points'
+
+interface DayExtremes {
+  readonly high: number | undefined
+  readonly low: number | undefined
+}
+
+interface HighLowChartProps {
+  readonly title: string
+  readonly places: readonly XAxisPoint[]
+  /** The hourly temperatures. */
+  readonly values: ChartSeriesValues
+  /** High and low of each day. All days have the same number of hourly values. */
+  readonly days: readonly DayExtremes[]
+  /** High and low of the day before the first one. The lines start at these values. */
+  readonly dayBefore?: DayExtremes
+  readonly range: AxisRange
+  readonly format: (value: number) => string
+  readonly unit: string
+  readonly axisText?: AxisLabelFormatter
+}
+
+/**
+ * Hourly temperatures of some days, between a line through the daily highs and one through the daily lows. These lines have
+ * their points at the warmest and the coldest hour of each day.
+ */
+export function HighLowTemperatureChart(props: HighLowChartProps) {
+  const { title, places, values, days, dayBefore, range, format, unit, axisText = formatWholeNumberAxisLabel } = props
+  const positions = useMemo(() => pointPositions(places.length), [places.length])
+  const hoursPerDay = places.length / days.length
+
+  const highs = useMemo(
+    () => extremeSpots(values, positions, days, dayBefore, 'high', range),
+    [values, positions, days, dayBefore, range],
+  )
+  const lows = useMemo(
+    () => extremeSpots(values, positions, days, dayBefore, 'low', range),
+    [values, positions, days, dayBefore, range],
+  )
+  const lines = useMemo(
+    () => [
+      { color: chartColors.second, ...createChartLineSvgPaths(highs) },
+      { color: chartColors.main, ...createChartLineSvgPaths(splitChartLineAtGaps(values, positions, range)) },
+      { color: chartColors.third, ...createChartLineSvgPaths(lows) },
+    ],
+    [highs, lows, values, positions, range],
+  )
+  const readingsAt = (place: number) => {
+    const day = days[Math.floor(place / hoursPerDay)]
+    const x = positions[place] ?? 0
+    const reading = (name: string, color: string, value: number | undefined, y: number | undefined) => ({
+      name,
+      color,
+      text: value === undefined ? undefined : format(value),
+      y: value === undefined ? undefined : y,
+    })
+    const value = values[place]
+    return [
+      reading(
+        chartTexts.average,
+        chartColors.main,
+        value,
+        value === undefined ? undefined : getVerticalPositionOfValue(value, range),
+      ),
+      reading(chartTexts.high, chartColors.second, day?.high, heightAt(highs, x)),
+      reading(chartTexts.low, chartColors.third, day?.low, heightAt(lows, x)),
+    ]
+  }
+  return (
+    <ChartFrame
+      title={title}
+      places={places}
+      positions={positions}
+      range={range}
+      axisText={axisText}
+      unit={unit}
+      hasData={values.some(value => value !== undefined)}
+      legend={[
+        { name: chartTexts.high, color: chartColors.second },
+        { name: chartTexts.average, color: chartColors.main },
+        { name: chartTexts.low, color: chartColors.third },
+      ]}
+      readingsAt={readingsAt}
+    >
+      <ChartLines lines={lines} />
+    </ChartFrame>
+  )
+}
+
+function extremeSpots(
+  values: ChartSeriesValues,
+  positions: readonly number[],
+  days: readonly DayExtremes[],
+  dayBefore: DayExtremes | undefined,
+  kind: keyof DayExtremes,
+  range: AxisRange,
+): readonly ChartPoint[][] {
+  const hoursPerDay = positions.length / days.length
+  const extremeIndex = kind === 'high' ? maxIndex : minIndex
+  const corners = days.map((_, day) => {
+    const from = Math.round(day * hoursPerDay)
+    const extremeHour = extremeIndex(values.slice(from, Math.round((day + 1) * hoursPerDay)), value => value)
+    // Places the point at noon if the day has no hourly values.
+    return positions[from + (extremeHour < 0 ? Math.floor(hoursPerDay / 2) : extremeHour)] ?? 50
+  })
+  const first = positions[0] ?? 0
+  const end = positions.at(-1) ?? 100
+  const dailyValues = days.map(day => day[kind])
+  // Extends the lines to both edges of the chart.
+  const stretches = splitChartLineAtGaps(
+    [dayBefore?.[kind] ?? dailyValues[0], ...dailyValues, dailyValues.at(-1)],
+    [first, ...corners, end],
+    range,
+  )
+  return stretches.map(spots => spots.filter((spot, at) => spot.x !== spots[at + 1]?.x))
+}
+
+function heightAt(stretches: readonly ChartPoint[][], x: number): number | undefined {
+  for (const spots of stretches) {
+    const height = getVerticalPositionOnCurve(spots, x)
+    if (height !== undefined) return height
+  }
+}

@@ -1,0 +1,15 @@
+import { defineTexts } from '../../kernel/texts'
+
+/** Labels for the zone selector and the other controls in this folder, mostly for screen readers. */
+export const graphicalControlTexts = defineTexts({
+  zone: (label: string) => `Zone ${label}`,
+  direction: 'Direction',
+  degrees: (degrees: number) => `${degrees}°`,
+  pageOf: (page: number, count: number) => `Page ${page} of ${count}`,
+  sectionOf: (section: number, count: number) => `Section ${section} of ${count}`,
+  north: 'N',
+  more: (count: number) => ` + ${count}`,
+})
+
+/** The compass points, clockwise from north. */
+export const compassPoints = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const

@@ -1,0 +1,64 @@
+import { useState } from 'react'
+import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { reportError } from '../../kernel/error_reporting'
+import { AppFailure } from '../../kernel/failure'
+import { Feedback, getUnknownChangeOutcomeMessage } from '../../kernel/feedback'
+import { useCheckPageIsOnTop, useDependency } from '../../kernel/page_context'
+import { settingRowTexts as texts } from './setting_row_texts'
+
+export interface SettingChangeHandlers<T> {
+  /** Saves the new value. Must resolve once the row's `value` has changed, and reject if it stays the same. */
+  readonly onChange: (value: T) => Promise<unknown>
+  /** Returns an error message for a failed change. By default, the row says that the change wasn't saved. */
+  readonly explain?: ((failure: AppFailure) => string | undefined) | undefined
+  /** Returns the message for users who have left the page when the change fails. It has to name what wasn't saved. */
+  readonly explainLate?: ((failure: AppFailure) => string) | undefined
+}
+
+interface Change<T> {
+  /** The new value while it is being saved, else the current one. */
+  readonly shown: T
+  readonly isWaiting: boolean
+  /** Error message if the last change failed. */
+  readonly errorMessage: string | undefined
+  readonly change: (value: T) => Promise<void>
+}
+
+/**
+ * Optimistic update of a setting: shows the new value immediately, and the previous one again if saving fails. Ignores
+ * further changes while one is being saved.
+ */
+export function useOptimisticSettingChange<T>(
+  value: T,
+  { onChange, explain, explainLate }: SettingChangeHandlers<NonNullable<T>>,
+): Change<T> {
+  const { networkStatus } = useDependency(ConnectivityUseCase)
+  const feedback = useDependency(Feedback)
+  const isOnTop = useCheckPageIsOnTop()
+  const [chosen, setChosen] = useState<{ readonly value: T }>()
+  const [errorMessage, setRefusal] = useState<string>()
+
+  const errorMessageOf = (error: unknown): string | undefined => {
+    const failure = AppFailure.from(error)
+    if (failure.kind === 'cancelled') return undefined
+    if (failure.kind === 'unexpected') reportError('saving a setting', error)
+    if (failure.kind === 'unclear') return getUnknownChangeOutcomeMessage(failure)
+    return explain?.(failure) ?? (networkStatus.value ? texts.notSaved : texts.notSavedOffline)
+  }
+  const change = async (next: T) => {
+    if (chosen || next === undefined || next === null) return
+    setChosen({ value: next })
+    setRefusal(undefined)
+    try {
+      await onChange(next)
+    } catch (error) {
+      setRefusal(errorMessageOf(error))
+      const failure = AppFailure.from(error)
+      if (explainLate && failure.kind !== 'cancelled' && !isOnTop()) {
+        feedback.showMessage(explainLate(failure), { type: 'error', force: true })
+      }
+    }
+    setChosen(undefined)
+  }
+  return { shown: chosen ? chosen.value : value, isWaiting: chosen !== undefined, errorMessage, change }
+}
