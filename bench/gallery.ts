@@ -56,7 +56,7 @@ function watchFrames(): void {
   requestAnimationFrame(checkFrame)
 }
 
-/** Scrolls at the speed of a flick, past the given number of tiles, three in a row. */
+/** Scrolls past the given number of tiles, as fast as after a flick of the finger. Each row has three tiles. */
 async function scrollTo({ page, cdp }: Phone, tiles: number): Promise<void> {
   const heightPx = await page
     .locator(tile)

@@ -38,7 +38,7 @@ test('selects an hour of the forecast by swiping, and keeps the peak date if a c
   await page.getByRole('button', { name: 'Save' }).tap()
   await expect(page.getByText('The forecast still uses the old one')).toBeVisible()
   await cloud.mend()
-  // The selected hour is still the same after visiting another page.
+  // After visiting another page, the selection hasn't gone back to the hour that was selected at first (`label`).
   await expect(selectedHour).not.toHaveAttribute('aria-label', label)
   await peak.tap()
   await expect(page.getByRole('dialog')).not.toContainText('November')

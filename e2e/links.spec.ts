@@ -163,7 +163,7 @@ test('opens a tapped notification’s photo in the open window, or in a new one'
       const { serviceWorker } = navigator
       return (await (await serviceWorker.ready).getNotifications()).map(({ title, body }) => `${title}: ${body}`)
     })
-  // A service worker that is just starting may miss a message.
+  // Repeat this until both notifications appear, since a service worker that is just starting may miss a message.
   await expect(async () => {
     for (const data of ['A buck at the creek', JSON.stringify({ title: 'New photo', body: 'Cabin Trail', link })]) {
       await devTools.send('ServiceWorker.deliverPushMessage', { origin, registrationId, data })

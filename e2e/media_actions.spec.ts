@@ -97,7 +97,7 @@ test('turns a panorama by touch, requests a new photo of a zone and opens the fu
   await expect(strip(1)).toBeVisible()
   const position = await title(page).innerText()
 
-  // Requests a new photo of the zone that the user is looking at.
+  // Request a new photo of the direction that this part of the panorama shows.
   await page.getByTestId('mediaDetails_on_demand').tap()
   await page.getByRole('menuitem', { name: 'Photo of zone 1' }).tap()
   await expect(page.getByTestId('deviceList_onDemand_state')).toHaveText('Waiting for the camera')

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 
-/** The native app around the web view, which passes links to the app. */
+/** The native app in whose web view the web app runs. It calls `onCall` to send a message, such as an opened link. */
 interface NativeApp {
   readonly onCall: (method: string, argument: string) => void
 }

@@ -97,8 +97,8 @@ test('activates and starts a camera exactly once despite errors, and continues t
   await typeNumber(page, '860000000000101')
   await expect.poll(async () => (await cloud.onboarding()).activations.length, { timeout: 20_000 }).toBe(1)
   await page.reload()
-  // A user who doesn't want to erase the memory card can cancel: the SIM card is active, and nothing is erased, neither on
-  // leaving nor on returning.
+  // The setup asks whether the camera may erase its memory card. The first time, the user cancels and goes back, and
+  // nothing may be erased. The second time, the user agrees, and the setup continues.
   for (const answer of ['Cancel', 'Erase']) {
     await card(page, 'Scout Dark').getByRole('button', { name: 'Finish setup: Scout Dark' }).tap()
     expect((await cloud.onboarding()).starts).toEqual([])
@@ -131,7 +131,8 @@ test('activates and starts a camera exactly once despite errors, and continues t
   // Going back from the list of all plans returns to the suggested plan.
   await expect(heading(page, 'Unlimited +')).toBeVisible()
 
-  // A user who doesn't wait for the bank isn't offered the same plan again.
+  // The user leaves the purchase while the bank is still checking the payment. The app then shows that it's waiting
+  // for the bank, and doesn't offer the plan again.
   await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line: 'wait' })
   await press(page, 'Next')
   await page.getByRole('checkbox').check()

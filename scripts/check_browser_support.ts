@@ -1,5 +1,5 @@
-// Checks that the built app, including its packages, uses no browser API that the oldest supported browsers lack and that
-// isn't polyfilled.
+// Checks that the built app, including its packages, runs in the oldest supported browsers: each browser API that it
+// needs must exist there or be polyfilled.
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -14,7 +14,7 @@ const optionalApis = [
   'OffscreenCanvas',
   'VideoFrame',
 ]
-/** The WebCodecs APIs, which the app uses to write videos, are optional as well. */
+/** Names of the WebCodecs APIs, with which the app writes videos. They are optional, like `optionalApis`. */
 const webCodecs = /^(Encoded)?(Audio|Video)(Data|Decoder|Encoder|Chunk)\b/
 
 const compatFile = fileURLToPath(import.meta.resolve('@mdn/browser-compat-data'))

@@ -42,7 +42,7 @@ export function initialChunkGroups() {
     ...groups,
     // One chunk for all other icons. Otherwise each set of pages that shares some icons would get its own chunk.
     { name: 'icons', test: isIcon },
-    // Likewise one chunk for modules that at least ten pages share.
+    // One chunk for all modules that at least ten pages share.
     { name: 'common', minShareCount: 10 },
   ]
 }

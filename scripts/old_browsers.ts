@@ -4,7 +4,8 @@ import type { Plugin } from 'vite'
 export const oldestBrowsers = ['chrome100', 'safari15.4']
 
 /**
- * Tests whether the browser is supported: this feature appeared in exactly the oldest supported versions, and in Firefox 97.
+ * JavaScript expression that checks whether the browser is supported. The oldest supported versions of Chrome and
+ * Safari were the first ones with this feature. Firefox has had it since version 97.
  */
 const supportCheck = 'window.AbortSignal && AbortSignal.prototype.throwIfAborted'
 

@@ -1,8 +1,8 @@
 import type { Plugin } from 'vite'
 
 /**
- * Replaces the module that Vite calls for each dynamic `import()`. It calls the second function if the importing code uses
- * only some of the module's exports.
+ * Replaces the module with the functions that the built code calls for each dynamic `import()`: `__vitePreloadThunk`
+ * if the importing code uses only some of the module's exports, otherwise `__vitePreload`.
  */
 const helper = `
   import { importModuleWithRecovery } from '/src/platform/load_code.ts'

@@ -3,6 +3,6 @@ import 'temporal-polyfill/global'
 import 'fake-indexeddb/auto'
 import { vi } from 'vitest'
 
-// The default of one second is too short on a busy machine.
+// The default timeout of `waitFor`, one second, is too short on a busy machine.
 const { waitFor } = vi
 vi.waitFor = (callback, options = 20_000) => waitFor(callback, options)

@@ -22,7 +22,8 @@ const root = createRootDependencyScope()
 prefetchFirstAppPage(root)
 runAppStartupSteps(root)
 handleSessionExpiryAndLogout(root)
-// Before `BackButtonHandler` adds history entries, which keep the current URL.
+// If the page's URL contains a link, this handles the link and resets the URL. Call it before `BackButtonHandler`
+// adds history entries, because they keep the current URL.
 root.get(DeepLinkOpener).start()
 root.get(BackButtonHandler).connect(window)
 const { pages } = root.get(Router)

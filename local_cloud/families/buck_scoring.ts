@@ -14,7 +14,9 @@ function photoOf(call: UserCall): Media {
   return item
 }
 
-/** Starts an estimate, which takes some time. Only photos of a single buck can be scored. */
+/**
+ * Starts to score the antlers of the buck in a photo, which takes some time. Photos of several bucks can't be scored.
+ */
 function estimate(call: UserCall) {
   const item = photoOf(call)
   const bucks = item.scene.subjects.filter(({ animal }) => animal === 'whiteTailBuck').flatMap(({ each }) => each)

@@ -33,7 +33,7 @@ export default {
     cloud.sessions.revoke()
     return ok()
   },
-  /** Sets how many milliseconds a device takes for one step. */
+  /** Sets how many milliseconds a simulated device takes for one step of an action, such as waking up. */
   'PUT /control/pace': ({ cloud, body }) => {
     cloud.paceMs = Number(body)
     return ok()

@@ -59,7 +59,8 @@ function daysToNearest(peak: string, date: string): number {
 }
 
 /**
- * Returns moonrise and moonset of a day. Either can be null: the moon rises and sets later each day, so it skips some days.
+ * Returns moonrise and moonset of a day. Both happen later each day, so on some days there is no moonrise or no
+ * moonset. The result then contains null.
  */
 function moonOf(start: number, end: number, { lat, lon, zone }: Place) {
   const times = [start, end].map(at => getMoonTimes(new Date(at), lat, lon))

@@ -30,7 +30,7 @@ const stories = [
   '',
 ]
 
-/** The deer profiles of all users. The owner of the ranch starts with two. */
+/** The deer profiles of all users. The example user who owns a ranch starts with two profiles. */
 export const herdOf: (call: Pick<Call, 'cloud'>) => Herd = ownState(({ world: { media } }) => {
   const deer = new Map<number, Deer>()
   const buckPhotos = media.filter(({ tags, scene }) => scene.kind === 'photo' && tags.some(tag => /buck/i.test(tag)))
@@ -69,7 +69,10 @@ function toJson(call: UserCall, { id, notes, face }: Deer) {
   return { deerProfileId: id, isArchived: false, harvestedDate: null, ...rest, lastDetectedLocation: place, avatarUrl }
 }
 
-/** Returns the profile from the request body. Like the real server, requires a name and both dates. */
+/**
+ * Returns the profile from the request body. Like the real server, requires a name, and the dates on which the deer
+ * was first and last seen.
+ */
 function requireNotes({ body }: UserCall): Deer['notes'] {
   const notes = (body ?? {}) as Deer['notes']
   const isComplete = ['name', 'dateFirstSeen', 'dateLastSeen'].every(

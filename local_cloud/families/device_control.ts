@@ -1,9 +1,12 @@
 import { type Family, ok } from '../family'
 import { runningLow } from './low_photos'
 
-/** Control endpoints that simulate events of devices. */
+/** Endpoints with which tests change the state of devices, for example to simulate a full SD card. */
 export default {
-  /** Sets events that a device reports besides those that follow from its status, as in ["SdCardNotWritable"]. */
+  /**
+   * Sets events that the device reports, as in ["SdCardNotWritable"]. It also reports events that follow from its
+   * simulated state, such as a low battery.
+   */
   'PUT /control/devices/:name/reports': ({ cloud, values, body }) => {
     const device = cloud.world.devices.find(({ name }) => name === values.name)
     device?.reports.clear()

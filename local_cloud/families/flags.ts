@@ -1,6 +1,9 @@
 import { type Call, type Family, ok, ownState, Refusal } from '../family'
 
-/** The feature flags that the server sends. For all others, the app uses its defaults. Control requests can add flags. */
+/**
+ * The feature flags that the server sends. For all others, the app uses its defaults. Tests can add flags with a
+ * request to `/control/flags`.
+ */
 const flags = ownState(
   () =>
     new Map(

@@ -15,7 +15,7 @@ const userEndpoints = forUsers({
         .map(cardToJson),
     ),
   'GET /api/v1/user-management/user/check-payment-status': call => {
-    // Users also owe the amount of unpaid plans of single devices, but only `arrears` lock the app.
+    // Unpaid plans of single devices count as debt, too, but they don't lock the app. Only `arrears` do.
     const { arrears } = walletOf(call, call.user)
     const unpaid = unpaidPlans(call)
     const details = unpaid.map(({ key, plan }) => ({

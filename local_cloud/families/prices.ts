@@ -42,8 +42,8 @@ function summary(call: UserCall, planChange: PlanChange, price: Quote) {
   const isContinued = kind === 'later' && planChange.device.plan?.hasLiveView
   const isWithLiveView = isContinued || (planChange.feature === 'LiveView' && planChange.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0
-  // Promo codes reduce the first charge for the new plan. If this plan starts later, that's the next charge, and not
-  // the current one.
+  // A promo code reduces the first charge for the new plan. If the new plan only starts later, its first charge is
+  // the next one that the user pays, not the one that is due now.
   const isPromoNext = kind === 'later'
   const next = cents(regularWithVat + gross(liveView) - (isPromoNext ? promoWithVat : 0))
   return {

@@ -62,7 +62,7 @@ export default {
     support(call).ratings.push(call.body)
     return ok()
   }),
-  /** Simulates a connection problem for all open chats, as in "silent". */
+  /** Simulates a connection problem for all open chats. `fault` is its kind, such as "silent". */
   'POST /control/support-chat/line/:fault': call => {
     for (const chat of support(call).chats) chat.simulateFault(call.values.fault as LineFault)
     return ok()

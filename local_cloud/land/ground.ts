@@ -70,7 +70,7 @@ export function roadDistance(east: number, south: number): number {
   )
 }
 
-/** A field. Its edges are positions in the grid. */
+/** A farm field. Its edges are in meters, in the grid of roads and fields before it's distorted. */
 export interface Field {
   readonly left: number
   readonly right: number

@@ -25,8 +25,8 @@ export async function paint(tile: Tile, size: number, colorAt: Paint): Promise<B
 export type Sampled = (column: number, row: number) => number
 
 /**
- * How many meters beyond the lower and right edge of a tile values are calculated. `sunlight` needs them, because it
- * compares each place with a neighboring one.
+ * The values of a map tile are also calculated for a strip of this width, in meters, beyond its lower and right edge.
+ * `sunlight` needs these values, because it compares each place with a neighboring one.
  */
 const beyondM = 24
 

@@ -9,8 +9,8 @@ const localReachM = 150_000
 const windMPerMinute = 700
 
 /**
- * Returns a function for the wetness of each pixel. It rains above 0.55. Near the estates, the rain matches the weather that
- * the app shows for them.
+ * Returns a function that calculates how wet each pixel is. Values above 0.55 mean rain. Near areas with devices, the
+ * rain matches the weather that the app shows for these devices.
  */
 function wetness(tile: Tile, at: number): Sampled {
   const drift = (at / minuteMs) * windMPerMinute
@@ -79,7 +79,7 @@ const danger: Scale = [
 
 type Layer = (tile: Tile, at: number) => (column: number, row: number, x: number, y: number) => Color
 
-/** Draws round markers that have the same size at every zoom. */
+/** Draws fires as round markers, which have the same size at every zoom. */
 const fires: Layer = tile => {
   const { step } = gridOf(tile, 256)
   const cellM = Math.max(60_000, 2 ** Math.ceil(Math.log2(step * 56)))

@@ -117,7 +117,7 @@ class LiveViews {
     this.cloud.later(() => this.zones.set(device, { zone: target }), 2)
   }
 
-  /** Handles a viewer's offer. The camera answers it once the app has requested the live view. */
+  /** Handles the WebRTC offer of a viewer. The camera answers the offer once the app has requested the live view. */
   async connectViewer(device: Device, viewer: string, offer: string, sendSignal: Tell): Promise<void> {
     this.disconnectViewer(viewer)
     const { answersAfterMs, hasPicture, isLineCut } = this.switches

@@ -36,7 +36,10 @@ export interface Quote {
   readonly credit: number
   readonly promo: number
   readonly dueWithVat: number
-  /** `changes` starts the plan at once, `later` after the paid period; `stays` keeps the plan and only adds a feature. */
+  /**
+   * `changes`: the new plan starts at once. `later`: it starts after the paid period. `stays`: the device keeps its
+   * plan, and only a feature may be added.
+   */
   readonly kind: 'changes' | 'later' | 'stays'
   readonly regular: number
   readonly nextAt: number
@@ -44,7 +47,10 @@ export interface Quote {
 
 const isPaused = (plan: Plan | undefined) => plan?.status === 'Reactivation'
 
-/** Returns the position that a device has, or would have, among the user's devices on a plan, starting at 1. */
+/**
+ * Returns the device's number among the user's devices on a plan, starting at 1. The price depends on this number. If
+ * the device isn't on the plan yet, returns the number that it would get.
+ */
 export function positionOnPlan(call: UserCall, basicId: number, device?: Device): number {
   if (device?.plan?.basicId === basicId && !isPaused(device.plan)) return device.plan.place
   const others = devicesOf(call.user, call.cloud.world.devices).filter(

@@ -262,7 +262,10 @@ function inWorld([x, y, z]: Point, animal: Placed): Point {
   return [animal.x + cos * x + sin * z, y, animal.z - sin * x + cos * z]
 }
 
-/** Returns the position of a point in the photo, as fractions from the upper left corner. */
+/**
+ * Returns where a point in front of the camera appears in the photo: the distances from the left and upper edge, as
+ * fractions of the photo's width and height.
+ */
 function inPicture([x, y, z]: Point, lens: Lens, aspect: number): [x: number, y: number] {
   return [0.5 + (lens.focal * x) / z / aspect, lens.horizon + (lens.focal * (lens.eyeHeight - y)) / z]
 }

@@ -25,7 +25,10 @@ interface Eye {
 export interface Figure {
   limbs: Limb[]
   eyes: Eye[]
-  /** Set only for fawns, whose flanks have white spots: the height of the animal. */
+  /**
+   * The height of a fawn, from which the size of the white spots on its flanks is calculated. Animals without spots
+   * have none or 0.
+   */
   spotted?: number
   /** Whether the figure wears clothes, so that it's drawn without fur. */
   clothed?: boolean

@@ -50,7 +50,7 @@ function drawMoon(
   context.arc(x, y, radius, 0, 2 * Math.PI)
   context.fill()
   if (phase === 0) return
-  // The lit part lies between the moon's edge and half an ellipse that narrows towards the quarters.
+  // The illuminated part lies between the moon's edge and half an ellipse. The ellipse is narrowest at a half moon.
   const waxing = phase <= 4
   const terminator = Math.cos((phase / 4) * Math.PI)
   context.fillStyle = '#f2f2f2'

@@ -2,7 +2,7 @@ import type { Color } from './figure'
 import type { Season } from './manifest'
 
 export interface Palette {
-  /** Distant grass. `canopy` is the color of distant woods. */
+  /** Color of distant grass. `canopy` is the color of distant woods. */
   turf: Color
   canopy: Color
   grass: readonly Color[]

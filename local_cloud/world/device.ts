@@ -43,7 +43,10 @@ export interface Device {
   onDemandState: string
   onDemandError?: string
   newPhotos: number
-  /** Active events that the device reports in addition to those that follow from its other fields. */
+  /**
+   * Status events of the device, such as a pending firmware update, besides those that `eventsOf` derives from its
+   * other fields.
+   */
   readonly reports: Set<string>
   feeder: FeederState
   setup?: Setup

@@ -76,7 +76,10 @@ interface DueFeeding extends TimeSlot {
   readonly program: FeederProgram
 }
 
-/** Returns the feedings that are due in a period, in the feeder's time zone and with dawn and dusk at its location. */
+/**
+ * Returns the feedings that are due in a period. Feeding programs define their times in the feeder's time zone, or as
+ * dawn or dusk at the feeder's location.
+ */
 function dueBetween(device: Device, programs: readonly FeederProgram[], from: number, to: number): DueFeeding[] {
   const running = programs.filter(({ feeders }) => feeders.get(device.id)?.isActive)
   if (running.length === 0) return []

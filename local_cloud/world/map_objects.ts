@@ -59,7 +59,7 @@ export class MapObjects {
     return object
   }
 
-  /** Creates examples of each kind around the user's first device. New users have none. */
+  /** Creates example markers, lines and areas around the user's first device. New users get none. */
   #createExamples({ id }: Pick<User, 'id'>): MapObject[] {
     const { world } = this.cloud
     const user = [...world.users.values()].find(each => each.id === id)

@@ -29,7 +29,7 @@ export interface Media {
   changedAt?: number
 }
 
-/** Whether the information bar shows the time at which the item was taken. */
+/** Whether the time printed at the bottom of the picture is the time at which the item was taken. */
 export function isPrintedTimeTrue({ scene, takenAt, device }: Media): boolean {
   const minutes = Math.floor(wallClock(takenAt, device.timezone) / minuteMs) % 1440
   return Math.abs(minutes - scene.clock) <= 1
@@ -107,7 +107,7 @@ function latestMedia(cameras: readonly Device[], scenes: readonly Scene[], now: 
     })
 }
 
-/** Returns the scene that fits the time of day best. Undefined if the site has none of this kind. */
+/** Returns the scene of this `kind` that fits the time of day best. Undefined if there is none for the device. */
 export function sceneNow(
   device: Device,
   scenes: readonly Scene[],
@@ -151,7 +151,10 @@ interface Day {
   readonly random: Random
 }
 
-/** Creates the media of a day. Each scene is taken at the time in its information bar, and more often in its moon phase. */
+/**
+ * Creates the photos and videos of a day. The pictures have a bar with a time and a moon phase. Each picture is used
+ * at this time of day, and more often on days with this moon phase.
+ */
 function mediaOfDay({ at: day, now, weightedCameras, scenesByCamera, count, random }: Day): Media[] {
   const media: Media[] = []
   const seen = new Map<Device, Scene[]>()
@@ -174,7 +177,10 @@ function mediaOfDay({ at: day, now, weightedCameras, scenesByCamera, count, rand
   return media
 }
 
-/** Returns the time of the last upload. A camera without a plan still takes photos, but doesn't send them. */
+/**
+ * Returns the time of the last photo that a camera has sent. After its plan has expired, a camera sends no more
+ * photos.
+ */
 const lastUploadOf = ({ plan, lastSyncAt }: Device) =>
   plan?.status === 'Reactivation' ? Math.min(plan.expiresAt, lastSyncAt) : lastSyncAt
 

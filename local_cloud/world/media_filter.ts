@@ -45,7 +45,10 @@ export interface FilterRequest {
 
 type Test = (media: Media) => boolean
 
-/** Returns the media of these devices that match the filter, newest first by the requested time. */
+/**
+ * Returns the media of these devices that match the filter. The newest come first, either by the time when they were
+ * taken or by the time of their upload, depending on the request.
+ */
 export function filterMedia(
   media: readonly Media[],
   devices: readonly Device[],

@@ -42,11 +42,11 @@ const directions = [
 ]
 
 interface Zones {
-  /** The zone whose motion sensor triggered the panorama. */
+  /** The zone (one of the camera's directions) whose motion sensor triggered the panorama. */
   readonly pirZone: number | null
-  /** The zones whose photos belong to the item, from left to right. */
+  /** The zones that the item shows, from left to right. There is one photo for each. */
   readonly zones: readonly number[]
-  /** Returns the number of the scene's part that a zone shows, starting at 1. */
+  /** Returns which part of the simulated scene is visible in a zone. The parts are numbered from 1. */
   readonly partOf: (zone: number) => number
 }
 
@@ -118,7 +118,10 @@ export function mediaToJson(media: Media, user: User, link: Link) {
   }
 }
 
-/** Returns a path on the media host. The app reads the part of a panorama from the number after the underscore. */
+/**
+ * Returns the path of a file on the media host. In a panorama, the number after the underscore tells the app which
+ * part the file contains.
+ */
 export function pathOf(media: Media, variant: Variant, part = 1): string {
   const { guid, device, scene, type } = media
   const isVideo = variant === 'hq' ? scene.kind === 'video' : variant === 'image' && type === 'CameraVideo'

@@ -47,7 +47,10 @@ export const newDevices: readonly NewDevice[] = [
   })),
 ]
 
-/** The progress of a device's setup. It overrides the device's traits. */
+/**
+ * The progress of a device's setup. If a device has this, it determines the simulated states of the device and of its
+ * SIM card.
+ */
 export interface Setup {
   sim: 'Activation' | 'Activated' | 'ActivationFailed'
   lifecycle: 'Idle' | 'Onboarding' | 'TimeoutOnboarding' | 'Active'

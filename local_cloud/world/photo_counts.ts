@@ -67,7 +67,10 @@ function countByTime(media: readonly Media[], stepMs: number) {
     .map(([startDate, count]) => ({ startDate, endDate: null, value: null, count }))
 }
 
-/** Returns the counts for an aggregation, highest first, or by time for "PerDay". Undefined for unknown aggregations. */
+/**
+ * Counts photos and videos by a property, such as their tags. The highest count comes first. With the aggregation
+ * "PerDay", counts them by hour or day, in the order of time. Returns undefined for an unknown aggregation.
+ */
 export function countsOf(media: readonly Media[], aggregation: string, granularity: unknown = 'd') {
   if (aggregation === 'PerDay') return countByTime(media, granularity === 'h' ? hourMs : dayMs)
   if (!isAggregation(aggregation)) return undefined

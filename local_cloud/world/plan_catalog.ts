@@ -106,7 +106,10 @@ export function monthPrice(offer: Offer, duration: number, place: number, { mark
   return (duration === 12 ? (offer.year ?? offer.month) : monthly) + markUp
 }
 
-/** Returns all plans on offer. `nextPlace` returns the position that the user's next device would have on a plan. */
+/**
+ * Returns all plans on offer. `nextPlace` returns the position that the user's next device would have among their
+ * devices on a plan. The price depends on this position.
+ */
 export const catalogueFor = (market: Market, nextPlace: (id: number) => number, inBundle = 0) =>
   offers.map(offer => basicPlanToJson(offer, market, nextPlace(offer.id), inBundle))
 
@@ -193,7 +196,10 @@ function priceToJson(offer: Offer, duration: number, market: Market, place: numb
   }
 }
 
-/** An "Update" (a larger plan, or yearly instead of monthly) starts at once, a "Downgrade" after the paid period. */
+/**
+ * Returns how the server calls a change from one plan and billing period to another. An "Update" (to a larger plan,
+ * or from monthly to yearly) takes effect at once, a "Downgrade" after the paid period.
+ */
 export function transitionOf(offer: Offer, duration: number, other: Offer, months: number): 'Update' | 'Downgrade' {
   if (other.id === offer.id) return months > duration ? 'Update' : 'Downgrade'
   return other.month > offer.month ? 'Update' : 'Downgrade'

@@ -25,7 +25,9 @@ export interface Plan {
   /** Number of photos that the device can still send this month. Null if the plan is unlimited. */
   photosLeft: number | null
   hasLiveView: boolean
-  /** Live view time of this month, including renewals. */
+  /**
+   * Total live view time for this month, whether used or not. Includes time that the owner has bought in addition.
+   */
   liveSeconds: number
   liveSecondsUsed: number
   additionalVideos: number

@@ -73,7 +73,10 @@ interface Viewpoint {
   readonly longitude: number
 }
 
-/** Returns the scenes that a camera can take in a season, so that all media of a day fit together. */
+/**
+ * Returns the scenes (prepared photos, videos and panoramas) that fit a camera's site and the season. Otherwise, the
+ * photos of one day could show both snow and green leaves.
+ */
 export function scenesFor(scenes: readonly Scene[], { site, latitude, longitude }: Viewpoint, season: Season): Scene[] {
   const ofSite = scenes.filter(scene => scene.site === site)
   const isNorthWoods = latitude > 45 && longitude < 0

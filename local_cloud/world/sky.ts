@@ -15,8 +15,8 @@ function coldestAt(at: number): number {
 const sunWarmth = 17
 
 /**
- * Returns the weather at any time, past or future, in the units of the weather gateway. Weather stations use it too, and
- * photos have the same wind and pressure.
+ * Returns the simulated weather at any time, past or future, in the units of the weather service. The measurements of
+ * weather stations are also based on this weather.
  */
 export function skyAt(at: number, zone: string) {
   const { wind, windDirection, pressure, pressureTendency } = weatherAt(at)

@@ -131,8 +131,8 @@ const labels: Record<string, readonly Feature<Geometry, Label>[]> = {
 }
 
 /**
- * Cuts features into map tiles. `tolerance` says how much outlines may be simplified. Its unit is half a pixel: a tile
- * is 1024 units wide.
+ * Cuts features into map tiles. `tolerance` says how much outlines may be simplified, in units of half a pixel: a
+ * tile is 512 pixels wide, which are 1024 units.
  */
 const cut = (features: readonly Feature[], tolerance = 0) =>
   new GeoJSONVT(

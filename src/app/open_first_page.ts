@@ -18,7 +18,7 @@ export function prefetchFirstAppPage(root: DependencyScope): void {
     if (lowest) places.set(lastPlaceKey, lowest.route === homeLayoutRoute ? 'home' : undefined)
   })
   if (wasAtHome) for (const box of [cameraGroupsTableName, camerasTableName]) root.get(KeyValueStore).readAhead(box)
-  // Ignore failures: the page loads them again when it opens.
+  // Ignore errors here: if a page's code couldn't be loaded, it's loaded again when the page opens.
   for (const page of wasAtHome ? [homeLayoutRoute, camerasRoute] : [launchPageRoute]) void page.load().catch(() => {})
 }
 

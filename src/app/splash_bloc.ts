@@ -33,8 +33,8 @@ export class SplashBloc {
   constructor(private readonly services: ReturnType<typeof collaboratorsOf>) {}
 
   /**
-   * Restores the session and resolves to what the first page depends on. `onLateUpdate` is called if an update turns
-   * out to be required after that page has opened.
+   * Restores the session, and resolves to its result, which determines the first page. `onLateUpdate` is called if
+   * the app only learns after opening this page that it has to be updated.
    */
   async start(onLateUpdate: () => void): Promise<SplashEvent> {
     const { auth, configuration, tokens, mediaToken, appVersion, flags, deviceInfo, attribution } = this.services
@@ -69,7 +69,7 @@ export class SplashBloc {
   async #recordFirstAppOpenDate(): Promise<void> {
     const { tokens } = this.services
     if (await tokens.read('firstAppOpenDate')) return
-    // The date is stored in the phone's local time, without a time zone.
+    // Store the date in the phone's local time, without a time zone.
     const now = new Date()
     const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
     await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })

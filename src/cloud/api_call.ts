@@ -30,7 +30,7 @@ interface Details<T> {
   /** Schema of the response. Without it, the body is ignored. */
   readonly responseSchema?: z.ZodMiniType<T>
   readonly host?: CloudHost
-  /** Added to the default headers, or replacing them. */
+  /** Headers in addition to the default ones. A header with the same name replaces the default one. */
   readonly headers?: Readonly<Record<string, string>>
   /** Time without any data after which the request fails, if it differs from the default. */
   readonly idleTimeoutMs?: number

@@ -46,8 +46,9 @@ export class ReliableServerChangeSender {
   }
 
   /**
-   * Sends a change once the previous one has ended. If `flush` is called before that, sends the change immediately, and
-   * again after the previous one: the server may have applied the two in the wrong order.
+   * Sends a change once the previous one has ended. If `flush` is called before that, sends the change immediately.
+   * The server may then apply the two changes in the wrong order, so this change is sent again after the previous
+   * one.
    */
   async #after<T>(previous: Promise<void>, send: () => Promise<T>): Promise<T> {
     const isInOrder = await firstValueFrom(
@@ -90,8 +91,8 @@ export class ReliableServerChangeSender {
   }
 
   /**
-   * Checks whether a change was applied. Resolves if it was. Otherwise rejects with the first error, or with an
-   * `unclear` one if the outcome stays unknown.
+   * Checks whether a change was applied. Resolves if it was. Otherwise rejects with `first`, the error of the
+   * original request, or with an `unclear` error if the outcome stays unknown.
    */
   async #inquire(
     wasDone: ApiCallOutcomeChecker,
@@ -114,8 +115,8 @@ export class ReliableServerChangeSender {
         if (last.kind === 'cancelled') throw last
       }
     }
-    // If the only problem was that the response couldn't be parsed, the server had reported a success. Then don't
-    // report a failure, even if the checks didn't find the change.
+    // With the error `unreadable`, the server has reported a success, but its response couldn't be parsed. So the
+    // outcome is unclear, even if the checks didn't find the change.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
     throw !isPast && (first.kind === 'refused' || isDenied) ? first : unclear(last)
   }

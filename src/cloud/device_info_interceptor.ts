@@ -14,7 +14,7 @@ export class AppDeviceInfoInterceptor implements HttpInterceptor {
     const { osVersion } = this.deviceInfo
     headers.set('X-Client-Platform', 'Android')
     headers.set('X-Client-Version', AppConfig.version)
-    // The server doesn't expect this header when a session is renewed.
+    // The server doesn't expect the following header in requests that renew the session.
     if (!url.pathname.endsWith('/refresh-token'))
       headers.set(`${customHeaderAndEventPrefix}-app-version`, this.packageInfo.version)
     headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)

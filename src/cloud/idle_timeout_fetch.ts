@@ -65,7 +65,10 @@ export async function fetchWithIdleTimeout<T>(
   }
 }
 
-/** Watches whether data arrives for one request. Its signal aborts the request after the idle timeout or a reconnect. */
+/**
+ * Watches whether data arrives for one request. `signal` aborts the request if no data arrives for too long, or if
+ * the connection was lost in the meantime and is back.
+ */
 class IdleWatcher {
   readonly #abort = new AbortController()
   readonly #slowTimer: ReturnType<typeof setTimeout> | undefined

@@ -4,7 +4,9 @@ import * as z from 'zod/mini'
 /** A notification that the service worker displays. */
 const Notification = z.object({ title: z.string(), body: z.optional(z.string()), link: z.optional(z.string()) })
 const PushNews = z.object({ notification: z.optional(Notification) })
-/** A message without a notification means that the inbox has changed. */
+/**
+ * A message of the push service. Without a notification, it only means that the user's inbox in the app has changed.
+ */
 export type PushServiceMessage = z.infer<typeof PushNews>
 
 const longestPauseMs = 60_000

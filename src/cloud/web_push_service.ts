@@ -32,8 +32,8 @@ const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */
 const cachedInbox = defineUserPreference('inbox', z.array(InboxMessage), [])
 /**
- * The channel's state that the push service has already received. It's stored, so that an unchanged state isn't sent
- * again at each start.
+ * The data that the push service has already received about this browser, such as whether notifications are turned
+ * on. It's stored, so that the app doesn't send the same data again at each start.
  */
 const sentState = defineUserPreference('push_told', z.record(z.string(), z.unknown()), {})
 
@@ -54,7 +54,8 @@ export class WebPushNotificationService extends PushNotificationService {
       get(NotificationPermission),
       get(ClearCacheUseCase),
     )
-    // If the app is closed during a sign-out, the next start of the app completes the sign-out.
+    // Register this as a step of the sign-out. If the app is closed before the step is done, the next start repeats
+    // it.
     get(ClearCacheUseCase).register('push channel', () => service.reset())
     return service
   }
@@ -94,7 +95,8 @@ export class WebPushNotificationService extends PushNotificationService {
 
   setNotificationsEnabled(isEnabled: boolean): void {
     void this.#update({ isEnabled })
-    // Guests get no notifications while the app is closed, since their data must not stay on the phone.
+    // Guests aren't subscribed to notifications that arrive while the app is closed. Such a notification could stay
+    // on the phone after the guest's session, and a guest's data must not stay there.
     const isGuest = this.clearCache.due === 'guest'
     // Don't wait for the subscription: without a connection, the browser's `subscribe` never settles.
     if (isEnabled && !isGuest && this.permission.isGranted && buildTimeSettings.pushKey) void this.#subscribe()

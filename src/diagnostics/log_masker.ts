@@ -41,7 +41,7 @@ const sensitiveKeys = new Set([
   ...['latitude', 'longitude', 'lat', 'lon', 'latlonnorm', 'coordinates', 'shape', 'wkt', 'q', 'proximity'],
 ])
 
-/** Keys that are only sensitive within these objects. */
+/** Keys that are only sensitive inside a certain object, such as `name` inside `cardinfo`. */
 const nestedSensitiveKeys: Readonly<Record<string, ReadonlySet<string>>> = {
   cardinfo: new Set(['type', 'isdefault', 'maskednumber', 'expyear', 'expmonth', 'isnearlyexpired', 'name']),
   billingaddressinfo: new Set(['state', 'company', 'zip']),
@@ -57,11 +57,15 @@ const deviceKeys = new Set([
 ])
 
 /**
- * Matches the start of a name. Excludes names within a URL path, such as "refresh-token": after the path, the log shows
- * the status of the response, which must not be masked.
+ * Matches the beginning of a key that ends with a sensitive word, such as "access_" in "access_token". Excludes keys
+ * within a URL path, such as "/refresh-token": after the path, the log shows the status of the response, which must
+ * not be masked.
  */
 const nameStart = '(?:^|[^\\w/-])[\\w-]*'
-/** Matches the value after a label, without quotes and not beyond the line. */
+/**
+ * Matches a label, such as "email", and the value that follows on the same line. Quotation marks aren't part of the
+ * value.
+ */
 const labelledValue = new RegExp(
   `(${nameStart}(?:${labelledKeys.join('|')})\\b["']?[ \\t]*[:=]?[ \\t]*["']?)([^\\s,"']*\\w[^\\s,"']*)`,
   'gi',

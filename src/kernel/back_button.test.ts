@@ -49,7 +49,7 @@ const settled = () => vi.advanceTimersByTimeAsync(10)
 /** Waits as long as a user who looks at the page for a moment before the next tap. */
 const rested = () => vi.advanceTimersByTimeAsync(1500)
 
-/** Expects that a newly opened item gets its own history entry, and that one press closes it. */
+/** Adds a callback to the handler, and expects that pressing the back button once calls it once. */
 async function expectOnePress(button: BackButtonHandler, pressBack: () => void): Promise<void> {
   const pressed = vi.fn()
   button.add(pressed)

@@ -30,18 +30,22 @@ export class BackButtonHandler {
   }
 
   /**
-   * Connects the handlers to the browser's back navigation, which a page can't cancel. So the history has one extra
-   * entry for each handler, which the browser consumes instead of leaving the app. Entries are added together with
-   * their handler, after a tap: browsers skip entries that a page adds between two steps back without user interaction.
+   * Makes the browser's back navigation call the newest handler. A page can't cancel this navigation, so the app adds
+   * one extra history entry for each handler. Going back then only removes an extra entry, and the app stays open.
+   * Each entry is added together with its handler, right after a tap, because browsers skip entries that were added
+   * without user interaction.
    *
-   * When the app itself closes something, its history entry is left over. What opens next reuses this entry. If nothing
-   * opens, one `history.go()` removes the leftover entries. This call is never repeated, even if the browser is slow,
-   * since a second one would leave the app. The user may press back in the meantime. `popstate` doesn't say who caused
-   * it, so all steps beyond the requested number count as the user's.
+   * When the app itself closes a page or dialog, an extra entry is left over. The next page or dialog reuses the
+   * entry. If nothing opens soon, `history.go()` removes all leftover entries. It's called only once, even if the
+   * browser is slow, since a second call could leave the app.
+   *
+   * The user may press back before the browser has removed the entries. A `popstate` event doesn't tell who has
+   * caused it. So if it goes back more steps than `history.go()` was asked for, the user must have pressed back.
    */
   connect(window: Window): void {
     const { history } = window
-    // The state of each extra entry is its number, which survives a reload.
+    // The number of history entries that were added for the handlers. The state of the current entry contains this
+    // number, so that it survives a reload.
     let entries = numberOf(history.state)
     /** Steps back that `history.go()` was asked for and that haven't happened yet. */
     let pendingSteps = 0
@@ -60,7 +64,8 @@ export class BackButtonHandler {
         frames.noteEntry(entries)
       }
       clearTimeout(timer)
-      // If iframes have added entries, remove the surplus at once: the app could miss the user's next step back.
+      // Iframes can also add entries to the browser's history. In that case, remove surplus entries at once. If the
+      // user went back before that, the app could miss it.
       timer = setTimeout(removeSurplus, frames.areThere ? 0 : reuseMs)
     }
     window.addEventListener('popstate', ({ state }) => {
@@ -92,7 +97,7 @@ function numberOf(state: unknown): number {
 class FrameSteps {
   readonly #loadedFrames = new WeakSet<EventTarget>()
   areThere = false
-  /** `history.length` just after each of the app's entries was added. */
+  /** For each history entry that the app has added, by its number: the value of `history.length` right afterwards. */
   readonly #lengths = new Map<number, number>()
 
   constructor(private readonly window: Window) {
@@ -114,8 +119,9 @@ class FrameSteps {
   stepsBack(from: number, to: number): number {
     const length = this.#lengths.get(to + 1)
     if (!this.areThere || length === undefined) return to - from
-    // Adding an entry removes all entries after it, so `history.length` is then the current position. But browsers
-    // limit the length. Once the limit is reached, the length no longer tells the position, hence the minimum below.
+    // Adding an entry removes all entries after the current one, so `history.length` then tells the current position.
+    // Browsers limit this length, though. Once the limit is reached, the calculated number of steps is too small, so
+    // go back at least by the number of the app's own entries.
     this.window.history.pushState(from, '')
     return Math.min(to - from - 1, length - 1 - this.window.history.length)
   }

@@ -42,9 +42,9 @@ export function parseBuildTimeSettings(
     /** If empty, errors are only recorded in memory. */
     errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
     /**
-     * Storage host to which the server's signed links lead, including its subdomains. Logs leave out the query of these
-     * links. The page may only send requests to this host if the build sets it. Set it as narrowly as the server's own
-     * storage allows.
+     * The storage host of the server's signed links. Its subdomains are included. Logs leave out the query of these
+     * links. The page may only send requests to this host if `VITE_SIGNED_STORAGE_HOST` is set; the default value
+     * only affects the logs. Set it as narrowly as the server's own storage allows.
      */
     signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
     /** Service for notifications and messages; empty for none. */
@@ -54,8 +54,8 @@ export function parseBuildTimeSettings(
     /** The app's ID on the phone, also accepted as the scheme of a link. */
     appId: env.VITE_APP_ID ?? 'com.quarrow.cam',
     /**
-     * Host of the attribution service's short links. The app ignores these links: the service resolves them, and then
-     * sends the link that they lead to.
+     * Host of the attribution service's short links. If such a link opens the app, the app ignores it: the
+     * attribution service looks up the link's target, and then sends this target to the app as a second link.
      */
     attributionLinkHost: own('VITE_ATTRIBUTION_LINK_HOST', 'links.quarrow.example'),
     /** Website of the sister brand, which the QR codes of some devices point to. */
@@ -129,8 +129,8 @@ export function parseBuildTimeSettings(
 }
 
 /**
- * End-to-end tests run in parallel, each with a local cloud of its own, whose address they set on the page before the app
- * loads. It is only used for settings that the build doesn't set.
+ * The URLs of this page's local cloud. End-to-end tests run in parallel, each with a local cloud of its own, and set
+ * these URLs before the app loads. If the build sets a URL itself, that one is used instead.
  */
 const { localCloudOfPage } = globalThis as { localCloudOfPage?: LocalCloud }
 const builtWith: Env = import.meta.env ?? {}

@@ -22,7 +22,10 @@ export class DeduplicatedRequest {
 
   constructor(
     private readonly load: (signal: AbortSignal) => Promise<'ready' | 'failed'>,
-    /** A request that has been running for longer isn't joined any more: the next call starts a new one. */
+    /**
+     * If a request has been running for longer than this, the next call starts a new one instead of waiting for the
+     * same result.
+     */
     private readonly joinLimitMs = Number.POSITIVE_INFINITY,
   ) {}
 
@@ -45,7 +48,10 @@ export class DeduplicatedRequest {
     return ended
   }
 
-  /** Whether the last request started less than `forMs` ago. A failed one only counts for a moment. */
+  /**
+   * Whether the last request started less than `forMs` ago. For a failed request, a limit of a few seconds applies
+   * instead, so that it's soon repeated.
+   */
   isFresh(forMs: number): boolean {
     if (!this.#latest) return false
     const { state, startedAt } = this.#latest

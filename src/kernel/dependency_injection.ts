@@ -25,8 +25,9 @@ interface Provider<T> {
 }
 
 /**
- * A class declares its own scope and its factory, which runs when the instance is first needed: `static readonly
- * provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))`
+ * Returns a provider, which tells the dependency injection how to create the instance of a class, and in which scope.
+ * The instance is created when it's first needed. Each class declares its own provider:
+ * `static readonly provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))`
  */
 export const provideInAppScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'app', make })
 export const provideInHomeScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'home', make })
@@ -65,8 +66,8 @@ export class DependencyScope {
   readonly get: GetDependency = <T>(key: DependencyKey<T>): T => this.#ownerOf(key).#take(key)
 
   /**
-   * Disposes the scope's instances, newest first. They can still be read by components that are unmounting; instances that
-   * are created afterwards, for a late caller, are disposed at once.
+   * Disposes the scope's instances, newest first. Components that are unmounting can still read the instances. If a
+   * component requests a new instance after this call, that instance is disposed at once.
    */
   dispose(): void {
     resourceLeakDetector.by?.closed(this)

@@ -18,8 +18,8 @@ type Place = Pick<PointerEvent, 'clientX' | 'clientY'>
 
 interface Tap extends Place {
   /**
-   * The tapped control, its state, and what was open. If any of these is different at the second tap, the first tap has
-   * had an effect.
+   * The tapped control, its state, and the pages and dialogs that were open. If any of these is different at the
+   * second tap, the first tap has had an effect.
    */
   readonly met: readonly unknown[]
 }
@@ -46,7 +46,8 @@ export function ignoreAccidentalDoubleTaps(window: Window, whatIsOpen: () => rea
   }
   const watch = (event: UIEvent) => {
     if (event.type === 'pointerdown') begin(event as PointerEvent)
-    // Only taps can be accidental: if the finger moves twice in a row, both swipes are intended.
+    // Only remember when a tap ended, not when a swipe ended: what the user does right after a swipe is intended, so
+    // it must not be ignored.
     if (event.type === 'pointerup') endedAt = isNear(event as PointerEvent, tap) ? event.timeStamp : never
     // A click without a pointer comes from the keyboard, so it can't be part of a double tap.
     const isTyped = event.type === 'click' && event.detail === 0

@@ -22,7 +22,7 @@ export interface DialogOrSheet {
   readonly id: number
   readonly kind: 'dialog' | 'sheet'
   readonly page: PageStackEntry | undefined
-  /** Whether the back button closes it. */
+  /** Whether the back button closes the dialog or sheet. */
   readonly isClosable: boolean
   readonly closesOnOutsideTap: boolean
   /** `own`: the content draws the sheet's frame itself. */
@@ -68,7 +68,11 @@ export interface ToastMessageOptions {
   readonly type?: MessageType
   /** Shows this text even if the phone is offline. By default, the message then only says that there is no connection. */
   readonly force?: boolean
-  /** Always shows this text. By default, most messages are replaced while the phone is offline or in demo mode. */
+  /**
+   * Always shows this text. By default, most messages only say that there is no connection while the phone is
+   * offline, and that the demo doesn't support the action while it's in demo mode. Only messages about a success stay
+   * as they are.
+   */
   readonly staticText?: boolean
   /** Button in the message. It is left out if the text is replaced, for example because the phone is offline. */
   readonly action?: ToastMessageAction

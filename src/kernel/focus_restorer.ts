@@ -43,7 +43,8 @@ export class FocusRestorer {
   constructor(private readonly page: Document) {
     const options = { capture: true, passive: true, signal: this.#closing.signal }
     page.addEventListener('focusin', ({ target }) => target instanceof HTMLElement && this.#watch(target), options)
-    // Some browsers don't focus a tapped button: there is nothing to restore then.
+    // Some browsers don't focus a tapped button. In that case, the element that loses the focus isn't the tapped one,
+    // and must not get the focus back later.
     const onFocusOut = ({ relatedTarget }: FocusEvent) => {
       if (this.#interaction === 'pressing' && !relatedTarget) this.#place = undefined
     }

@@ -41,7 +41,7 @@ export class ForegroundPoller {
     this.#opened.add(causes.subscribe(() => this.#plan()))
   }
 
-  /** Call this while a page shows the polled data. Returns a function that ends it. */
+  /** Call this when a page starts showing the polled data, and the returned function when the page stops. */
   watch(): () => void {
     this.#watchers.next(this.#watchers.value + 1)
     return () => this.#watchers.next(this.#watchers.value - 1)

@@ -28,7 +28,10 @@ export class OptimisticList<T extends object> {
   #now = 0
   #lastAnswered = 0
   #orderedAt = 0
-  /** Logical times of local changes. Dropped once a later request has been answered. */
+  /**
+   * When records were changed, added or removed locally, as values of the logical clock `#now`. An entry is deleted
+   * once a request that started after the change has been answered.
+   */
   readonly #changedAt = new Map<string, Map<string, number>>()
   readonly #addedAt = new Map<string, number>()
   readonly #removedAt = new Map<string, number>()
@@ -88,7 +91,10 @@ export class OptimisticList<T extends object> {
     this.#publish(this.#inOrder(this.#all, keys))
   }
 
-  /** Call this just before sending a request, and apply its response to the result. */
+  /**
+   * Call this just before sending a request, and pass the response to the returned object. This way, the response
+   * doesn't overwrite records that have changed since then.
+   */
   startRequest(): ListRequest<T> {
     const askedAt = ++this.#now
     const isOld = () => askedAt < this.#lastAnswered

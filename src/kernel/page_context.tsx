@@ -98,9 +98,9 @@ export function usePageLeaveGuard(guard: (result: unknown) => boolean | Promise<
 }
 
 /**
- * While active, the back button calls `handler` instead of closing the page. The back button always calls the newest
- * handler. This one keeps its place in that order while another page covers this page. If an effect added it, it would
- * become the newest one again when the page is uncovered.
+ * While active, the back button calls `handler` instead of closing the page. If there are several handlers, the back
+ * button calls the newest one. `useInsertionEffect` adds the handler only once. `useEffect` would add it again when a
+ * page on top of this one closes, which would make it the newest handler.
  */
 export function useBackHandler(isActive: boolean, handler: () => void): void {
   const backButton = useDependency(BackButtonHandler)

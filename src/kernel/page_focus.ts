@@ -38,7 +38,7 @@ export function usePageFocusManagement(
     const findHeading = () => content.querySelector<HTMLElement>('h1') ?? content
     let heading = findHeading()
     if (!hasOpenedFirst) watchForKeys()
-    // Leave the focus alone on the first page, which the browser announces itself.
+    // Don't move the focus on the app's first page: screen readers announce a newly loaded page anyway.
     if (hasOpenedFirst && !content.contains(document.activeElement)) focusOn([left.current, heading])
     hasOpenedFirst = true
     left.current = undefined
@@ -71,8 +71,9 @@ export function usePageFocusManagement(
 }
 
 /**
- * Sets `data-keys` on the document once Tab is pressed: only then do focused headings show a ring. `:focus-visible` also
- * matches for users who have typed on the phone's on-screen keyboard.
+ * Sets `data-keys` on the document once the user presses Tab. Only then do focused headings show a ring.
+ * `:focus-visible` alone isn't enough for this, because it also matches after the user has typed on the phone's
+ * on-screen keyboard.
  */
 function watchForKeys(): void {
   document.addEventListener('keydown', ({ key }) => {

@@ -79,7 +79,7 @@ export class PageStackEntry {
       this.#state.next({ status: 'ready', Page: page.default, scope })
     } catch (error) {
       reportError(`page ${this.path}`, error)
-      // Dispose the instances that were created before the error, since the next attempt creates new ones.
+      // Dispose everything that was created for the page before the error, since the next attempt creates it again.
       this.#own?.dispose()
       this.#own = undefined
       this.#state.next({ status: 'failed' })

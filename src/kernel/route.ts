@@ -31,7 +31,7 @@ export interface RouteOptions {
   readonly enter?: 'slide' | 'fade' | 'none'
   /** Whether the page below stays visible, for example behind a banner. */
   readonly isTransparent?: boolean
-  /** Path of the shell that contains the page when it is at the bottom of the stack. */
+  /** Path of the layout around the page, such as the home with its tabs. Only used if the page is the bottom one. */
   readonly shellPath?: string
   /** The flow that the page belongs to. Its scope is shared by the flow's pages and disposed after the last of them. */
   readonly flow?: MultiPageFlow

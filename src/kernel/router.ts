@@ -13,8 +13,8 @@ type Given<Argument> = [Argument] extends [void]
     : [argument: Argument]
 
 /**
- * The stack of open pages. It exists in memory only, since arguments are live objects; the URL doesn't change. Paths keep
- * their trailing slash, since features compare how they end.
+ * The stack of open pages. It's only kept in memory and not in the URL, since the arguments of pages can contain
+ * functions. Some paths end with a slash, so that relative paths such as `./media_details` are appended to them.
  */
 export class Router {
   readonly #pages = new BehaviorSubject<readonly PageStackEntry[]>([])
@@ -60,7 +60,10 @@ export class Router {
     })
   }
 
-  /** Replaces the top page. Its opener now waits for the result of the new one. */
+  /**
+   * Replaces the top page with a new page. The code that waits for the top page's result then gets the new page's
+   * result.
+   */
   replace<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
     const top = this.#pages.value.at(-1)
     const others = this.#pages.value.slice(0, -1)
@@ -71,7 +74,10 @@ export class Router {
     this.#show([...below, ...opened])
   }
 
-  /** Closes all pages and opens this one. If the bottom page was in the same shell, the shell stays open. */
+  /**
+   * Closes all pages and opens this one. If the new page belongs to the shell that is open (a layout around pages,
+   * such as the home page with its tabs), the shell stays open.
+   */
   navigate<Argument, Result>(route: Route<Argument, Result>, ...given: Given<NoInfer<Argument>>): void {
     const previous = this.#pages.value
     const kept = previous[0] && previous[0].route === this.#shellOf(route) ? [previous[0]] : []
@@ -123,7 +129,7 @@ export class Router {
     else page.finished = { result }
   }
 
-  /** Whether a page of the flow is open. */
+  /** Whether any page of this group is open, such as one of the steps for adding a device. */
   isFlowOpen(flow: MultiPageFlow): boolean {
     return this.#firstOf(flow) !== undefined
   }
@@ -170,7 +176,10 @@ export class Router {
     if (top?.finished) this.close(top, top.finished.result)
   }
 
-  /** Returns the open flow if the replaced page or the page below belongs to it, else starts a new one. */
+  /**
+   * Returns the group of pages to which a new page belongs. If the page that it replaces or the page below it is in
+   * the same group, this is the existing group. Otherwise, a new group begins.
+   */
   #flowOf(
     flow: MultiPageFlow,
     before: readonly (PageStackEntry | undefined)[],
@@ -192,7 +201,8 @@ export class Router {
       if (page.flow && !pages.some(({ flow }) => flow === page.flow)) endedFlows.add(page.flow)
     }
     for (const { scope } of endedFlows) void scope.then(each => each.dispose())
-    // Wait a moment before closing the finished page: the code that awaited the page above it may open another one first.
+    // The page on top has finished its task, so it's closed, but only after a moment: when a page above it has just
+    // closed, the code that waited for that page's result may open another one first.
     if (pages.at(-1)?.finished) setTimeout(() => this.#closeIfFinished())
     // The bottom page gets no handler, so that the back button leaves the app there.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {

@@ -101,7 +101,7 @@ const isSeeThrough = ({ route }: PageStackEntry): boolean => route.kind === 'pag
 
 interface PageHostProps extends RouterViewProps {
   readonly page: PageStackEntry
-  /** If `page` is a shell, the page inside it. */
+  /** If `page` is a layout, such as the home with its tabs: the page inside it. */
   readonly inside?: PageStackEntry | undefined
   readonly children?: ReactNode
 }
@@ -110,7 +110,7 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
   const state = useObservableValue(page.state)
   const close = useCallback((result?: unknown) => router.closeFinished(page, result), [router, page])
-  // The error message covers the page below, even if the route is transparent.
+  // Shown if the page can't be loaded or fails. Always hides the page below, even if this page wouldn't.
   const failedHere = (tryAgain: () => void) => (
     <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
   )
@@ -118,7 +118,7 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   if (state.status === 'failed') {
     return failedHere(() => {
       void page.load()
-      // Shell and page often fail for the same reason: one tap retries both.
+      // The page and the layout around it often fail to load for the same reason, so one tap retries both.
       if (inside?.state.value.status === 'failed') void inside.load()
     })
   }

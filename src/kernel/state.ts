@@ -50,7 +50,8 @@ export function useObservableValue<T, S>(source: ObservableValue<T>, select?: (v
 export function isShallowEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false
-  // Dates, maps and other classes don't have their content in enumerable properties.
+  // Compare only the properties of arrays and plain objects. Two different dates or maps would look equal, because
+  // their content isn't in properties.
   const kind = Object.getPrototypeOf(a)
   if (kind !== Object.getPrototypeOf(b) || (kind !== Object.prototype && kind !== Array.prototype)) return false
   const left = Object.entries(a)

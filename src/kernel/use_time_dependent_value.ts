@@ -12,8 +12,8 @@ interface Reading<T> {
 }
 
 /**
- * Returns a value that depends on the time, such as `useTimeDependentValue(getCurrentPhoneDate)`. It is read again each minute and when the user
- * returns to the app, and the component only renders again if it has changed.
+ * Returns a value that depends on the time, such as the current date. Reads the value again every minute and when the
+ * user returns to the app. The component only renders again if the value has changed.
  */
 export function useTimeDependentValue<T>(read: () => T): T {
   const lifeCycle = useDependency(AppLifeCycle)

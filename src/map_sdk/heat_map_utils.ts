@@ -4,14 +4,14 @@ export interface HeatMapConeModel {
   readonly angle: number
   /** Number of photos in this direction. */
   readonly value: number
-  /** Value relative to the camera's strongest direction, rounded up to one of a few steps. */
+  /** Number of photos relative to the camera's direction with the most photos, rounded up to one of a few steps. */
   readonly ratio: number
   readonly size: number
 }
 
 const steps = [0.12, 0.25, 0.32, 0.41, 0.54, 0.67, 0.8, 1]
 
-/** Rounds a share up to one of the few steps that `ratio` can have. */
+/** Rounds a number between 0 and 1 up to one of the few values that the `ratio` of a cone can have. */
 function coneRatio(share: number): number {
   if (!(share > 0)) return 0.1
   return steps.find(step => step >= share) ?? 1
@@ -19,7 +19,10 @@ function coneRatio(share: number): number {
 
 const coneSize = (ratio: number): number => Math.round((ratio * 0.7 + 0.3) * 1000) / 1000
 
-/** Adds ratio and size to a camera's cones. A single cone is drawn small, since there is nothing to compare it with. */
+/**
+ * Calculates how large to draw the cones that show how many photos a camera has taken in each direction. A single
+ * cone is drawn small, since there is nothing to compare it with.
+ */
 export function scaleCones(cones: readonly Pick<HeatMapConeModel, 'angle' | 'value'>[]): HeatMapConeModel[] {
   const strongest = cones.reduce((most, { value }) => Math.max(most, value), 0)
   return cones.map(({ angle, value }) => {

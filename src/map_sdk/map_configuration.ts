@@ -28,7 +28,10 @@ export interface MapFeatureDisplayOptions {
   readonly opacity?: number
   readonly minZoom?: number
   readonly maxZoom?: number
-  /** For vector overlays: layer IDs, or a source ID followed by a period for all its layers. */
+  /**
+   * For vector overlays: IDs of the layers to show. A source ID with a period at its end, such as `composite.`,
+   * stands for all layers of this source.
+   */
   readonly visible_layers?: readonly string[]
   readonly hidden_layers?: readonly string[]
   /** Whether pins close together are merged into one with a number. Default: true. */
@@ -67,6 +70,6 @@ export type MapStyleType = CommonMapStyles | 'hunting' | 'public' | 'private' | 
 export interface ConfigModel extends MapConfigModel {
   readonly point: LocationCoordinates
   readonly style: MapStyleType
-  /** Whether the style `light` has light or dark colors. Other styles ignore this. Default: light. */
+  /** Colors of the map style `light`, which also has a dark version. Other styles ignore this. Default: light. */
   readonly theme?: MapTheme
 }

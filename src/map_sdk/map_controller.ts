@@ -39,7 +39,7 @@ export class MapController {
   onAnyTap: ((point: LocationCoordinates) => boolean) | undefined
   /** Called if nothing else has handled the tap. */
   onMapTap: ((point: LocationCoordinates) => void) | undefined
-  /** The factories in groups. Earlier groups get taps first. */
+  /** The classes that draw the objects on the map, in groups. A tap is first offered to the first group. */
   readonly #groups: readonly (readonly MapFactory[])[]
   readonly #factories: readonly MapFactory[]
   readonly #disposables = new DisposableResources()
@@ -106,14 +106,18 @@ export class MapController {
     return style === 'private' ? this.getFeature(PrivateLandsStyleFactory) : undefined
   }
 
-  /** Finds a factory by its class and, if there are several of one class, by its name in the configuration. */
+  /**
+   * Finds the object that draws one kind of map content, by its class. If there are several of this class, `name` is
+   * the object's name in the map's configuration.
+   */
   getFeature<T extends MapFactory>(factory: FactoryClass<T>, name?: string): T | undefined {
     return this.#factories.find((each): each is T => each instanceof factory && each.name === name)
   }
 
   /**
-   * Passes a tap to the factories, top group first, until one of them handles it. In each group, objects directly under
-   * the finger come before objects near it.
+   * Finds out which object on the map the user has tapped. Passes the tap to the factories, which are the classes
+   * that draw the objects, until one of them handles it. The group with the topmost objects comes first. In each
+   * group, objects directly under the finger come before objects near it.
    */
   async #dispatchTap(screen: ScreenPoint): Promise<void> {
     const point = this.view.pointAt(screen)

@@ -15,7 +15,10 @@ export abstract class MapFactory {
     return this.feature.name
   }
 
-  /** Returns whether this factory has handled the tap. If not, the factories below get the tap. */
+  /**
+   * Handles a tap on the map, if it's meant for one of the objects that this factory draws. Returns whether the tap
+   * was handled. If not, the next factory gets the tap.
+   */
   onTap(_tap: MapTap): boolean | Promise<boolean> {
     return false
   }

@@ -96,7 +96,10 @@ const defaultZoomRange = { minZoom: 0, maxZoom: 20 }
 /** Size of the area that a finger covers. */
 const touchPx = 44
 
-/** Wraps the map engine for factories and pages: the viewport, what is drawn on the map, taps and gestures. */
+/**
+ * Wraps the map engine. Pages and the classes that draw objects on the map use this class to move the map, to change
+ * what is drawn on it, and to handle taps and gestures.
+ */
 export class MapView {
   readonly scene = new MapLayerManager()
   readonly images = new MapIconRegistry()
@@ -117,7 +120,10 @@ export class MapView {
   readonly #savedViews = new SavedMapViewports<MapViewport>()
   /** The viewport at the end of the current animation. */
   #animationTarget: MapViewport | undefined
-  /** How much of each side is covered by sheets. The engine has the same padding after each movement. */
+  /**
+   * How many pixels sheets cover on each side of the map. While the map moves, the map engine's own padding can still
+   * differ from these values.
+   */
   #padding: Required<PaddingOptions> = { top: 0, right: 0, bottom: 0, left: 0 }
 
   constructor(
@@ -172,8 +178,8 @@ export class MapView {
     this.#padding = { ...this.#padding, ...Object.fromEntries(sides.filter(([, px]) => px !== undefined)) }
     const from = this.destination
     const target = { center: point ?? from.center, zoom: zoom ?? from.zoom, bearing: bearing ?? from.bearing }
-    // This move interrupts a running animation. It includes the values that the animation was changing, so that the map
-    // still reaches them.
+    // If an animation is running, this move interrupts it. So the move also includes the target values of the
+    // animation. Otherwise the map would never reach them.
     const isAnimating = this.#animationTarget !== undefined
     this.#map.easeTo({
       ...((point || isAnimating) && { center: [target.center.lon, target.center.lat] }),
@@ -187,8 +193,8 @@ export class MapView {
   }
 
   /**
-   * Completes a change of the padding that the user has interrupted by moving the map. What the map shows stays in place;
-   * only its center changes to that of the visible part.
+   * Sets the map's padding to its final value, in case the user has interrupted the animation that was changing it.
+   * The map doesn't move: only its center changes, to the middle of the part that isn't covered.
    */
   #applyPadding(): void {
     const { top, right, bottom, left } = this.#padding
@@ -321,7 +327,8 @@ export class MapView {
     const ranges = [...this.#zoomRanges.values()]
     const minZoom = Math.max(defaultZoomRange.minZoom, ...ranges.map(each => each.minZoom ?? defaultZoomRange.minZoom))
     const maxZoom = Math.min(defaultZoomRange.maxZoom, ...ranges.map(each => each.maxZoom ?? defaultZoomRange.maxZoom))
-    // Removes the limits first: the minimum may never exceed the maximum, and the two ranges may not overlap.
+    // Resets the minimum first. The maximum may never be lower than the minimum, but the new maximum may be lower
+    // than the previous minimum.
     this.#map.setMinZoom(defaultZoomRange.minZoom)
     this.#map.setMaxZoom(Math.max(minZoom, maxZoom))
     this.#map.setMinZoom(minZoom)

@@ -1,17 +1,21 @@
-/** Remembers where the map was before the app moved it, for each reason (such as an open card) that still applies. */
+/**
+ * Remembers where the map was before the app moved it temporarily. Contains one view for each reason for such a move,
+ * such as an open device card.
+ */
 export class SavedMapViewports<View> {
   readonly #views = new Map<string, View>()
 
   /**
-   * Keeps only the first view for a reason: after viewing several devices, the map returns to where it was before all of
-   * them.
+   * Saves a view, unless there already is one for the same reason. So if the user opens the cards of several devices,
+   * one after the other, the map later returns to where it was before the first card.
    */
   save(reason: string, view: View): void {
     if (!this.#views.has(reason)) this.#views.set(reason, view)
   }
 
   /**
-   * Returns the view to go back to. If a later reason still applies, returns undefined and keeps the view for that reason.
+   * Returns the view to go back to when `reason` no longer applies. If the app has moved the map again for a later
+   * reason that still applies, returns undefined, and keeps the view until that reason ends.
    */
   take(reason: string): View | undefined {
     const reasons = [...this.#views.keys()]

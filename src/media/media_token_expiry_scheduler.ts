@@ -44,7 +44,7 @@ export class MediaTokenExpiryScheduler {
 
   async #schedule(): Promise<void> {
     if (!(await this.token.isTokenValid())) await this.token.refresh()
-    // The token is only needed if the server sends short URLs. Otherwise, the URLs are signed.
+    // The token is only needed if the server sends short URLs, which aren't signed.
     if (!this.#isAwake || !this.gatekeeper.isOn('cloudFrontShortenURL')) return
     const expiry = (await this.token.readSafeExpiry()) ?? 0
     // If the token seems to have expired already, as with a wrong phone clock, wait before renewing it again.

@@ -7,7 +7,7 @@ export interface AudioFormat {
   readonly format: 'u8' | 's16'
 }
 
-/** An image or a piece of sound, in the order of the file. */
+/** A part of the video file: an image or a piece of sound. */
 type FilmPart = { readonly picture: Uint8Array<ArrayBuffer> } | { readonly sound: Uint8Array<ArrayBuffer> }
 
 export interface MotionJpegVideo {

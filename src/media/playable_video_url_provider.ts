@@ -57,7 +57,7 @@ export class PlayableVideoUrlProvider {
     return this.#loadWhole(source, signal)
   }
 
-  /** Whether the URL has expired. `<video>` doesn't report why it failed. */
+  /** Sends a request to find out whether the URL has expired, since `<video>` doesn't report why it failed. */
   async isExpired(url: string): Promise<boolean> {
     const source = this.#fullAddress(url)
     if (!source.startsWith('http') || this.#needsToken(source)) return false
@@ -91,7 +91,7 @@ export class PlayableVideoUrlProvider {
     const { serviceWorker } = navigator
     if (!serviceWorker) return false
     const answer = ({ data, ports: [port] }: MessageEvent<TokenQuestion>) => {
-      // Only requests for a token have a port for the response. Ignore the worker's other messages.
+      // If the worker asks for a token, its message contains a port for the response. Ignore all other messages.
       if (port) void this.#tokenFor(data).then(token => port.postMessage(token))
     }
     serviceWorker.addEventListener('message', answer)

@@ -70,8 +70,8 @@ export function parseObjectWithSchema<T extends z.ZodMiniType>(
 type Path = readonly PropertyKey[]
 
 /**
- * Returns the path of the value to drop so that the rest can be parsed. If a required field is missing, that's the
- * object in which the field is missing.
+ * Returns the path of the value that has to be removed so that the rest can be parsed: usually the path of the
+ * invalid value itself. If a required field is missing, returns the path of the object that should contain the field.
  */
 function withoutMissing(value: unknown, path: Path): Path {
   for (let length = path.length; length > 0; length--) {
@@ -128,8 +128,8 @@ export function createListResponseSchema<T extends z.ZodMiniType>(schema: T, nam
  */
 export function defineServerEnum<const Names extends Readonly<Record<string, string | number>>>(names: Names) {
   type Member = keyof Names & string
-  // Accept the server's values and also the members' own names, which stored records contain. If they conflict, the server's
-  // value wins.
+  // Accept the server's values and also the names of the enumeration's members, since data stored on the phone
+  // contains these names. If a text is both, it's read as the server's value.
   const members = new Map<unknown, Member>([
     ...Object.keys(names).map(member => [member, member as Member] as const),
     ...Object.entries(names).map(([member, wire]) => [wire, member as Member] as const),
@@ -156,7 +156,10 @@ export function defineServerEnum<const Names extends Readonly<Record<string, str
   }
 }
 
-/** Makes a record invalid if the member is missing or unknown. */
+/**
+ * Schema for a required value of a fixed list. If the value is missing or isn't in the list, the whole record is
+ * invalid.
+ */
 export function requiredEnumSchema<Member extends string>(kind: {
   readonly fromWire: (wire: unknown) => Member | undefined
 }) {

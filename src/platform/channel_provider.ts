@@ -65,7 +65,7 @@ export class ChannelProvider {
     if (host) host.onCall = (method, argument) => this.#receive(method, argument)
   }
 
-  /** Rejects if the native app does, or if its response can't be parsed. */
+  /** Calls a method of the native app. Rejects if the method fails or if its response can't be parsed. */
   async call<Argument, Answer>(
     { method, answer, inBrowser }: HostCall<Argument, Answer>,
     ...[argument]: [Argument] extends [void] ? [] : [argument: Argument]
@@ -109,8 +109,9 @@ export class ChannelProvider {
   }
 
   /**
-   * Shows the server's card form in a separate web view, with `entries` in its storage. Resolves to the result, or to
-   * undefined if the page has to show the form itself.
+   * Opens the server's form for adding a payment card in a separate web view, and puts `entries` into the storage of
+   * that web view. Resolves to the form's result. Resolves to undefined if the native app doesn't support this or
+   * there is none. The caller then has to show the form itself.
    */
   openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
     return this.call(openCardForm, { url, entries })

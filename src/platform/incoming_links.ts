@@ -5,8 +5,8 @@ interface LaunchQueue {
 }
 
 /**
- * Ignore a link from the phone that arrives this soon after the start: the app was opened with it, and already reads it from
- * the URL.
+ * A link that the phone passes to the app within this time after the start is ignored. It's the link that has opened
+ * the app, which the app already reads from the URL.
  */
 const openingMs = 1000
 
@@ -29,7 +29,8 @@ const tapped = new Subject<string>()
 export const openDeepLink = (link: string): void => tapped.next(link)
 
 /**
- * Emits links to the open app: from tapped notifications, from the phone if the app is installed, or from the app itself.
+ * Emits the links that the open app should follow. They come from tapped notifications, from messages within the app
+ * or, if the app is installed, from other apps.
  */
 export const incomingLinks = new Observable<IncomingLink>(links => {
   const onMessage = ({ data }: MessageEvent<{ readonly link?: string } | undefined>) => {

@@ -13,7 +13,7 @@ const forgetsFailures = 'userAgentData' in navigator
  * Whether an `import()` has failed although its files had been loaded. If this happens again, only reloading the app helps.
  */
 let hasLostOne = false
-/** Modules that failed to load, by their files. */
+/** The modules that failed to load. Each one is identified by the list of its files. */
 const failedModules = new Set<string>()
 
 /**
@@ -24,7 +24,8 @@ const failedModules = new Set<string>()
  */
 export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed: readonly string[] = []): Promise<T> {
   const name = needed.join()
-  // Read this before the first `await`: several modules may share the same files and be requested at once.
+  // Whether an earlier import has failed. Read this before the first `await`: another import of the same files may be
+  // running, and its failure doesn't count as an earlier one.
   const hasFailedBefore = failedModules.has(name)
   let hasFiles = false
   try {

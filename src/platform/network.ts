@@ -25,7 +25,10 @@ export class BrowserNetworkStatus extends PhoneNetworkStatus {
     return this.#isUp
   }
 
-  /** Any response counts, so it needn't be readable: `no-cors` is enough. */
+  /**
+   * Checks whether the server can be reached. Any response proves this, even one that the app may not read. So
+   * `no-cors` is enough.
+   */
   async ping(signal: AbortSignal): Promise<boolean> {
     await fetch(this.pingUrl, { mode: 'no-cors', cache: 'no-store', signal })
     return true

@@ -57,7 +57,7 @@ bring(
   }),
 )
 
-/** Functions that replace CSS features that the browser lacks. */
+/** Functions that rewrite a style sheet, so that it works without the CSS features that this browser lacks. */
 const translations: ((sheet: string) => string)[] = []
 
 // Replaces container units and dynamic viewport units with simple viewport units, whose sizes are nearly the same.

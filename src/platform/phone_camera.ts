@@ -25,7 +25,7 @@ export async function isPhoneCameraPermissionUndecided(): Promise<boolean> {
 /** Calls `act` when the user allows the camera in the phone's settings. Returns a function that stops this. */
 export function subscribeToPhoneCameraPermission(act: () => void): () => void {
   const ended = new AbortController()
-  // Not every browser can report this permission.
+  // Not every browser can tell whether the user has allowed the camera. If it can't, `act` is never called.
   navigator.permissions
     ?.query({ name: 'camera' as PermissionName })
     .then(permission =>

@@ -11,7 +11,7 @@ const stillBelow = 0.0484
 export class PhoneStillnessDetector {
   readonly #window: number[] = []
 
-  /** Undefined until there are enough samples. */
+  /** Adds a sample. Returns whether the phone is still, or undefined until there are enough samples. */
   add(x: number, y: number, z: number): boolean | undefined {
     this.#window.push(x * x + y * y + z * z)
     if (this.#window.length > windowSize) this.#window.shift()

@@ -7,8 +7,9 @@ export const ScreenLockKeyReference = z.object({ credentialId: z.string(), salt:
 export type ScreenLockKeyReference = z.infer<typeof ScreenLockKeyReference>
 
 /**
- * - `refused`: canceled, timed out, or the key no longer exists; browsers don't distinguish these
- * - `missing`: the screen lock doesn't support keys
+ * Why the phone's screen lock hasn't provided an encryption key:
+ * - `refused`: the user has canceled, the time ran out, or the key no longer exists; browsers don't distinguish these
+ * - `missing`: the screen lock of this phone can't provide keys
  */
 export type ScreenLockFailure = 'refused' | 'missing'
 
@@ -19,7 +20,10 @@ const random = (length: number) => crypto.getRandomValues(new Uint8Array(length)
 export class ScreenLockEncryptionKeyProvider {
   static readonly provided = provideInAppScope(() => new ScreenLockEncryptionKeyProvider())
 
-  /** Whether the phone seems to support this. `makeKey` may still fail with `missing`. */
+  /**
+   * Whether the phone seems to support keys that are protected by the screen lock. `makeKey` may still fail with
+   * `missing`.
+   */
   async isOffered(): Promise<boolean> {
     // WebAuthn keys belong to a domain name and don't work with an IP address.
     if (!globalThis.isSecureContext || /^[\d.]+$|^\[/.test(location.hostname)) return false
@@ -52,7 +56,8 @@ export class ScreenLockEncryptionKeyProvider {
         },
       })
       if (!(made instanceof PublicKeyCredential)) return 'refused'
-      // Only this result is reliable: browsers also claim to support `prf` when the lock doesn't.
+      // The key is derived with the WebAuthn extension `prf`. Only this result tells whether the phone's screen lock
+      // supports it: browsers claim support even if the screen lock has none.
       const { prf } = made.getClientExtensionResults()
       if (!prf?.enabled) return 'missing'
       const locked = { credentialId: encodeBase64(new Uint8Array(made.rawId)), salt: encodeBase64(salt) }

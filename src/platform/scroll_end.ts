@@ -1,8 +1,8 @@
 const restMs = 120
 
 /**
- * Calls `arrive` when scrolling has ended. Without `scrollend`, which iOS has only since 26.2, this means a short time
- * without scroll events. Returns a function that stops this.
+ * Calls `arrive` when scrolling has ended. iOS before 26.2 has no `scrollend` event. There, scrolling counts as ended
+ * after a short time without scroll events. Returns a function that removes the listener.
  */
 export function subscribeToScrollEnd(scroller: HTMLElement, arrive: () => void): () => void {
   if ('onscrollend' in scroller) {

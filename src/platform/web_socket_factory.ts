@@ -6,8 +6,8 @@ export interface WebSocketAddress {
   readonly url: string
   readonly headers: Readonly<Record<string, string>>
   /**
-   * WebSocket subprotocols that replace the headers if the page itself opens the socket, since browsers can't send headers
-   * with it.
+   * WebSocket subprotocols that contain the same data as the headers. They are used if the browser opens the socket
+   * instead of the native app, since browsers can't send headers with a WebSocket.
    */
   readonly protocols: readonly string[]
 }

@@ -36,7 +36,9 @@ export class ClearCacheUseCase {
     return this.marks.get(dueKey) as DueReason | undefined
   }
 
-  /** Makes the app delete all stored data at its next start, even if it is closed before it can do so now. */
+  /**
+   * Makes the app delete all stored data at its next start, unless `clearAll` has already deleted everything by then.
+   */
   markDue(why: DueReason = 'user'): void {
     this.marks.set(dueKey, why)
   }

@@ -28,7 +28,7 @@ export abstract class DbProvider<T> {
   }
 }
 
-/** A box with ordered records, whose position is stored as "_sortId". */
+/** A box (table) whose records have an order. The position of each record is stored in its field `_sortId`. */
 export abstract class OrderPreservingDbProvider<T extends object> extends DbProvider<T> {
   abstract readonly keyOf: (model: T) => string
   protected abstract readonly toJson: (model: T) => JsonObject
@@ -39,7 +39,6 @@ export abstract class OrderPreservingDbProvider<T extends object> extends DbProv
     return records.flatMap(record => this.read(record) ?? [])
   }
 
-  /** Replaces all records of the box. */
   replaceAll(models: readonly T[]): Promise<boolean> {
     const records = models.map(
       (model, place) => [this.keyOf(model), { ...this.toJson(model), _sortId: place }] as const,
@@ -48,8 +47,8 @@ export abstract class OrderPreservingDbProvider<T extends object> extends DbProv
   }
 
   /**
-   * Writes the changes between two states of a list. For existing records only the changed fields are written, which keeps
-   * changes by another window.
+   * Writes the changes between two versions of a list. For existing records, writes only the changed fields, so that
+   * other fields keep changes from another window.
    */
   async follow(previous: readonly T[], current: readonly T[]): Promise<void> {
     const isSameOrder =

@@ -21,8 +21,9 @@ type Database = IDBPDatabase<EntriesSchema>
 type Entries<Mode extends IDBTransactionMode> = IDBPTransaction<EntriesSchema, ['entries'], Mode>['store']
 
 /**
- * Box and key of an entry that identifies the user whose records are stored. Each `clear` writes a new random value, so
- * that other windows notice that the database was cleared. The entry is missing until the first `clear`.
+ * Box (table) and key of an entry that tells whether the database still belongs to the same user. Each `clear` writes
+ * a new random value, so that other windows notice that the database was cleared. The entry is missing until the
+ * first `clear`.
  */
 const ownerPlace: [string, string] = ['', 'owner']
 const unread = 'unread'
@@ -50,8 +51,8 @@ export class KeyValueStore {
   }
 
   /**
-   * Prefetches a box for the next call of `getAll`. While the app starts, the response of the database would otherwise wait
-   * until the first page is rendered.
+   * Prefetches all records of a box (table) for the next call of `getAll`. While the app starts, the response of the
+   * database would otherwise wait until the first page is rendered.
    */
   readAhead(box: string): void {
     const entries = this.#readBox(box)
@@ -166,8 +167,8 @@ export class KeyValueStore {
   }
 
   /**
-   * Deletes the records of all boxes. Other windows that are already open can't use the database any more: they may still
-   * show the previous user's data.
+   * Deletes all records. Windows of the app that are already open can't use the database afterwards, since they may
+   * still show the previous user's data.
    */
   async clear(): Promise<void> {
     const owner = String(Math.random())

@@ -89,7 +89,10 @@ export class PreferenceStore {
     this.set(choice, change(this.#read(choice)))
   }
 
-  /** Call this when a user signs in. Deletes the lasting choices if they belong to another user. */
+  /**
+   * Call this when a user signs in. Deletes the choices that survived the last sign-out if they belong to another
+   * user.
+   */
   giveLastingTo(userId: number | undefined): void {
     this.#owner = userId === undefined ? undefined : String(userId)
     if (this.#owner !== undefined && this.store.get(lastingOwnerKey) === this.#owner) return

@@ -33,7 +33,7 @@ export function startResourceLeakDetection(): () => string[] {
   }
 }
 
-/** Returns the class that is being constructed, of which this `DisposableResources` is a field. */
+/** Returns the name of the class whose object is being created. That object owns the new `DisposableResources`. */
 function creatorOf(owner: object): string {
   const constructors = [...(new Error().stack ?? '').matchAll(/at new (\w+)/g)].map(([, name]) => name)
   return constructors.find(name => name !== DisposableResources.name) ?? owner.constructor.name

@@ -5,7 +5,7 @@ import { getShortMonthName, padToTwoDigits } from './date_formats'
 // Charges, ends and pauses of plans have a date without a time. The server sends midnight in UTC, which is still the
 // previous evening in America. So these dates are read in UTC, never in the phone's time zone.
 
-/** Returns the date of a plan or bill. */
+/** Converts the server's timestamp of a billing date, such as the next charge or the end of a plan, into a date. */
 export function getBillingDateFromEpochMs(epochMs: number): Temporal.PlainDate
 export function getBillingDateFromEpochMs(epochMs: number | undefined): Temporal.PlainDate | undefined
 export function getBillingDateFromEpochMs(epochMs: number | undefined): Temporal.PlainDate | undefined {

@@ -52,7 +52,10 @@ export function formatCompactCalendarPeriod(
   return getTodayOrYesterdayLabel(start, today) ?? `${getShortWeekdayName(start)}, ${day(start)}`
 }
 
-/** Abbreviates the last month in the longest combinations, which wouldn't fit. */
+/**
+ * Returns the name of a quarter's last month. Uses the short name if the quarter begins in September or December,
+ * since the label would otherwise be too long.
+ */
 function lastMonthName(start: Temporal.PlainDate, end: Temporal.PlainDate): string {
   return start.month === 9 || start.month === 12 ? getShortMonthName(end) : getMonthName(end)
 }
@@ -108,8 +111,8 @@ export function periodLabel(range: TimeRange, type: TrackerType): string {
 }
 
 /**
- * Axis labels for the weeks of three months, by index: the name of each month at its first week, and a label in its middle.
- * At most six.
+ * Axis labels for a chart of three months, by the index of the week. The week in which a month begins is labeled with
+ * the month's name, and a week near its middle with the day, such as "15". There are at most six labels.
  */
 export function getQuarterChartAxisLabels(weeks: readonly TimeRange[]): ReadonlyMap<number, string> {
   const labels = new Map<number, string>()

@@ -21,12 +21,12 @@ import {
 export class CalendarPeriodPagination {
   private constructor(
     readonly type: TrackerType,
-    /** First day of page 0, or of its month. */
+    /** First day of page 0. For months and quarters, only the year and month of this date matter. */
     readonly anchor: Temporal.PlainDate,
     readonly bounds: AvailableDateRange,
   ) {}
 
-  /** Returns pages, the first of which contains today. */
+  /** Returns the pages for all periods from `first` until today. Page 0 contains today. */
   static latest(type: TrackerType, first: Temporal.PlainDate, today = getCurrentPhoneDate()): CalendarPeriodPagination {
     const bounds = { first: getEarlierDate(first, today), last: today }
     return new CalendarPeriodPagination(type, latestAnchor(type, bounds), bounds)
@@ -48,8 +48,8 @@ export class CalendarPeriodPagination {
   }
 
   /**
-   * Returns the same pages, but with another first day to which they go back. Call this when the date of the oldest
-   * data has been loaded.
+   * Returns a copy whose pages go back to the day `first`. Call this when the date of the oldest data has been
+   * loaded.
    */
   since(first: Temporal.PlainDate): CalendarPeriodPagination {
     const bounds = { first: getEarlierDate(first, this.bounds.last), last: this.bounds.last }
@@ -75,7 +75,10 @@ export class CalendarPeriodPagination {
     return Math.max(0, Math.ceil(countDaysBetween(first, this.anchor) / 7))
   }
 
-  /** Returns the number of the page that begins with this day, or with its month. */
+  /**
+   * Returns the number of the page that begins with this day. If pages show months or quarters, returns the page that
+   * begins with the day's month.
+   */
   pageOf(day: Temporal.PlainDate): number {
     const steps =
       this.type === 'month' || this.type === 'quarter'
@@ -85,8 +88,9 @@ export class CalendarPeriodPagination {
   }
 
   /**
-   * Moves the other weeks so that they don't overlap with the given page, which has become visible. Weeks can begin on
-   * any day, so the first and last week may overlap with the next one. Returns the same instance if nothing changes.
+   * Call this when the user has turned to another page. If each page shows a week, aligns the weeks with this page,
+   * so that the neighboring pages don't show some of its days again. That can happen on the first and the last page,
+   * since weeks can begin on any day. Returns the same instance if nothing changes.
    */
   alignedTo(page: number): CalendarPeriodPagination {
     if (this.type !== 'week' || page < 0) return this
@@ -95,7 +99,8 @@ export class CalendarPeriodPagination {
     let anchor = this.anchor
     if (page > 0 && start.equals(first)) anchor = first.add({ weeks: page })
     else if (end.equals(last)) anchor = latestAnchor('week', this.bounds)
-    // Weeks that begin after today would all show the same days.
+    // The newest week can't begin after the last day with data. Otherwise, the first two pages would show the same
+    // days.
     if (anchor.equals(this.anchor) || isDateAfter(anchor, last)) return this
     return new CalendarPeriodPagination(this.type, anchor, this.bounds)
   }

@@ -12,10 +12,13 @@ import { getPhoneLocalDateTime } from './camera_time'
 
 export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
 
-/** `day24h` is a day with a 24-hour clock. */
+/**
+ * The periods of charts. A chart of one day is labeled with a 12-hour clock for `day`, and with a 24-hour clock for
+ * `day24h`.
+ */
 export type TrackerType = CalendarType | 'day24h'
 
-/** Removes the distinction between 12 and 24 hours, which calendars don't need. */
+/** Converts a chart type to a calendar type. Calendars don't depend on whether the clock has 12 or 24 hours. */
 export const convertTrackerToCalendarType = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
 
 /** Whether a period is one day. */
@@ -37,9 +40,9 @@ export class BoundedDateRange {
   ) {}
 
   /**
-   * Returns a day, the week that begins with `day`, or the month or quarter that begins with the month of `day`.
-   * `stepsBack` selects an earlier period; quarters move back by one month at a time. Weeks that exceed the bounds are
-   * shifted, months are shortened.
+   * Returns the period of this type: the `day` itself, the week that begins on `day`, or the month or quarter that
+   * begins with the month of `day`. `stepsBack` is the number of days, weeks or months to go back. A quarter also
+   * goes back by months. Weeks, months and quarters that would go beyond the bounds are moved or shortened.
    */
   static forPeriod(
     type: TrackerType,
@@ -89,7 +92,10 @@ export interface TimeRange {
   readonly end: Temporal.PlainDateTime
 }
 
-/** Returns the overlap of two ranges, which may be a single point in time. Undefined if they don't overlap. */
+/**
+ * Returns the overlap of two ranges, or undefined if they don't overlap. If one range ends exactly when the other one
+ * starts, the overlap is a single point in time.
+ */
 export function intersectDateRanges(a: TimeRange, b: TimeRange): TimeRange | undefined {
   const compare = Temporal.PlainDateTime.compare
   const start = compare(a.start, b.start) > 0 ? a.start : b.start

@@ -9,7 +9,7 @@ export function compareVersions(a: string, b: string): number {
   return 0
 }
 
-/** Compares only the last parts of firmware versions: the parts before identify the product family. */
+/** Compares only the last parts of two firmware versions, because the other parts identify the product family. */
 export function compareFirmwareBuildNumbers(a: string, b: string): number {
   return comparePart(a.split('.').at(-1) ?? '', b.split('.').at(-1) ?? '')
 }

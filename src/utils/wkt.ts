@@ -20,7 +20,7 @@ export function writePolygonWkt(rings: readonly (readonly LocationCoordinates[])
 export const writeLineWkt = (points: readonly LocationCoordinates[]): string =>
   points.length === 0 ? 'LINESTRING EMPTY' : `LINESTRING ${writePoints(points)}`
 
-/** Formats whole numbers with ".0", like other apps. */
+/** Formats a number with a decimal point, even if it's a whole number: "30.0". */
 export const formatWithDecimalPoint = (value: number) => {
   const text = String(value)
   return /^-?\d+$/.test(text) ? `${text}.0` : text

@@ -58,7 +58,8 @@ export const changePassword = (email: string, passwords: ChangePasswordModel, wa
   createApiCall('PUT', '/api/v1/users/password/change', {
     body: passwords,
     ifOutcomeUnknown: async ask => {
-      // Check the old password first: if it's still valid, the server doesn't count a failed sign-in.
+      // The response was lost, so find out which password is valid by signing in. Try the old one first: if it's
+      // still valid, the server doesn't count a failed sign-in.
       if (wasRight && (await canSignIn(ask, email, passwords.currentPassword))) return false
       return canSignIn(ask, email, passwords.newPassword)
     },

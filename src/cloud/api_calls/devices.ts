@@ -10,7 +10,7 @@ import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 
-// `id` is a device's physical identifier, `cloudId` its number on the server.
+// `id` is a device's `physicalDeviceIdentifier`, `cloudId` its number on the server.
 
 /** All devices of the user, including those shared by others. */
 export const getCameras = () =>
@@ -60,7 +60,7 @@ export const getActiveChangedEvents = () =>
     responseSchema: createListResponseSchema(ActiveChangedEventModel, "device's events"),
   })
 
-/** All types of events, and how long each is shown. */
+/** All kinds of status events that devices can have, such as a full memory card, and how long each is shown. */
 export const getChangedEvents = () =>
   createApiCall('GET', '/api/v1/device-management/devices/status-changed-events', {
     responseSchema: createListResponseSchema(ChangedEventModel, 'kind of event'),
@@ -84,7 +84,10 @@ export const getIssues = (id: string, item: TroubleshootingTypeEnum) =>
  */
 const minResponseMs = 10_000
 
-/** Requests a photo or video. `force` only applies to videos. `former` is the camera's state before the request. */
+/**
+ * Requests a photo or video. With `force`, a video that exceeds the plan is bought. `former` is the camera's state
+ * before the request.
+ */
 export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, former?: OnDemandState) => {
   const askedAt = Date.now()
   const isForced = force && isVideoRequest(type)
@@ -97,8 +100,8 @@ export const requestOnDemand = (id: string, type: OnDemandType, force: boolean, 
       const current = state?.deviceState?.onDemandState
       const hasEnded = current === 'photoUploaded' || isTimeout(current)
       if (isPhotoOrVideoRequestPending(current) || (hasEnded && current !== former)) return true
-      // After that time, an idle camera may have delivered the photo already. So the outcome is unclear, and another
-      // request could be charged again.
+      // After `minResponseMs`, an idle camera may have delivered the photo already, so the outcome is unclear. Don't
+      // report a failure: the user would repeat the request, which could be charged again.
       return getMillisecondsSince(askedAt) < minResponseMs ? false : 'unclear'
     },
     alreadyAppliedCodes: ['ODStateNotSupported'],

@@ -5,9 +5,9 @@ import { normalizePanoramicSegments } from '../../models/gallery/panorama'
 import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 
-/** Selects versions of the file manager's endpoints. All options are off by default. */
+/** Selects which versions of the gallery's endpoints to use. All options are off by default. */
 export interface GalleryApiVersionOptions {
-  /** Media have short URLs, which need the media token. */
+  /** Whether the response contains short URLs for photos and videos. Loading them requires the media token. */
   readonly shortUrls?: boolean
   /** To load the next part of a list, requests contain the times of the last item instead of an offset. */
   readonly cursorBased?: boolean

@@ -35,7 +35,10 @@ export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: b
 export const rotateLiveView = (id: string, zone: number) =>
   createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
 
-/** Uploading a long log takes a while on a slow connection, without any data in return. */
+/**
+ * How long an upload may take without an answer. The limit is high, because uploading a long log over a slow
+ * connection takes a while, and the server only answers at the end.
+ */
 const uploadLimitMs = 300_000
 
 /** Uploads a debug log. The file has to be the first field of the form: the server expects this. */

@@ -77,7 +77,8 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
     ifOutcomeUnknown: async ask => {
       const listed = (await ask(filterMapObjects(allMapObjectsFilter))).markers.find(isIt)
       if (!listed || !marker.rainStationInfo) return listed !== undefined
-      // Load the marker itself to compare its rain station: the list doesn't include the station's days.
+      // The list of markers doesn't include the period of the rainfall chart. So load the marker itself to find out
+      // whether the new period was saved.
       const { rainStationInfo } = await ask(getMarker(listed.markerId))
       return isDeepEqual(rainStationInfo, marker.rainStationInfo)
     },

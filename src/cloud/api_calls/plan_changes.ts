@@ -9,8 +9,8 @@ import { type ApiCallOutcomeChecker, buildApiPath, createApiCall, paymentApiCall
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
 /**
- * The complete plan that the device should have afterwards, not the difference. So the plan is only bought once even if the
- * request arrives twice.
+ * Describes the whole plan that the device should have after the request, including what doesn't change. So even if
+ * the request arrives twice, the plan is only bought once.
  */
 interface AddCameraPlanModel {
   readonly basicSubscriptionId: number
@@ -58,8 +58,8 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
   })
 
 /**
- * Adds a feature to the device's plan, which charges the user's card. If the feature is paid for already, pass `wasAdded`,
- * which checks after a lost response whether the feature was added.
+ * Adds a feature to the device's plan, which charges the user's card. To restore a feature that the user has already
+ * paid for, pass `wasAdded`. If the response is lost, `wasAdded` checks whether the feature was added.
  */
 export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ApiCallOutcomeChecker) =>
   createApiCall(
@@ -82,7 +82,7 @@ export const unsubscribeCameraPlan = (device: string, period = 0) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Changes for how many months a plan is paused, before or during the pause. */
+/** Changes the length of a pause in months. This is possible before and during the pause. */
 export const updateReactivationPeriod = (device: string, period: number) =>
   createApiCall(
     'PUT',

@@ -34,9 +34,9 @@ export const validateBundlePromoCode = ({ code, planId, duration }: PromoCodeQue
   })
 
 /**
- * Redeems promo codes for the device's current plan. Pass `ifOutcomeUnknown` if the codes have just been validated.
- * Then the error "already activated" means that the request has arrived twice, and the first one has redeemed the
- * codes.
+ * Redeems promo codes for the device's current plan. If the app has just checked that the codes are valid, pass
+ * `ifOutcomeUnknown`. The error "already activated" then counts as success: the browser must have sent the request
+ * twice, and the first one has redeemed the codes.
  */
 export const applyPromoCodes = (
   device: string,

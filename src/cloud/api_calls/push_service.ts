@@ -6,7 +6,10 @@ import { buildApiPath, createApiCall, type ThirdPartyHost } from '../api_call'
 
 const host: ThirdPartyHost = { baseUrl: () => buildTimeSettings.pushUrl }
 
-/** State of a phone's channel at the push service. An update only changes the fields it contains. */
+/**
+ * A phone's registration at the push service, which calls it a channel. An update only changes the fields that it
+ * contains.
+ */
 export interface PushNotificationRegistration {
   readonly namedUser?: string
   readonly isEnabled?: boolean

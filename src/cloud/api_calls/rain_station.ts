@@ -14,7 +14,7 @@ const RainStationResponseModel = z.object({
   /** Rain on the past days of the requested range, and the forecast for its future days. */
   rangePast: inches,
   rangeFuture: inches,
-  /** Average rain on these days of the year. */
+  /** Average rain on the days of the requested range, over ten years. */
   tenYearAverage: inches,
   thirtyYearAverage: inches,
 })

@@ -14,7 +14,10 @@ export const login = (email: string, password: string) =>
 export const refreshToken = (accessToken: string, refreshToken: string) =>
   createApiCall('POST', '/api/v1/refresh-token', { body: { accessToken, refreshToken }, responseSchema: TokenModel })
 
-/** Deletes the user's account. This is the only request to the region lookup that needs the user's token. */
+/**
+ * Deletes the user's account. The request goes to the server that handles sign-in for all regions. No other request
+ * to that server needs the user's token.
+ */
 export const deleteAccount = (
   email: string,
   password: string,

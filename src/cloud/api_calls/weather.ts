@@ -6,7 +6,7 @@ import { createApiCall } from '../api_call'
 // The weather gateway uses GraphQL. A response is either of the requested type or of an undocumented error type, so the
 // queries only select the former.
 
-/** URL and key of the gateway, which our server provides. */
+/** URL and access key of the weather service. The app gets both from our server. */
 export interface WeatherGateway {
   readonly url: string
   readonly key: string
@@ -24,10 +24,13 @@ const sunmoon = `sunmoon { __typename ${fields(
 
 interface Question<T> {
   readonly operationName: string
-  /** Name of the data in the response. */
+  /** The property of the response that contains the data. */
   readonly alias: string
   readonly type: string
-  /** The variable besides the coordinates, with its type and the name of the argument it is passed to. */
+  /**
+   * The query's third variable, after latitude and longitude: its name, its GraphQL type, and the name of the
+   * argument that gets its value.
+   */
   readonly third: readonly [name: string, type: string, argument: string]
   readonly selection: string
   readonly model: z.ZodMiniType<T>

@@ -160,7 +160,7 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
     colorizedImageUrls,
     hqImageUrl: '',
     hqPhotoStatus: 'NotRequested',
-    // Only night photos have a colorized version. In the demo, all of these were taken on demand.
+    // Only night photos have a colorized version. All night photos in the demo were taken on demand.
     isGrayscale: colorized !== undefined,
     isOnDemand: colorized !== undefined,
     filename: files[0]?.split('.')[0],

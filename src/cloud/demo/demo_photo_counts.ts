@@ -54,7 +54,7 @@ function perTime({ startDate, endDate, granularity }: Counted, device: string) {
   return infos
 }
 
-/** Distributes all photos among the values of a group, such as temperatures. */
+/** Distributes the total number of photos among the values of one property, such as the temperature. */
 function partedBy(kind: string, total: number, seed: string) {
   const members = values[kind] ?? []
   const shares = members.map(value => 1 + chance(kind + value + seed))

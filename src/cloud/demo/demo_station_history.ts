@@ -3,7 +3,10 @@ import { formatIso8601, fromIso8601, treatLocalTimeAsUtc } from '../../utils/cam
 // Random measurements for the weather station of the demo.
 
 type Parts = Readonly<Record<string, number>>
-/** Computes measurements from a random number from 0 to 1, which all values of a reading share. */
+/**
+ * Functions that compute measurements from a random number between 0 and 1. All values of one reading are computed
+ * from the same number.
+ */
 type Measures = Readonly<Record<string, (chance: number) => number | Parts>>
 
 const usual: Measures = {
@@ -42,7 +45,7 @@ export function demoStationHistory(question: URLSearchParams) {
   const count = days[granularity]
   const { epochMs } = fromIso8601(question.get('startDate') ?? '')
   const asked = Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDateTime()
-  // Skip the first day of a request for a week, which is the day before that week.
+  // For a week, the app also requests the day before it and the day after it. Leave both out.
   const start = granularity === 'Hourly' ? asked.add({ days: 1 }) : asked
   const startOf = (index: number) => start.add(count === undefined ? { hours: index } : { days: index })
   return Object.entries(count === undefined ? ofAnHour : ofADay).map(([aggregation, measure]) => ({

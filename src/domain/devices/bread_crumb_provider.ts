@@ -40,7 +40,8 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederNoMotorDetected',
   'feederLowMeterBattery',
   'aiEnabled',
-  // If this badge disappeared after one look, users could forget the problem and lose months of photos.
+  // Storage problems of cameras. If their badge disappeared after one look, users could forget the problem and lose
+  // months of photos.
   ...cameraStorageProblemEvents,
 ]
 
@@ -71,7 +72,10 @@ export class BreadCrumbProvider {
   constructor(
     private readonly cloud: CloudProvider,
     private readonly choices: PreferenceStore,
-    /** Emits the IDs of the user's devices after each successful load, otherwise undefined. */
+    /**
+     * Emits the IDs of the user's devices once they are loaded, and undefined while they are loading or after an
+     * error.
+     */
     listed: Observable<readonly string[] | undefined>,
     lifeCycle: AppLifeCycle,
     channel: ChannelProvider,
@@ -105,7 +109,7 @@ export class BreadCrumbProvider {
     )
   }
 
-  /** The current events of each device, by device ID. */
+  /** The current status events of each device, such as a low battery, by device ID. */
   get eventsByDevice(): ObservableValue<StatusEventsByDeviceId> {
     return this.#events
   }
@@ -116,8 +120,8 @@ export class BreadCrumbProvider {
   }
 
   /**
-   * Removes those of the `events` that are one-time events, since the user has seen them. Without `ids`, removes them
-   * from all devices. Persistent events stay.
+   * Removes events that the user has seen from the devices with these IDs, or from all devices if `ids` is undefined.
+   * Only one-time events are removed, persistent ones stay.
    */
   applyChangedEvents(ids: readonly string[] | undefined, events: readonly ChangedEvent[]): void {
     this.#change(current =>
@@ -129,7 +133,10 @@ export class BreadCrumbProvider {
     )
   }
 
-  /** Hides persistent events of a device for good, starting with the next refresh. */
+  /**
+   * Permanently hides status events that a device reports until their cause is gone, such as an empty hopper. Takes
+   * effect at the next refresh.
+   */
   hideEvents(id: string, events: readonly ChangedEvent[]): void {
     this.choices.change(hiddenEvents, hidden => ({ ...hidden, [id]: [...new Set([...(hidden[id] ?? []), ...events])] }))
   }

@@ -133,7 +133,8 @@ export class CamerasGroupUseCase {
     )
     this.#created.clear()
     const empty = duplicates.filter(({ devices }) => devices.length === 0)
-    // Remove the duplicates locally first, so that the user doesn't see them until the server has deleted them.
+    // Remove the duplicates from the app's list first. Deleting them on the server takes a moment, and the user
+    // shouldn't see them in the meantime.
     for (const { id } of empty) this.local.groups.remove(String(id))
     for (const { id } of empty) {
       await this.deleteGroup(id).catch(error => AppLogger.d(`Failed to delete a duplicate group: ${error}`))

@@ -42,8 +42,8 @@ interface LateRecordChange {
   readonly change: DeviceDetailsChange
   readonly madeAtMs: number
   /**
-   * The values that the app may have shown when the user made the change, by device ID. If the server has different
-   * values by now, somebody else has changed the record, and this change isn't applied.
+   * The values that the user may have seen when making the change, by device ID. If the server's values differ from
+   * all of them by now, somebody else has changed the record, and this change isn't applied.
    */
   readonly seen: Readonly<Record<string, readonly DeviceDetailsChange[]>>
 }
@@ -62,7 +62,7 @@ export class DeviceDetailsUseCase {
     private readonly analytics?: Pick<AnalyticsUseCase, 'track'>,
   ) {}
 
-  /** Changes the record of one device. Rejects if the server refuses the change. */
+  /** Changes data of one device, such as its name or location. Rejects if the server refuses the change. */
   async save(id: string, change: DeviceDetailsChange): Promise<void> {
     const refused = await this.saveAll([id], change)
     if (refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')

@@ -14,7 +14,10 @@ export class EnablePhotoRequestsUseCase {
     private readonly local: LocalCamerasUseCase,
   ) {}
 
-  /** Resolves when the server has accepted the change. The device receives it later. */
+  /**
+   * Changes the camera's setting so that users can request photos. Resolves when the server has accepted the change.
+   * The camera receives it later.
+   */
   async turnOn(camera: AppCameraModel): Promise<void> {
     await this.settings.save(camera, { onDemand: true }, { canWait: false })
     this.local.cameras.change(camera.id, () => ({ onDemandState: 'onDemandPending' }))

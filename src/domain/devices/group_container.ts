@@ -2,7 +2,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
 import { devicesTexts } from './devices_texts'
 
-/** The devices in the user's order, and the groups with the user's selection. */
+/** All devices in the user's order, all groups, and the groups that the user has selected. */
 export interface GroupContainer {
   readonly cameras: readonly AppCameraModel[]
   /** Devices without a group come last, in a group of their own. */

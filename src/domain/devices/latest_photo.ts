@@ -3,13 +3,13 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../models/gallery/media_url'
 import { toFullImageUrl } from '../../utils/full_image_url'
 
-/** The fields of a device's record about its latest photo or video. */
+/** Returns what a device's record contains about the device's latest photo or video. */
 export function getLatestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean) {
   const toFullUrls = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
   const previews = previewUrls(item)
   return {
     imagePaths: toFullUrls(previews),
-    // For a video without thumbnails, `displayUrls` would return the video file.
+    // Don't use `displayUrls` for videos: if a video has no thumbnails, it would return the video file.
     thumbnailPaths: toFullUrls(item.type === 'cameraVideo' ? previews : displayUrls(item, { useThumbnails: true })),
     mediaType: item.type,
     isOnDemandImage: item.isOnDemand,

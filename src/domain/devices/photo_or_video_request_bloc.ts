@@ -130,7 +130,8 @@ export class PhotoOrVideoRequestBloc {
     if (isNew || previous === onDemandState) return
     const hasTimedOut = isTimeout(onDemandState) || onDemandState === 'disconnect'
     if (hasTimedOut && isPhotoOrVideoRequestPending(previous)) this.#showTimeout(camera)
-    // The app doesn't see every state: the upload may have started and ended between two responses.
+    // Show the result as soon as the request is no longer pending, even without the state `photoUploaded`: the upload
+    // may have started and ended between two responses.
     else if (
       onDemandState === 'photoUploaded' ||
       (isPhotoOrVideoRequestPending(previous) && !isPhotoOrVideoRequestPending(onDemandState))

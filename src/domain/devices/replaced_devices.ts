@@ -2,7 +2,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { isMediaTransferPending, isPlanMovedToNewDevice } from '../../models/camera/device_replacement'
 import type { LocalCamerasUseCase } from './local_cameras_use_case'
 
-/** Whether this device replaces another one, or is being replaced, and their photos are still being transferred. */
+/** Whether a replacement is still moving photos or other data to or from this device. */
 export const isDeviceTransferringPhotos = (
   { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
   device: string,

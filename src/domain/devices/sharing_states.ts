@@ -10,7 +10,9 @@ export const cachedDeviceSharingStates = defineUserPreference(
   undefined,
 )
 
-/** Whether a sharing state belongs to this device. The server may use either of the device's two IDs. */
+/**
+ * Whether this list of people with access is about this device. The server may use either of the device's two IDs.
+ */
 export const isSharingStateOfDevice = (
   { physicalDeviceId }: SharingStateModel,
   { id, cloudId }: Pick<AppCameraModel, 'id' | 'cloudId'>,

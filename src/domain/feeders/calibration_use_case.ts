@@ -26,7 +26,10 @@ import { feederMessageTexts as texts } from './feeder_message_texts'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 
 const pollIntervalMs = 5000
-/** How long the server may keep reporting the previous state after it has accepted a measurement. */
+/**
+ * How long the server may still return the old calibration state after it has accepted the request to start a new
+ * measurement.
+ */
 const startLimitMs = 30_000
 
 /** Start times of the unfinished measurements that this phone has requested, by feeder ID. */
@@ -115,9 +118,9 @@ export class CalibrationUseCase {
   }
 
   /**
-   * Call this when a device card shows a feeder. Loads the state only if the feeder was never calibrated, or if the app
-   * was closed during a measurement that this phone has started. Such a measurement is canceled unless it's part of a
-   * first calibration, since the user has probably left the feeder.
+   * Call this when a device card shows a feeder. Loads the calibration state if the feeder was never calibrated, or
+   * if the app was closed during a measurement that this phone has started. In the second case, the user has probably
+   * left the feeder. So the measurement is canceled, unless it's part of a first calibration.
    */
   loadIfNeeded(feeder: AppCameraModel): void {
     const { id, cloudId, isCalibrated } = feeder
@@ -192,7 +195,10 @@ export class CalibrationUseCase {
     this.#disposables.dispose()
   }
 
-  /** Resolves when the request is accepted, or may have been. The result appears in `states`. */
+  /**
+   * Requests a measurement. Resolves when the server has accepted the request, and also if the response was lost,
+   * since the measurement may have started. The result of the measurement appears in `states`.
+   */
   async #measure(
     feeder: Feeder,
     operationAfter: (previous: FeederCalibrationStateModel) => ApiCall<void>,
@@ -231,7 +237,8 @@ export class CalibrationUseCase {
       const polled = this.#polled.get(cloudId)
       const hasStarted = !polled?.previousState || !isFeederCalibrationUnchanged(polled.previousState, state)
       if (!hasStarted && getMillisecondsSince(polled?.startedAtMs ?? 0) < startLimitMs) return 'again'
-      // From now on every response is about this measurement, even if it equals the previous state and has no date.
+      // Once the measurement has started, all further responses are about it. So forget the previous state. Otherwise
+      // a response that looks the same would count as "not started yet".
       if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, previousState: undefined })
       if (isMeasuring(state) && this.#isPending(id) && !this.#openOnPage.has(id) && !isCalibrating(state)) {
         this.feedback.showMessage(texts.stoppedMeasuring(feeder.name))

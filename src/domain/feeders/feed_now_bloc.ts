@@ -33,7 +33,8 @@ const PendingFeeding = z.object({
    */
   is: z.enum(['unclear', 'unseen', 'taken', 'seen']),
   /**
-   * The amount dispensed on that day before the request, in pounds. A larger amount later proves that the feeder has fed.
+   * How many pounds of feed the feeder had dispensed earlier on the day of the request. If the number is higher
+   * later, the feeder has fed.
    */
   thrownBefore: z.optional(z.number()),
 })
@@ -53,8 +54,8 @@ const deliveryLimitMs = 15_000
 /** Duration of the shortest feeding. If a response is lost after this time, the feeder may have fed and be idle again. */
 const shortestFeedingMs = 5000
 /**
- * If the app was closed after a lost response and finds the feeder idle later than this, the feeder may have fed
- * unnoticed.
+ * Limit for feeding requests whose response was lost. If the app was closed afterwards and checks the feeder later
+ * than this, the feeder may have fed and be idle again, so the result is unknown.
  */
 const unobservedLimitMs = 30_000
 /** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */
@@ -137,7 +138,8 @@ export class FeedNowBloc {
         this.#setPending(id, undefined)
         this.#track(feeder, 'Failed')
         const isUnreachable = isFeederUnreachable(failure)
-        // Reload the device: according to the cached data, the feeder still accepts requests.
+        // The feeder can't receive requests at the moment, but the app's cached data doesn't show this yet. So reload
+        // the device.
         if (isUnreachable) void this.cameras.refreshItem(id)
         return this.feedback.showMessage((isUnreachable ? texts.notSupported : texts.refused)(name), { type: 'error' })
       }
@@ -146,7 +148,8 @@ export class FeedNowBloc {
     } finally {
       this.#inFlight.delete(id)
     }
-    // Poll at once to see the feeder while it feeds. A result that is reported after that can't be from an earlier feeding.
+    // Poll at once, so that the app sees the feeder while it's feeding. A result that is reported afterwards then
+    // belongs to this feeding, not to an earlier one.
     this.requests.pollNow()
   }
 

@@ -80,7 +80,8 @@ export class FeederProgramUseCase {
 
   /**
    * Creates a feeding program. When retrying after an unknown outcome, pass as `before` the programs that existed
-   * before the first attempt. If that attempt has created the program, it's updated. A second program would feed too.
+   * before the first attempt. If the first attempt has created the program after all, this method updates that
+   * program. If it created a second one, the feeders would feed twice.
    */
   async createProgram(
     name: string,
@@ -153,8 +154,8 @@ export class FeederProgramUseCase {
 
   /**
    * Adds a feeding time. Resolves after the list is reloaded. When retrying after an unknown outcome, pass as `tried`
-   * the feeding times that were sent before. If one of them was added, it's updated. A second feeding time would feed
-   * too.
+   * the feeding times that were sent before. If the server has added one of them, this one is changed instead of
+   * adding another. Otherwise the feeder would feed at both times.
    */
   async addTimeSlot(
     program: FeederProgramModel,
@@ -304,7 +305,10 @@ const isSameProgram = (one: FeederProgramModel, other: FeederProgramModel): bool
  */
 const startOf = ({ hours, minutes, sunPosition }: FeederProgramTimeSlot) => ({ hours, minutes, sunPosition })
 
-/** Applies the user's changes to the server's current version. */
+/**
+ * Applies the user's changes to the current version of the feeding time on the server, which another phone may have
+ * changed.
+ */
 function mergeChanges(
   edited: FeederProgramTimeSlot,
   opened: FeederProgramTimeSlot,

@@ -29,8 +29,8 @@ export function convertServerColorToCss(text: string): string {
 export const getFeederProgramStatusDay = ({ day }: FeederProgramStatus): string => day.slice(0, 10)
 
 /**
- * What a feeder's calendar shows on one day: one dot for each program that has fed or will feed, however often. A feeder
- * without a program has a bar, from today on.
+ * Returns what a feeder's calendar shows on one day: one dot for each program that has fed or will feed on this day,
+ * no matter how often. If the feeder has no program, today and all later days show a bar instead.
  */
 export function getCalendarFeedingDots(
   day: Temporal.PlainDate,
@@ -50,7 +50,8 @@ export function getCalendarFeedingDots(
     if (!status || !(status.isFinished || (isActive && feedsOn(program, day)))) return []
     return [{ color: convertServerColorToCss(color), isCompleted: status.isFinished, isEnabled: true }]
   })
-  // Statuses of deleted programs have no program ID. Their colors tell the programs apart.
+  // The feedings of deleted programs have no program ID. Programs have different colors, so this creates one dot for
+  // each color.
   const deletedDots = new Map(
     statuses.flatMap(({ programId, color, isFinished }) =>
       programId === undefined

@@ -99,7 +99,7 @@ export class CloudGalleryUseCase {
     )
   }
 
-  /** The current number of unseen photos by cloud ID, without cameras that have none. */
+  /** Returns how many unseen photos each camera has, by the camera's `cloudId`. Leaves out cameras without any. */
   countNewByCamera(): ReadonlyMap<number, number> {
     const cameras = this.local.cameras.records.value ?? []
     return new Map(cameras.flatMap(({ cloudId, newPhotoCounter: count }) => (count ? [[cloudId, count]] : [])))

@@ -46,7 +46,8 @@ export class FilterBloc {
         const updated = updateCamerasAndGroupsInFilter(filter, isOfCamera ? { ...offer, cameras: undefined } : offer)
         const isIncomplete =
           updated.cameras.length < filter.cameras.length || updated.groups.length < filter.groups.length
-        // Without some of its cameras or groups, a saved filter would show other media than its name says.
+        // If a camera or group of a saved filter no longer exists, clear the filter: it would show other photos than
+        // its name says.
         if (preset && isIncomplete) this.clearFilters()
         else if (updated !== filter) this.#publish({ filter: updated, preset })
       }),
@@ -109,7 +110,10 @@ export class FilterBloc {
     this.#opened.dispose()
   }
 
-  /** Applies changes of the saved filter in use. Clears the filter if it was deleted. */
+  /**
+   * Call this when the list of saved filters has changed. If the filter in use is a saved one, applies its new
+   * version, or clears the filter if the saved one was deleted.
+   */
   #applyPresetChanges(saved: readonly SavedFilterPresetModel[]): void {
     const { preset } = this.#applied.value
     const current = preset && saved.find(({ id }) => id === preset.id)

@@ -392,7 +392,8 @@ export class GalleryBloc {
     this.#renewedAt.set(start, Date.now())
     const { signal } = this.#loading
     try {
-      // Load two pages: newer media may have shifted the items on the server.
+      // Load twice as many items as necessary. If newer media have arrived, the items are now further down in the
+      // server's list.
       const request = { takeCount: 2 * pageSize, skipCount: start, ...createNextPageRequest(before) }
       const items = await this.cloud.loadItems(this.#filter.value, request, signal)
       if (!signal.aborted) this.#list.replace(items)
@@ -421,8 +422,9 @@ export class GalleryBloc {
   }
 
   /**
-   * Sets `loadedUntil` to the time of the latest upload. Does nothing if this upload is a new photo that isn't in the
-   * list yet: otherwise the photo would never be reported as new.
+   * Sets `loadedUntil` to the time of the latest upload. From then on, only later uploads are reported as new. So
+   * this does nothing if the latest upload is a new photo that isn't in the list yet: the user would never be told
+   * about it.
    */
   #reachTo(last: GalleryItemModel): void {
     const { loadedUntil } = this.imageLists.value.data ?? {}
@@ -502,9 +504,9 @@ export class GalleryBloc {
   }
 
   /**
-   * A reload returns only the first page, so the item that the user is looking at could disappear. Extends the page
-   * until it contains this item: with the items that are loaded already or, if the lists don't overlap, with further
-   * pages from the server.
+   * Adds items to the first page until it contains the item that the user is looking at. Otherwise, this item could
+   * disappear after a reload, which only returns the first page. The items come from the list that is already loaded
+   * or, if the new page doesn't overlap with this list, from the server.
    */
   async #extendToCurrentItem(
     firstPage: readonly GalleryItemModel[],

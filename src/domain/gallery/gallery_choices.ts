@@ -6,9 +6,9 @@ import { defineUserPreference } from '../../storage/preference_store'
 const Numbers = z.record(z.string(), z.number())
 const Dates = z.record(z.string(), z.string())
 
-/** The total number of media for each stored first page. */
+/** The total number of media in each gallery whose first page is stored on the phone. */
 export const totalMediaCountByGallery = defineUserPreference('gallery_initial_page_counts', Numbers, {})
-/** The number of media that have arrived since each stored first page was loaded. */
+/** For each gallery: the number of media that have arrived since its first page was stored on the phone. */
 export const newMediaCountByGallery = defineUserPreference('new_image_count', Numbers, {})
 
 export const galleryLastSeenDate = defineUserPreference('last_seen_date', z.nullable(z.string()), null)

@@ -28,9 +28,9 @@ export function identifyCachedGalleryPage(filter: FilterModel): PageOwner | unde
 type Numbers = Readonly<Record<string, number>>
 
 /**
- * Stores the first page of a gallery, so that it shows at once on the next visit. Also stores the total number of media
- * and the number of new ones. Galleries with other filters than a single camera aren't stored. Storage errors are only
- * logged.
+ * Stores the first page of a gallery, so that it shows at once on the next visit. Also stores the total number of
+ * media and the number of new ones. Only works for the gallery of all cameras and for that of a single camera,
+ * without other filters. Storage errors are only logged.
  */
 export class GalleryInitialPageCacheUseCase {
   static readonly provided = provideInHomeScope(

@@ -38,5 +38,7 @@ export class GalleryInitialPageDBProvider extends DbProvider<GalleryPage> {
   }
 }
 
-/** The storage key of the page of one device or of all. */
+/**
+ * The storage key for the first gallery page of a device. Without an ID, the key for the first page with all devices.
+ */
 export const pageKey = (deviceId: string | undefined): string => (deviceId ? `device_${deviceId}` : 'general')

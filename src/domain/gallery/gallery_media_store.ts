@@ -134,8 +134,8 @@ export class GalleryMediaStore {
   }
 
   /**
-   * Removes items from the list. `unseen` is the number of other media that were deleted on the server and that aren't
-   * in the list.
+   * Removes items from the list. `unseen` is the number of other media that were deleted on the server. They aren't
+   * in the list, so they only reduce its total.
    */
   remove(guids: ReadonlySet<string>, unseen = 0): void {
     for (const guid of guids) this.#dropped.add(guid)
@@ -158,7 +158,7 @@ export class GalleryMediaStore {
     this.#change(() => ({ lastSeen }))
   }
 
-  /** Call this when the list turns out to contain everything that was uploaded until this time. */
+  /** Remembers that the list contains everything that was uploaded until this time. */
   setLoadedUntil(loadedUntil: string): void {
     this.#change(() => ({ loadedUntil }))
   }
@@ -179,7 +179,8 @@ export class GalleryMediaStore {
   }
 
   /**
-   * Applies the user's own changes and the current details of the cameras to items from a response, which may be outdated.
+   * Adds the user's own changes and the current details of the cameras to items from a response, because the response
+   * may be outdated.
    */
   withLocalChanges(items: readonly GalleryItemModel[]): readonly GalleryItemModel[] {
     const devices = this.devices.value

@@ -7,7 +7,7 @@ import { anyCameraMediaLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } 
 /** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface MediaLastSeenTimes {
   readonly gallery: number
-  /** Times of single cameras, by cloud ID, which override `gallery`. */
+  /** Separate times for single cameras, by cloud ID. For these cameras, they apply instead of `gallery`. */
   readonly cameras: ReadonlyMap<string, number>
   /** Items that the user has opened. */
   readonly readGuids: ReadonlySet<string>

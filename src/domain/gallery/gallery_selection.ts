@@ -13,8 +13,9 @@ export interface SelectedMedia {
    */
   readonly allUploadedUntil: string | undefined
   /**
-   * GUIDs of the items that the user has tapped. Normally, these are the selected items. After "select all", tapped
-   * items are excluded, except later uploads, which are selected.
+   * GUIDs of the items that the user has tapped. Normally, these are the selected items. After "select all", they are
+   * the items that aren't selected. Items that were uploaded later are an exception: they are only selected if the
+   * user has tapped them.
    */
   readonly toggledGuids: ReadonlySet<string>
   /**
@@ -49,7 +50,7 @@ export const hasPermissionForGalleryItem = ({ device }: GalleryItemModel, permis
 
 const isDeletable = (item: GalleryItemModel): boolean => hasPermissionForGalleryItem(item, 'removePhoto')
 
-/** The number of undeletable media that aren't loaded. */
+/** The number of media that the user isn't allowed to delete and that aren't loaded yet. */
 const countUnloadedUndeletable = ({ undeletable = 0 }: SelectedMedia, items: readonly GalleryItemModel[]): number =>
   undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length)
 
@@ -68,7 +69,10 @@ export function countSelectedMedia(
 
 export interface SelectedMediaCount {
   readonly count: number
-  /** How many of the media are videos. Undefined if some of them aren't loaded, so that the number is unknown. */
+  /**
+   * How many of the selected media are videos. Undefined if this is unknown, because some of the selected media
+   * aren't loaded.
+   */
   readonly videos: number | undefined
 }
 
@@ -115,7 +119,9 @@ export class GallerySelection {
     this.#chosen.next({ ...chosen, toggledGuids })
   }
 
-  /** Deselects loaded items of shared cameras if the user lacks the permission. Returns the names of these cameras. */
+  /**
+   * Deselects loaded items of cameras for which the user lacks this `permission`. Returns the names of the cameras.
+   */
   deselectProtected(permission: AppCameraPermissions): readonly string[] {
     const notAllowed = this.items.filter(item => !hasPermissionForGalleryItem(item, permission))
     if (notAllowed.length > 0) this.toggle(...notAllowed)

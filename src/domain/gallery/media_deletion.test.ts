@@ -48,7 +48,7 @@ const photo = (number: number) => ({
 class FakeCloud {
   photos = Array.from({ length: 300 }, (_, index) => photo(300 - index))
   readonly deletions: number[] = []
-  /** Callbacks to run before the deletion request with this index. */
+  /** Functions to run before a deletion request: the one with key 0 runs before the first request. */
   before: Record<number, () => void> = {}
 
   readonly fetch = vi.fn(async (address: URL | string, init: RequestInit = {}) => {

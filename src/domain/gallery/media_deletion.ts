@@ -65,8 +65,9 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Counts the selected media that the user may delete. Asks the server if some aren't loaded and may belong to shared
-   * cameras. Deselects media that the user may not delete, so that the selection shows the same number.
+   * Counts the selected media that the user may delete. If some of the selected media aren't loaded and may belong to
+   * shared cameras, the server counts them. Media that the user may not delete are then deselected, so that the
+   * gallery shows the same number.
    */
   async countDeletable(gallery: GalleryBloc): Promise<number> {
     const { selection } = gallery
@@ -142,8 +143,8 @@ export class MediaDeletionUseCase {
     const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...createGalleryFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
-    // The gallery can contain photos of cameras that aren't in the app's device list. A filter with camera IDs excludes
-    // these photos.
+    // The gallery can contain photos of cameras that aren't in the app's device list. The request excludes these
+    // photos if its filter had to be restricted to certain cameras.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
       hasPermissionForGalleryItem(item, 'removePhoto') && isIncluded(item) && !isUploadedAfter(item, until)
@@ -151,15 +152,18 @@ export class MediaDeletionUseCase {
   }
 }
 
-/** GUIDs of excluded items that are no longer loaded, because the list was reloaded. */
+/**
+ * After "select all", the user can exclude items by tapping them. Returns the GUIDs of the excluded items that are no
+ * longer loaded, because the list was reloaded.
+ */
 function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
   const loaded = new Set(items.map(item => item.imageGuid))
   return [...(selection.chosen.value?.toggledGuids ?? [])].filter(guid => !loaded.has(guid))
 }
 
 /**
- * Loads pages until all items that the user has excluded are loaded. Only then does the app know after which position
- * everything can be deleted.
+ * Loads pages until the list contains all items that the user has excluded from "select all". Only then does the app
+ * know after which position it can delete everything.
  */
 async function loadOthers(gallery: GalleryBloc): Promise<void> {
   while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {

@@ -83,7 +83,7 @@ export class SavedFilterPresetBloc {
    */
   async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
     if (preset.filter.tags.length > 0) {
-      // After a failure, load them again at once: the user may have a connection by now.
+      // If the tags couldn't be loaded before, load them again at once: the user may have a connection by now.
       void this.tags.load({ isChanged: this.tags.tags.value.status === 'failed' })
       const { status } = await firstValueFrom(this.tags.tags.pipe(first(tags => tags.status !== 'loading')))
       if (status === 'failed') return false

@@ -21,8 +21,8 @@ export interface DeepLink<Found = unknown> {
 export const defineDeepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
 
 /**
- * Whether other apps and web pages use this link to open the app: it has the app's own scheme, or it's `/open-app` on the
- * web host of any environment or on the current one.
+ * Whether this is a link with which other apps and web pages open the app. Such a link has the app's own scheme, or
+ * the path `/open-app` on one of the app's web hosts.
  */
 export function isLinkThatOpensApp({ href }: URL): boolean {
   const hosts = [...Object.values(buildTimeSettings.webHosts), globalThis.location?.origin]
@@ -59,7 +59,8 @@ export async function closeOpenPages(get: GetDependency): Promise<boolean> {
     const top = router.pages.value.at(-1)
     if (!top || router.isLowest(top)) return true
     await router.maybePop()
-    // A page that saves first stays open for now, and closes itself later.
+    // If the page is still open, either the user wants to stay, or the page is still saving and will close itself
+    // later.
     if (router.pages.value.includes(top)) return false
   }
 }

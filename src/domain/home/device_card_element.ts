@@ -7,7 +7,7 @@ import type { ChangedEvent } from '../../models/camera/changed_event'
 /** Data that determines, together with the device's record, which elements its card has. */
 export interface DeviceCardElementConditions {
   readonly get: GetDependency
-  /** The device's current events. */
+  /** The device's current status events, such as a low battery or a full SD card. */
   readonly events: readonly ChangedEvent[]
   /** The view of the list: compact rows, or large photos. */
   readonly view: 'list' | 'item'
@@ -34,7 +34,7 @@ interface DrawnElement extends CardElement {
 /** A strip above or below the main area of a card, for example a replacement in progress or a feeder's week. */
 export interface DeviceCardSection extends DrawnElement {
   readonly place: 'above' | 'below'
-  /** The exact height of the strip. `textScale` is 1 for normal text and 1.9 for the largest. */
+  /** The exact height of this part of the card. `textScale` is 1 for normal text and 1.9 for the largest. */
   readonly heightPx: (textScale: number, widthPx: number) => number
 }
 
@@ -68,7 +68,7 @@ export interface DeviceCardTapTarget extends CardElement {
   /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
   readonly open: (get: GetDependency, camera: AppCameraModel) => void
-  /** Preloads the page as soon as the user touches the card. */
+  /** Preloads the page that `open` shows. Called as soon as the user touches the card. */
   readonly load?: () => Promise<unknown>
 }
 

@@ -58,7 +58,10 @@ export class CameraListIdleDetector {
     )
   }
 
-  /** Resolves to true after `afterMs` without a touch, or to false if the home has been closed before. */
+  /**
+   * Resolves to true when the user hasn't touched the list of cameras for `afterMs`, or to false if the home page
+   * closes before that.
+   */
   whenIdle(afterMs = quietMs): Promise<boolean> {
     const quiet = combineLatest([this.#isFree, this.touches]).pipe(
       switchMap(([isFree, isTouched]) => (isFree && !isTouched ? timer(afterMs) : NEVER)),

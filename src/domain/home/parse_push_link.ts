@@ -49,7 +49,7 @@ function decoded(part: string): string {
  */
 const timeIn = (text: string | null) => text?.replace(' ', '+')
 
-/** Returns the `find` function of an `DeepLink` for one kind of notification link. */
+/** Returns a function that parses one kind of notification link, for use as the `find` function of a `DeepLink`. */
 export function createPushNotificationLinkParser(
   kind: PushNotificationLink['kind'],
 ): (url: URL) => PushNotificationLink | undefined {

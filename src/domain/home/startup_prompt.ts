@@ -23,7 +23,10 @@ export type StartupPromptOpener = () => Promise<unknown>
  */
 export interface StartupPrompt {
   readonly place: (typeof startupPromptOrder)[number]
-  /** Checks whether there is something to show, and loads it. Resolves to a function that opens it, or undefined. */
+  /**
+   * Checks whether the page or dialog should open now, and loads what it needs. Resolves to a function that opens it,
+   * or to undefined if there is nothing to show.
+   */
   readonly find: (
     get: GetDependency,
     from: CamerasPageCommandArg | undefined,

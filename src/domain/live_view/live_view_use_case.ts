@@ -73,7 +73,8 @@ export class LiveViewUseCase {
   }
 
   /**
-   * Ends a live view. Resolves after the first request. If there is no connection, the request is retried in the background.
+   * Ends a live view. Resolves after the first attempt to reach the server. If this attempt fails because of the
+   * connection, the request is repeated in the background.
    */
   async stop(cameraId: string, watchedSeconds: number, isAutoFinish: boolean): Promise<void> {
     const startedAt = this.#started[cameraId]?.startedAt ?? Date.now()

@@ -46,8 +46,8 @@ export type MessageLinkTarget =
   | { readonly type: 'cameraSettings'; readonly id: string }
 
 /**
- * Reads the last parts of a link: "…/photo/{item}/{camera}" or "…/cameraSettings/{camera}/{anything}". The old form lacks
- * the last part.
+ * Finds out what a message's link leads to. Links end with "/photo/{item}/{camera}" or
+ * "/cameraSettings/{camera}/{anything}". With `isOldForm`, the part after the last slash is missing.
  */
 export function parseMessageLink(link: string, isOldForm: boolean): MessageLinkTarget | undefined {
   const parts = link.split('/')

@@ -21,7 +21,7 @@ import { createLocalMessageFromInbox, hasUnreadMessages, type LocalMessageModel 
 const pollIntervalMs = 10_000
 const maxPolls = 6
 
-/** The user's inbox. Updated by the push service while the home is open. */
+/** The user's inbox. While a user is signed in, the push service keeps it up to date. */
 export class MessageCenterUseCase {
   static readonly provided = provideInHomeScope(get => {
     const { container } = get(CamerasBloc)

@@ -12,7 +12,7 @@ const isFeatureCode = ({ benefit }: PromoCodeModel, featureId: number | undefine
 interface PlanCriteria {
   readonly planId: number
   readonly months: number
-  /** ID of the plan's live view. */
+  /** ID of the live view feature in the plan. */
   readonly featureId: number | undefined
 }
 

@@ -61,7 +61,10 @@ export function getOfferedPlans({ catalogue, category, currentPlan, all }: PlanO
     .sort(comparePlanCards)
 }
 
-/** IDs of plans that count as the same plan for price tiers. */
+/**
+ * Pairs of plan IDs. The two plans of a pair count as the same plan when the number of devices on a plan determines
+ * the price.
+ */
 const equivalentPlans = [
   [1, 11],
   [2, 12],
@@ -94,11 +97,14 @@ export function cameraTierFor(
 /** The price of a plan for some of the user's cameras, for example the second to the fifth camera on it. */
 interface PriceTier {
   readonly first: number
-  /** Undefined in the last tier: it has no end. */
+  /**
+   * The last camera that gets this price, such as 5 for the fifth camera. Undefined if all further cameras get it,
+   * too.
+   */
   readonly last: number | undefined
   /** Monthly price without VAT. */
   readonly price: number
-  /** Whether the device pays this tier's price, or would pay it on this plan. */
+  /** Whether this price is the one for the device: what it pays now, or would pay after changing to this plan. */
   readonly applies: boolean
 }
 
@@ -130,8 +136,9 @@ const monthlyPrice = ({ currentPrice, price, duration }: PlanCardModel): number 
   (currentPrice ?? price) / monthsByPlanDuration[duration]
 
 /**
- * The device's position among the user's cameras on this plan. That's `cameraTier`, unless the device's price doesn't
- * match it. Then other devices have changed their plans meanwhile, and the position is derived from the price.
+ * Returns the device's position among the user's cameras on this plan. Usually, that's `cameraTier`. But if the
+ * user's other devices have changed their plans meanwhile, the device's price may not match `cameraTier` anymore.
+ * Then the position is derived from the price.
  */
 function tierPlace(card: PlanCardModel): number | undefined {
   const tiers = sortedTiers(card)
@@ -143,7 +150,7 @@ function tierPlace(card: PlanCardModel): number | undefined {
   return tiers.find(tier => isSameMoney(tier.price, price))?.cameraTier
 }
 
-/** Whether the card is the device's current plan, with the same billing period. */
+/** Whether the plan is the device's current plan, with the same billing period. */
 export const isCurrentPlan = (card: PlanCardModel, currentPlan: CameraPlanModel | undefined): boolean =>
   currentPlan?.cameraPlan?.basicSubscriptionId === card.id &&
   currentPlan.cameraPlan.duration === monthsByPlanDuration[card.duration]

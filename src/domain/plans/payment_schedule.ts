@@ -24,7 +24,7 @@ interface ScheduleInput {
   readonly receipt: ReceiptData
   readonly card: PlanCardModel
   readonly includesLiveView: boolean
-  /** The card's next billing date. */
+  /** The next date on which the payment card is charged. */
   readonly startDate: Temporal.PlainDate
 }
 
@@ -80,7 +80,7 @@ function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
   return payments
 }
 
-/** Date of the plan's first regular charge after its partial fee. */
+/** Returns the date of the plan's first regular charge. Until then, a partial fee covers the time from `feeDate`. */
 function firstRegularDateAfter(
   feeDate: Temporal.PlainDate,
   { receipt, card, startDate }: ScheduleInput,

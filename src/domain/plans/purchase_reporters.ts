@@ -39,8 +39,8 @@ export interface PlanPurchaseStepDetails {
 }
 
 /**
- * Tracks the steps of a purchase with special analytics events. The methods return true if the usual event must not be
- * sent.
+ * Tracks the steps of a purchase during another task, such as adding a device, with that task's own analytics events.
+ * The methods return true if the event of a normal purchase must not be sent in addition.
  */
 export interface PurchaseAnalyticsReporter {
   reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean

@@ -41,8 +41,8 @@ export type PurchaseOrder = z.infer<typeof PurchaseOrder>
 /** Data for the steps that a purchase needs before and after the payment. */
 const PurchaseExtras = z.object({
   /**
-   * Feature ID of live view, if the user gives it up for the new plan. It is removed before the payment, and restored if
-   * nothing is charged.
+   * Set if the user gives up live view for the new plan: the feature ID of live view. Live view is removed before the
+   * payment, and restored if nothing is charged.
    */
   endsLiveView: z.optional(z.number()),
   /** Promo code for a later charge. It is redeemed after the payment, since it needs the new plan. */
@@ -56,7 +56,9 @@ export type ExtraPurchaseSteps = z.infer<typeof PurchaseExtras>
 const PendingPurchase = z.object({
   ...PurchaseExtras.shape,
   order: PurchaseOrder,
-  /** Text for the user: "Unlimited + for Creek Crossing". */
+  /**
+   * The purchase's name in messages to the user, such as "Unlimited + for Creek Crossing" for a plan and its device.
+   */
   name: z.string(),
   at: z.number(),
 })
@@ -65,8 +67,11 @@ export type PendingPurchase = z.infer<typeof PendingPurchase>
 const pendingPurchases = definePreferenceKeptAfterSignOut('open_purchases', z.array(PendingPurchase), [])
 
 /**
- * `paid` as ordered; `paidMore` than ordered; `notPaid`; or `untraceable`: the devices' plans don't show anymore
- * whether the order was paid.
+ * The result of a purchase:
+ * - `paid`: the order was paid.
+ * - `paidMore`: more was paid than the user has ordered, such as the same videos twice.
+ * - `notPaid`: the order wasn't paid.
+ * - `untraceable`: the plans of the devices no longer show whether the order was paid.
  */
 export type PurchaseOutcome = 'paid' | 'paidMore' | 'notPaid' | 'untraceable'
 
@@ -279,7 +284,8 @@ export class PurchaseProcessor {
     if (!device || endsLiveView === undefined) return undefined
     try {
       if (hasLiveViewFeature(await this.plans.fetchCurrent(device))) return undefined
-      // Don't restore live view for such an old purchase: it could cost the user money by now.
+      // The purchase is too old to find out whether it was paid. Don't add live view again in this case, since live
+      // view could cost the user money by now.
       if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
         addFeatureSubscription(device, endsLiveView, ask =>
@@ -336,8 +342,9 @@ function rethrowIfCanceled(error: unknown): void {
 }
 
 /**
- * Compares a device's plan with the order. The remaining videos and minutes decrease when they are used or a new month
- * starts, so only a higher number than before proves that the order was paid.
+ * Determines from the device's plan whether a purchase was paid. If additional videos or live view minutes were
+ * bought, only a higher number than before the purchase proves this: the number decreases when they are used or a new
+ * month starts.
  */
 export function getPurchaseOutcome(order: PurchaseOrder, plan: CameraPlanModel | undefined): PurchaseOutcome {
   if (!plan) return 'notPaid'

@@ -56,8 +56,8 @@ interface UpcomingCharge {
 }
 
 /**
- * Upcoming charges, sorted by date, with one entry per date. The plan has its own entry if live view is charged
- * earlier.
+ * Upcoming charges, sorted by date, with one entry per date. If the next charge is only for live view, the plan's
+ * next charge has an entry of its own.
  */
 export function getUpcomingCharges(receipt: ReceiptData): readonly UpcomingCharge[] {
   const { nextBillingDate, nextBillingAmount, nextBillingPriceType: type = 'cameraPlan' } = receipt
@@ -170,7 +170,8 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
   if (plan.billingTrigger === 'immediately') return { proratedFee: positive(amount) }
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
   if (amount + discount === 0) return {}
-  // A negative discount still has to be deducted from the amount; a positive one is already included.
+  // A negative discount isn't included in the amount yet, so it's added here, which lowers the fee. A positive
+  // discount is already included.
   return {
     scheduledFee: Math.max(0, amount + Math.min(0, discount)),
     scheduledFeeDate: getBillingDateFromEpochMs(plan.date),
@@ -238,7 +239,8 @@ function promoCodeAmount(
 ): number | undefined {
   if (code === undefined || !plan.promoCodes?.includes(code)) return undefined
   const discount = aboveZero(plan.promoCodeDiscount)
-  // For a later charge, the server may quote no discount. A free month then saves the plan's whole price.
+  // If the plan is charged later, the server may leave out the discount. If the code makes a month free, the discount
+  // is then the plan's whole price.
   const isFree = benefit.benefitType === 'freeOfCharge'
   if (discount !== undefined || plan.billingTrigger === 'immediately' || !isFree) return discount
   return aboveZero(plan.regularAmount) ?? aboveZero(summary.nextTransaction)
@@ -255,7 +257,8 @@ export function createLiveViewReceipt(
   // Adds VAT to the promo code's value, since the amount that it's deducted from includes VAT.
   const free = (freeCode?.lossValue ?? 0) * getVatMultiplier(feature)
   const total = Math.max(0, dueNow(summary) - free)
-  // `feature` may be extra minutes, which are charged only once. Later charges are for the plan's regular live view.
+  // `feature` may be a package of extra live view minutes, which is charged only once. So calculate later charges
+  // from the live view that the plan includes regularly.
   const regular = liveViewFeature(plan.basicPlan) ?? feature
   return {
     total,

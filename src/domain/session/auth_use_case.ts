@@ -162,8 +162,8 @@ export class AuthUseCase {
     })
     const isRestored = await waitForResultOrTimeout(restored, sessionWaitMs)
     end.unsubscribe()
-    // If the server has refused the session, the launch page is already open while the user's data is being deleted. The
-    // home page must not open above it.
+    // Without a result in time, the home page may open, unless the session has ended in the meantime because the
+    // server has refused it. In that case, the launch page is already open, and the home page must not open above it.
     return isRestored ?? !hasEnded
   }
 
@@ -298,8 +298,9 @@ export class AuthUseCase {
   }
 
   /**
-   * Marks the user's data for deletion. If the app is closed before the data is deleted, the next start does it. A
-   * guest's data is marked already, with a reason that also deletes the email address.
+   * Marks the user's data for deletion. If the app is closed before the data is deleted, the next start deletes it. A
+   * guest's data was already marked as `guest` at sign-in. That mark stays, because the next start then deletes the
+   * guest's email address, too.
    */
   #markDataForDeletion(): void {
     if (!this.services.tokens.isGuest) this.services.clearCache.markDue()

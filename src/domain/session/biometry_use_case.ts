@@ -59,8 +59,8 @@ export class BiometryUseCase {
     private readonly otherWindows: Pick<CrossWindowSessionSync, 'notifyUserChanged'>,
     private readonly clearCache: ClearCacheUseCase,
   ) {
-    // Keep the key if the app is locked. A user who only tries the demo can then still unlock their own session
-    // afterwards.
+    // When a user's data is deleted, the key for biometric unlocking is deleted, too. But it's kept while the app is
+    // locked: a user who only tries the demo must be able to unlock their own session afterwards.
     clearCache.register('unlocking', async () => {
       if (!(await tokens.isLocked())) await this.reset()
     })

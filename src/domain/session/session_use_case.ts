@@ -29,7 +29,7 @@ export class SessionUseCase {
     return this.cloud.main.accessToken
   }
 
-  /** The renewal in progress. New requests should wait for it. */
+  /** The token renewal in progress, if any. New requests should wait for it. */
   get renewal(): Promise<void> | undefined {
     return this.#renewal
   }
@@ -134,7 +134,8 @@ export class SessionUseCase {
         throw error
       AppLogger.d('Try to refresh with login')
       await this.#renewWithLogin(signal).catch(loginError => {
-        // If there is no stored password to sign in with, throw the error of the refresh token instead.
+        // If signing in failed because no password is stored, throw the error of the first attempt instead, which
+        // used the refresh token.
         throw loginError instanceof AuthError ? error : loginError
       })
     }

@@ -25,7 +25,8 @@ export class SessionUser extends CurrentUser {
   async forFlags(): Promise<FeatureFlagUser | undefined> {
     const tokens = this.get(TokenStorageUseCase)
     const id = await tokens.getStoredUserId()
-    // At start-up the user ID is stored, but without an access token the profile can't be loaded yet.
+    // When the app starts, the phone still knows the user ID from the last session. But the profile can only be
+    // loaded once there is an access token.
     const isSignedIn = id !== undefined && this.get(SessionUseCase).accessToken
     if (!isSignedIn && !this.get(CloudProvider).isDemoMode) return undefined
     const { email, registrationUnixDate } = await this.get(ProfileUseCase).getProfile()

@@ -28,7 +28,10 @@ const isCredential = (name: Name): boolean => (credentials as readonly Name[]).i
 export class TokenStorageUseCase {
   static readonly provided = provideInAppScope(get => new TokenStorageUseCase(get(SecureStore)))
 
-  /** The key from the screen lock. Kept after unlocking, so that the user is asked only once per start. */
+  /**
+   * The key that decrypts the credentials. The phone returns it when the user unlocks the app. It's kept in memory
+   * afterwards, so that the user has to do this only once per start.
+   */
   #key: CryptoKey | undefined
   readonly #writing = new Map<Name, Promise<void>>()
   /**

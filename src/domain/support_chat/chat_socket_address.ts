@@ -45,5 +45,8 @@ async function findToken({ session, tokens }: ChatTokenDependencies, isRefused: 
   return session.accessToken ?? ''
 }
 
-/** Encodes text as base64url: subprotocols allow few special characters. */
+/**
+ * Encodes text as base64url, so that it can be sent as a WebSocket subprotocol, which may only contain few special
+ * characters.
+ */
 const toBase64Url = (text: string) => btoa(text).replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '')

@@ -59,7 +59,7 @@ it('completes an interrupted answer, but not the one that is being received', ()
 })
 
 it('keeps the order of questions and answers if the phone’s clock is wrong', () => {
-  // The phone is ten minutes ahead.
+  // The phone's clock is ten minutes ahead of the server's.
   const joined = mergeServerHistoryIntoChat(
     messages('own', 'user A 600 sent'),
     messages('told', 'user A 1', 'support a 2'),

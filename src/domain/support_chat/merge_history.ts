@@ -67,8 +67,8 @@ export function mergeServerHistoryIntoChat(
   const merged: ChatMessageModel[] = []
   const lastSentAt = new Map<string, number>()
   /**
-   * For each question without an answer so far, whether it's a duplicate. The answer to a duplicate is a duplicate,
-   * too.
+   * One entry for each question that has no answer yet: whether the question is a duplicate and is left out. If so,
+   * its answer is left out, too, unless the answer is displayed already.
    */
   const unansweredDuplicates: boolean[] = []
   for (const message of history) {

@@ -25,7 +25,7 @@ interface DeliveryParts {
 const checkAfterMs = 8000
 /** Replaces `checkAfterMs` while an agent answers, since people take longer to write. */
 const agentCheckAfterMs = 20_000
-/** Polling interval for answers that only appear in the history. */
+/** How often to load the chat's history if an answer may appear only there, not over the WebSocket. */
 const historyPollMs = 2000
 const answerTimeoutMs = 30_000
 const historyAnswerTimeoutMs = 120_000
@@ -81,8 +81,8 @@ export class ReliableChatMessageSender {
   #eventCount = 0
   #checkCount = 0
   /**
-   * Number of failed requests for the history. Minus infinity after the first successful request, which proves that the
-   * browser doesn't block them.
+   * Number of failed requests for the chat history. After several failures, the app assumes that the browser blocks
+   * these requests. The first successful request proves that it doesn't, so the number is then set to minus infinity.
    */
   #historyFailures = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
@@ -283,7 +283,10 @@ export class ReliableChatMessageSender {
     this.#restartAnswerTimer()
   }
 
-  /** Schedules the next check of the history, if messages may still arrive. */
+  /**
+   * Schedules the next request for the chat's history on the server, which may contain messages that the app hasn't
+   * received. Does nothing if no messages are expected.
+   */
   #scheduleCheck(): void {
     clearTimeout(this.#checkTimer)
     const delayMs = this.#checkDelayMs

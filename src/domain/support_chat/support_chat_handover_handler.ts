@@ -25,7 +25,10 @@ export class SupportChatHandoverHandler {
   #agentName: string | undefined
   #typingTimer: ReturnType<typeof setTimeout> | undefined
 
-  /** `storeId` stores the ID of the current handover, which is needed to cancel it. */
+  /**
+   * `storeId` stores the ID of the current handover (a chat with a human agent). The ID is needed to cancel the
+   * handover.
+   */
   constructor(
     private readonly conversation: SupportChatConversation,
     private readonly storeId: (id: string | undefined) => void,
@@ -66,7 +69,10 @@ export class SupportChatHandoverHandler {
     if (this.#state.value === 'aiActive') this.#state.next('handoverPending')
   }
 
-  /** Sets the state that the history reports. It may differ from the current one if the app has missed events. */
+  /**
+   * Sets the state of the handover to an agent, as reported by the chat history on the server. The app's own state
+   * may be outdated if the app has missed events.
+   */
   setState(state: ChatHandoverState): void {
     if (state !== this.#state.value) this.#state.next(state)
     if (state === 'aiActive') this.reset()

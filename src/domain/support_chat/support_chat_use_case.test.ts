@@ -27,8 +27,8 @@ interface Connection {
 }
 
 /**
- * Data that stays on the phone while the app is closed. All windows share it. `turn` belongs to the one window that may
- * use the chat.
+ * Data on the phone that all windows of the app share. It's still there after the app was closed. Only one window at
+ * a time may use the chat: `turn.onTakenAway` tells that window when another one takes over.
  */
 const createPhone = () => ({
   turn: { onTakenAway: () => {} },

@@ -251,7 +251,7 @@ export class SupportChatUseCase {
     try {
       this.#handover.onRequested(await this.parts.send(initiateHandover(session.id, session.userId)))
     } catch (error) {
-      // The handover may have started although the response was lost.
+      // The server may have started the chat with the human agent although its response was lost, so check this.
       if (AppFailure.from(error).kind !== 'refused') await this.#delivery.check('after silence')
       if (this.#handover.state.value !== 'aiActive') return
       this.#log('Failed to initiate handover', error)

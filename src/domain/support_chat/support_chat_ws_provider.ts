@@ -67,7 +67,10 @@ export class SupportChatWsProvider {
     }
   }
 
-  /** Connects and resets the delays. Call this when the phone is online again or the user retries. */
+  /**
+   * Connects at once. If this fails, the delays between further attempts start short again. Call this when the phone
+   * is online again or the user retries.
+   */
   reconnect(): Promise<void> {
     this.#attempts = 0
     return this.connect()

@@ -65,7 +65,7 @@ export default function CamerasPage({ argument: from }: PageProps<CamerasPageCom
   const bloc = useDependency(CamerasBloc)
   const connectivity = useDependency(ConnectivityUseCase)
   const { status, data } = useObservableValue(bloc.container)
-  // Preloads the photos as soon as there is a list.
+  // Preloads the photos of all devices as soon as the list of devices is loaded.
   useDependency(CameraImageCacheManager)
 
   usePageVisibleEffect(() => void bloc.refreshIfStale())

@@ -19,7 +19,8 @@ it('warns once about a camera that runs out of photos, even if the server doesnâ
   expect(await lowPhotos.next()).toEqual(low)
   isServerReachable = true
   await lowPhotos.acknowledge(low)
-  // The server has received the acknowledgment, and decides from now on for which cameras a warning is due.
+  // Once the server has received the acknowledgment, the app shows each warning that the server sends, even for the
+  // same camera.
   expect(await lowPhotos.next()).toEqual(low)
   vi.useRealTimers()
 })

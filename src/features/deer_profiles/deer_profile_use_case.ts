@@ -162,8 +162,8 @@ export class DeerProfileUseCase {
     if (!original) return data
     const initial = new Map<string, unknown>(Object.entries(getEditableDeerProfile(original, getNowAsSightingTime())))
     for (const [key, value] of Object.entries(data)) if (value !== initial.get(key)) changedFields.add(key)
-    // Repeats this request after a connection error, as is done for the change itself: without the server's current
-    // profile, the change can't be saved.
+    // If the connection fails, send this request again. Without the server's current profile, the user's changes
+    // couldn't be saved.
     const request = { ...getDeerProfile(original.deerProfileId), ifOutcomeUnknown: 'repeat' } as const
     const current = getEditableDeerProfile(await this.cloud.send(request), getNowAsSightingTime())
     return { ...current, ...Object.fromEntries(Object.entries(data).filter(([key]) => changedFields.has(key))) }
@@ -197,8 +197,8 @@ export class DeerProfileUseCase {
   async #removeDuplicates(id: number, { lastAttempt }: DeerProfileDraft): Promise<void> {
     const { data = [] } = this.#profiles.value
     const created = data.find(({ deerProfileId }) => deerProfileId === id)
-    // "Last seen" defaults to the exact time when the form was opened. So only profiles that were created from the same
-    // form have the same time.
+    // Duplicates have the same name and the same "last seen" time. By default, this is the exact time when the form
+    // was opened, so that profiles from different forms have different times.
     const seenAt = ({ dateLastSeen }: DeerProfile) => String(dateLastSeen?.wall)
     const isDuplicate = (other: DeerProfile) =>
       created && other !== created && other.name === created.name && seenAt(other) === seenAt(created)

@@ -16,7 +16,7 @@ export const deerProfileRoute = defineRoute<{ readonly id: number; readonly name
   () => import('./deer_profile_page'),
 )
 
-/** Edits a profile, or creates one if there is none. The result is the ID of the saved profile. */
+/** Edits the given profile, or creates a new one if none is given. The result is the ID of the saved profile. */
 export const editDeerProfileRoute = defineRoute<{ readonly profile?: DeerDetailedProfile }, number>(
   '/add_deer_profile',
   () => import('./edit_deer_profile_page'),

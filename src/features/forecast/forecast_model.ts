@@ -8,7 +8,7 @@ import { isDateAfter } from '../../utils/periods'
 
 export interface ForecastTimestamp {
   readonly epochMs: number
-  /** The same time in the camera's time zone. */
+  /** `epochMs` as date and time in the camera's time zone. */
   readonly wall: Temporal.PlainDateTime
 }
 
@@ -36,7 +36,7 @@ interface Wind {
 
 export interface ForecastDay {
   readonly date: Temporal.PlainDate
-  /** Expected movement of deer at the typical time in the morning and in the evening. */
+  /** Expected movement of deer in the morning and in the evening, at the times that the forecast service chooses. */
   readonly morning: PredictionRating | undefined
   readonly evening: PredictionRating | undefined
   /** Phase of the rut (the deer's mating season) at the best time of the day. */
@@ -179,8 +179,8 @@ export function findUpcomingForecastDayIndex(days: readonly ForecastDay[], nowMs
 }
 
 /**
- * Returns the wind to show for a day. For today, this is the wind of the next hour. For other days, it's the average,
- * since their first hour is midnight.
+ * Returns the wind to show for a day. For today, this is the wind of the next hour. For other days, it's the day's
+ * average: their first hour is midnight, whose wind says little about the day.
  */
 export function getWindShownForDay(
   day: ForecastDay,

@@ -26,8 +26,8 @@ export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: 
   return useCallback(
     async (beginsWith, camera) => {
       const { offered = [] } = bloc.cameras.value
-      // If the flow begins with the list, offer all cameras without a location. Otherwise, offer only those that are
-      // active.
+      // If the first step is the list of cameras, offer all cameras without a location. Otherwise, offer only the
+      // active ones.
       const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : needsLocation)
       const placed = await router.push(setCameraLocationRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
@@ -49,8 +49,8 @@ export function usePromptForCameraLocations(): void {
     const asked = choices.of(askedPlaces).value
     const unplaced = offered.filter(needsLocation)
     const isFirstVisit = !choices.of(isWelcomed).value
-    // After the first visit, only ask because of a camera that is known to have a plan. Cameras whose plan isn't loaded
-    // yet are then included in the question.
+    // After the first visit, only ask again if a camera without a location is known to have a plan, and the user
+    // hasn't been asked about this camera yet. The question then also includes cameras whose plan isn't loaded yet.
     if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
     choices.set(isWelcomed, true)
     choices.set(askedPlaces, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])

@@ -57,8 +57,8 @@ interface GalleryGridProps {
 }
 
 /**
- * Tiles are rendered this far beyond the screen, days with placeholder frames even further, so that fast scrolling never
- * shows an empty page.
+ * Tiles are rendered up to this distance above and below the screen. Days that are further away, up to `daysAheadPx`,
+ * only show placeholder frames. This way, fast scrolling never shows an empty page.
  */
 const tilesAheadPx = 400
 const daysAheadPx = 1600
@@ -153,7 +153,7 @@ interface View {
   readonly topPx: number
   /** The part of the grid whose tiles are rendered. */
   readonly drawn: VerticalRange
-  /** How far below the screen items should be loaded. Grows with the scrolling speed. */
+  /** Items are loaded up to this distance below the visible part. Grows with the scrolling speed. */
   readonly aheadPx: number
   readonly rowPx: number
 }

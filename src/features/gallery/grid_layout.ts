@@ -101,8 +101,8 @@ function withPlaceholders(sections: readonly GalleryDayItems[], expectedNew: num
 }
 
 /**
- * The range of a day's tiles whose rows overlap a part of the grid: the index of the first tile, and of the tile after
- * the last one.
+ * Returns which tiles of a day are between two vertical positions of the grid: the index of the first tile, and the
+ * index after the last one.
  */
 export function getDayTileRangeToRender(
   day: GalleryDayLayout,
@@ -140,7 +140,7 @@ export function getGalleryItemRowTop(layout: GalleryGridLayout, guid: string): n
 const rowTopOf = (day: GalleryDayLayout, layout: GalleryGridLayout, row: number) =>
   day.topPx + layout.headerPx + row * layout.rowPx
 
-/** A vertical part of the grid. */
+/** A part of the grid, from one vertical position to another. It always has the full width. */
 export interface VerticalRange {
   readonly fromPx: number
   readonly toPx: number

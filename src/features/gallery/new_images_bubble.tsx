@@ -14,8 +14,8 @@ const pollIntervalMs = 20_000
 const minNewPhotos = 3
 const firstPage = 50
 /**
- * Additional distance that is required when scrolling down (hysteresis), so that the bubble doesn't flicker at the
- * threshold.
+ * While scrolling down, the user must be this many more photos away from the top than while scrolling up, before the
+ * bubble can appear. Without this difference, the bubble could flicker at the threshold.
  */
 const extraDistance: Readonly<Record<GalleryViewMode, number>> = { small: 40, medium: 15, large: 5 }
 
@@ -28,8 +28,8 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
   const isOn = useFeatureFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useObservableValue(gallery.imageLists).data?.loadedUntil
   /**
-   * The value of `loadedUntil` when the server reported new photos. When the list is reloaded, its `loadedUntil`
-   * changes and differs from this value, which hides the bubble.
+   * Identifies the list for which the server has reported new photos, by the list's `loadedUntil`. A reloaded list
+   * has another `loadedUntil`, so the button disappears.
    */
   const [outdated, setOutdated] = useState<string>()
   const last = useRef({ index: 0, isFarDown: false })
@@ -39,7 +39,7 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
     let isCounting = false
     const timer = setInterval(async () => {
       const index = gallery.scrollPosition ? gallery.indexOf(gallery.scrollPosition.guid) : 0
-      // If the user hasn't scrolled, keep the previous result.
+      // Only check again whether the user is far down if they have scrolled since the last check.
       if (index !== last.current.index) last.current = { index, isFarDown: isFarDown(index, last.current.index, mode) }
       if (!last.current.isFarDown || isCounting || document.hidden) return
       isCounting = true

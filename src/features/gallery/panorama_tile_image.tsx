@@ -9,7 +9,7 @@ import { getPanoramaPartPosition } from './panorama_tile_strip'
 
 interface PanoramaPictureProps {
   readonly count: number
-  /** Renders a part of the panorama. Index 0 is the zone that triggered the camera. */
+  /** Renders a part of the panorama. Index 0 is the direction in which the camera has detected motion. */
   readonly image: (index: number) => ReactNode
 }
 
@@ -26,7 +26,8 @@ export function PanoramaTileImage({ count, image }: PanoramaPictureProps) {
  */
 function Strip({ count, image, mode }: PanoramaPictureProps & { readonly mode: 'panoramic' | 'smooth' }) {
   const step = Math.floor(useSlideshow(count, 2 * slideshowRepeatCount * count) / 2)
-  // Repeat the parts if there are only a few: during a transition, the two previous ones may still be visible.
+  // With fewer than four parts, render each part twice. The strip has to hold four at a time: the two previous ones,
+  // which may still be sliding out of the tile, the current one and the next one.
   const length = count < 4 ? 2 * count : count
   return (
     <div className={styles.strip} data-mode={mode} style={{ translate: `${-step * 100}%` }}>

@@ -158,7 +158,8 @@ export class TrashBloc implements GalleryGridDataSource {
         this.cards.markOutdated()
       }
     }
-    // Reload if no loaded media are left, since the server may have more, or if loading has failed before.
+    // Reload if loading has failed before. Also reload if the list is empty now, since the server may have more
+    // media.
     const hasMore = this.#list.items.length === 0 && this.total.value !== 0
     if (hasMore || this.lists.value.status === 'failed') void this.load()
   }

@@ -17,7 +17,8 @@ export function useMarkNewPhotosAsSeen(gallery: GalleryBloc): void {
     }
     let isLoading = gallery.imageLists.value.status === 'loading'
     const listSubscription = gallery.imageLists.subscribe(({ status, data }) => {
-      // Only mark the events as seen after a reload: a list from an earlier visit may lack the new photos.
+      // Only mark the new photos as seen after the list was reloaded: a list from an earlier visit may not contain
+      // them yet.
       if (isLoading && status === 'ready' && data.source === 'cloud')
         crumbs.applyChangedEvents(shownIds(), ['newPhotos'])
       isLoading = status === 'loading'

@@ -125,7 +125,7 @@ export default function FilterPage({ argument, close }: PageProps<GalleryFilterP
   )
 }
 
-/** The label of the button: how many media match the filter. */
+/** The label of the button that closes the filter page. Says how many photos and videos match the filter. */
 function Matching({ count }: { readonly count: ObservableValue<number | undefined> }) {
   const matches = useObservableValue(count)
   if (matches === undefined) return texts.showIn.gallery

@@ -96,7 +96,7 @@ interface ChoicesFilterProps<T> {
   readonly hasQuickOptions?: boolean
   /** Analytics properties of a selection. */
   readonly analyticsOf?: (chosen: readonly T[]) => FilterRowAnalyticsProperties
-  /** Analytics properties for opening the row on the heat map. */
+  /** Analytics properties that are sent when the user opens this filter on the heat map. */
   readonly openingAnalytics?: AnalyticsProperties
   /** Called with an empty list if all options are selected. */
   readonly onChange: (chosen: readonly T[]) => void

@@ -72,7 +72,10 @@ interface FilterSectionsProps {
 
 type SectionProps = Omit<FilterSectionsProps, 'kinds'>
 
-/** One or more rows for each kind of restriction. Each change calls `onChange` with a new filter. */
+/**
+ * Rows to filter the gallery, for example by camera or date. `kinds` determines which rows are shown. Each change
+ * calls `onChange` with a new filter.
+ */
 export function FilterSections({ kinds, ...props }: FilterSectionsProps) {
   const gatekeeper = useDependency(Gatekeeper)
   const areAnimalsFound = useObservableValue(gatekeeper.told, () => gatekeeper.isRegionFeatureOn('animal_recognition'))
@@ -265,7 +268,10 @@ const pressureTendencies = {
   all: unrestrictedGalleryFilter.pressureTendencies,
 }
 
-/** Wind directions and image directions have the same order: clockwise from north. */
+/**
+ * Returns the name of a wind direction for analytics events. `ImageDirection` has these names in the same order:
+ * clockwise from north.
+ */
 const nameOfDirection = (direction: WindDirection) =>
   ImageDirection.toWire(ImageDirection.members[windDirectionValues.indexOf(direction)] ?? 'unknown')
 

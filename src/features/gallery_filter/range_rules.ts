@@ -35,7 +35,8 @@ export function convertRangeToStoredUnit(
   formatter: MeasurementFormatter,
 ): MetricRange {
   const stored = (shown: number, before: number, atEnd: number) => {
-    // If the user has entered a bound as it is displayed, which may be rounded, use the exact bound.
+    // The user sees the limits of the range as rounded numbers. If they have entered such a rounded limit, use the
+    // exact one.
     if (shown === formatter.toDisplayUnit(atEnd)) return atEnd
     return Math.min(bounds.to, Math.max(bounds.from, formatter.storedValue(shown, before)))
   }

@@ -105,8 +105,8 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
 type Times = Pick<FilterModel, 'startTime' | 'endTime'>
 
 /**
- * Returns the step and the properties for an analytics event about the time of day. On the heat map, the dialogs for
- * the start and the end are tracked as separate steps.
+ * Returns the name of the step and the properties for an analytics event about the filter's time of day. If the
+ * filter belongs to the heat map, the names tell apart the dialogs for the start and the end.
  */
 function trackedTimes(
   source: FilterSource,
@@ -128,7 +128,10 @@ function spanText(start?: Temporal.PlainTime, end?: Temporal.PlainTime, dash = '
   return [start, end].map(each => (each ? formatTimeOfDay(each) : '')).join(dash)
 }
 
-/** The first day that can be selected by default. It is earlier than any photo of a trail camera. */
+/**
+ * The first day that users can select, unless the page sets another one. It is earlier than any photo of a trail
+ * camera.
+ */
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
 /** Restricts media to a range of dates, including the whole last day. */

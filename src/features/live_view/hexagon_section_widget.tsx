@@ -11,7 +11,7 @@ const corner = (at: number) => {
   return `${(Math.cos(angle) * 9).toFixed(2)} ${(Math.sin(angle) * 9).toFixed(2)}`
 }
 
-/** Shows which zone of a camera is visible. The zones are numbered clockwise from the left. */
+/** Shows in which direction a rotating camera is looking. The directions are numbered clockwise from the left. */
 export function HexagonSectionWidget({ count, selectedIndex }: HexagonProps) {
   return (
     <svg

@@ -49,7 +49,7 @@ import { CameraRotationZoneLabel, CameraRotationZonePicker } from './zone_contro
 const zoneNumbers = [1, 2, 3, 4, 5, 6]
 const errorsThrottleMs = 1000
 
-/** The live view of a camera, in which the user can take photos, record videos and switch between zones. */
+/** The live view of a camera. The user can take photos, record videos and turn a 360° camera to another direction. */
 export default function LiveViewPage({ argument, close }: PageProps<LiveViewPageArgs, LiveViewPageResult>) {
   const { camera } = argument
   const bloc = useDependency(LiveViewBloc)

@@ -25,7 +25,7 @@ export function LiveViewVideo({ camera, video, isReconnecting }: LiveViewVideoPr
   const picture = useDependency(LiveVideo)
   const { isRendering, ratio } = useObservableValue(picture.state)
   const sound = usePlaying(video)
-  // The small photo is usually cached, and good enough since it's blurred.
+  // The thumbnail is usually cached. Its quality is good enough, because the page shows it blurred.
   const [lastPhoto] = camera.thumbnailPaths ?? camera.imagePaths ?? []
   return (
     <div className={styles.video} style={{ '--ratio': isRendering ? ratio : liveVideoAspectRatio }}>

@@ -9,7 +9,7 @@ import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import styles from './swipe_with_indicator.module.css'
 
 interface SwipeProps {
-  /** Whether the user can turn the camera by swiping. Only cameras with zones can turn. */
+  /** Whether the user can turn the camera by swiping. Only some camera models can turn. */
   readonly isEnabled: boolean
   readonly children: ReactNode
 }

@@ -4,7 +4,10 @@ import styles from './timer_text.module.css'
 export const formatMinutesAndSeconds = (seconds: number): string =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
 
-/** A running time. Its width is reserved from the start, so that nothing beside it moves. */
+/**
+ * Shows how long something has been running, such as "1:05". The width is reserved from the start, so that nothing
+ * beside the time moves.
+ */
 export function LiveViewElapsedTime({ label, seconds }: { readonly label: string; readonly seconds: number }) {
   return (
     <span className={`${styles.timer} ${text.bodyLarge}`} role="timer" aria-live="off">

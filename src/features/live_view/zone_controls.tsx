@@ -18,7 +18,7 @@ interface ZoneWheelProps extends ZonesProps {
   readonly isShown: boolean
 }
 
-/** Portrait mode: lets the user select a zone. */
+/** Portrait mode: lets the user select the direction in which the camera looks. */
 export function CameraRotationZonePicker({ zones, direction, isShown }: ZoneWheelProps) {
   const bloc = useDependency(LiveViewBloc)
   const turning = useDependency(LiveViewZoneBloc)
@@ -41,7 +41,10 @@ export function CameraRotationZonePicker({ zones, direction, isShown }: ZoneWhee
   )
 }
 
-/** Landscape mode: shows the current zone, or the one to which the user has swiped. */
+/**
+ * Shows the direction (zone) in which a rotating camera looks, or the one to which the user has swiped. Only visible
+ * in landscape orientation.
+ */
 export function CameraRotationZoneLabel({ zones }: ZonesProps) {
   const selected = useObservableValue(useDependency(LiveViewZoneBloc).selectedZone)
   return (

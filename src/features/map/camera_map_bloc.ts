@@ -32,7 +32,7 @@ export interface CameraMapState {
   readonly cameras: readonly AppCameraModel[]
   /** The device whose card is open. */
   readonly selectedId: string | undefined
-  /** The current activity besides viewing devices. */
+  /** The tool that the user has opened on the map, such as the wind. Undefined while no tool is open. */
   readonly mode: MapToolMode | undefined
   readonly compass: CompassState
   readonly hasRuler: boolean

@@ -20,7 +20,7 @@ interface MapSize {
 
 /** From this width on, buttons have room beside a card. */
 const wideScreenPx = 780
-/** Height of both columns of buttons, one above the other. */
+/** Height that the map's two columns of buttons need if one is above the other. */
 const buttonsHeightPx = 424
 
 /**

@@ -72,8 +72,8 @@ export class EditLocationBloc {
   }
 
   /**
-   * Saves the location. Resolves to the page's result, or to undefined if the direction step is next. Rejects if saving
-   * fails.
+   * Saves the location. If the user still has to set the device's direction, shows that step and resolves to
+   * undefined. Otherwise, resolves to the page's result. Rejects if saving fails.
    */
   async confirmLocation(coordinates: LocationCoordinates): Promise<EditLocationResultModel | undefined> {
     const { isWaiting } = await this.dependencies.save({ coordinates })

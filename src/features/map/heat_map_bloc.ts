@@ -53,8 +53,8 @@ export class HeatMapBloc {
   #hasNewSelection = false
   #wasSwitchedOff = false
   /**
-   * IDs of the shared cameras that the last message was about. It tells the user that the heat map leaves these cameras
-   * out, and isn't repeated for the same ones.
+   * IDs of the shared cameras in the last message that the heat map leaves out shared cameras. The message isn't
+   * repeated for the same cameras.
    */
   #reportedSharedIds: string | undefined
   /**

@@ -64,8 +64,8 @@ function bandOf({ value = '' }: Counts[number]): number {
 }
 
 /**
- * Returns one cone for each of a camera's detection zones. The six zones of a 360° camera always have the same
- * directions, no matter how the camera is turned.
+ * Returns the cones that the heat map draws for a camera. Each cone shows how many photos were taken in one
+ * direction. The six directions of a 360° camera are always the same, no matter how the camera is turned.
  */
 function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts): readonly HeatMapConeModel[] {
   const cameraAngle = Math.round(rotateAngle)

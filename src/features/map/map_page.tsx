@@ -40,8 +40,8 @@ export function bindPageDependencies(scope: DependencyScope, argument: Argument)
   const mapBloc = scope.get(CameraMapBloc)
   if (argument) {
     mapBloc.select(argument.cameraId)
-    // Keeps the heat map off, even if it was on before. It would hide the pins of the devices, including the one to
-    // show.
+    // Turns the heat map off, even if it was on before: it would hide the pins of the devices, and the user wants to
+    // see the pin of this camera.
     mapBloc.lastHeatMap = undefined
   }
   // The heat map has its own filter, separate from the filter of the photo gallery.

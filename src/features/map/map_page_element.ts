@@ -29,16 +29,19 @@ export interface MapPageElement {
 export interface MapToolMode {
   readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
   /**
-   * Handles all taps, including those on devices. If undefined, a tap on a device opens its card, and any other tap ends the
-   * mode.
+   * Handles all taps on the map, including those on devices. If undefined, a tap on a device opens its card, and any
+   * other tap closes the tool.
    */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
   /**
-   * Whether the page hides its own controls. The page then doesn't set the map's padding either, so the mode has to do
-   * that.
+   * Whether the page hides its own controls while this mode is active. The page doesn't change the map's padding for
+   * such a mode, so the mode has to set the padding itself.
    */
   readonly hidesControls?: boolean
-  /** Whether the mode stays active behind a device card. Otherwise, opening a card ends it. */
+  /**
+   * Whether the user's activity on the map, such as viewing the wind, continues behind an open device card.
+   * Otherwise, opening a device card ends the activity.
+   */
   readonly staysBehindCards?: boolean
   /** Whether the map's center is marked, because the user places something there. */
   readonly hasCenterTarget?: boolean

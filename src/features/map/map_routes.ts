@@ -21,7 +21,7 @@ export const mapRoute = defineRoute<{ readonly cameraId: string } | undefined>(
 export type EditLocationMode = 'onBoard' | 'editLocation' | 'editDirection' | 'editLocationAndDirection'
 
 export interface EditLocationArgumentsModel {
-  /** The device's physical identifier. */
+  /** The device's ID, which the server calls `physicalDeviceIdentifier`. */
   readonly cameraId: string
   readonly deviceModel: Model
   readonly mode: EditLocationMode

@@ -43,7 +43,7 @@ const closeZoom = 15
 export const mapBoundsPaddingPx = 72
 /** Limit for zooming in on cameras. At this zoom, a camera's direction is clearly visible. */
 export const maxAutoZoom = 20
-/** In compass mode, the user's location is this far above the bottom of the map, above the dial. */
+/** In compass mode, the user's location is this far above the bottom of the map. The compass dial is below it. */
 const userAboveBottomPx = 354
 
 /** Width of the area that the map shows at least when a weather overlay is switched on: about 200 miles. */
@@ -123,7 +123,8 @@ export class MapStateSynchronizer {
     }
     this.#subscribe(property(state, 'mode').pipe(skip(1)), mode => {
       if (mode?.hidesControls) return
-      // Keeps the padding if a device card replaces the mode, since both cover the same part of the map.
+      // Keep the map's bottom padding if the user opens a device card and thereby ends an activity such as viewing
+      // the wind. Both cover the same part of the map.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? getScaledMapDeviceCardHeightPx() : 0, isAnimated: true })
     })
@@ -178,7 +179,8 @@ export class MapStateSynchronizer {
       if (this.#isInitialized) view.moveTemporarily(cardReason, move)
       else view.moveCamera({ ...move, isAnimated: true })
     } else if (previousId !== undefined) {
-      // The map stays at the device, since the mode that replaces its card is about the same place.
+      // If a map tool, such as the wind, has replaced the device's card, keep the map at the device: the tool is
+      // about the same place.
       if (this.bloc.state.value.mode) view.keepView(cardReason)
       else if (!view.moveBack(cardReason, { bottomPadding: 0 })) removeMapBottomPadding(view)
     }
@@ -207,7 +209,7 @@ export class MapStateSynchronizer {
   }
 }
 
-/** Removes the padding of a closed sheet without moving the map. */
+/** Lets the map use its full height after a sheet at its bottom was closed. What the map shows stays in place. */
 export function removeMapBottomPadding(view: MapController['view']): void {
   const { width, height } = view.size
   // A width of 0 means that the map was closed together with the sheet.

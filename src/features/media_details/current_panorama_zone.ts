@@ -4,13 +4,16 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
 
 /**
- * Remembers the zone that the user has turned to in a panorama. When the user swipes to another panorama, it starts
- * with the same zone.
+ * Remembers to which zone (one of the camera's directions) the user has turned a panorama. If the user swipes to
+ * another panorama, that one starts with the same zone.
  */
 export class CurrentPanoramaZoneState {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 
-  /** Undefined until the user turns a panorama. Until then, each one starts with the zone that triggered the camera. */
+  /**
+   * The zone with which the next panorama starts. Undefined until the user turns a panorama: until then, each
+   * panorama starts with the direction in which the camera detected motion.
+   */
   get zone(): ObservableValue<number | undefined> {
     return this.#zone
   }

@@ -90,8 +90,8 @@ function UnplayableVideo({ item }: Pick<FailedVideoProps, 'item'>) {
 }
 
 /**
- * Whether the video exists on the server. Undefined until the app knows. If no browser can play the video's format, the
- * app hasn't tried to load it yet and assumes that it exists.
+ * Whether the video exists on the server. Undefined until the server has responded. If no browser can play the
+ * video's format, the app assumes that the video exists, without asking the server.
  */
 function useExists(url: string, isAsked: boolean): boolean | undefined {
   const source = useDependency(PlayableVideoUrlProvider)

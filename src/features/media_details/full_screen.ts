@@ -16,7 +16,8 @@ export async function enterFullScreen(element: Element): Promise<void> {
     reportError('full screen', error)
     return
   }
-  // Desktop browsers and some phones refuse this. Users can still turn the phone.
+  // Desktop browsers and some phones refuse to lock the orientation. This can be ignored, since users can still turn
+  // the phone themselves.
   await screenOrientation()
     ?.lock?.('landscape')
     .catch(() => {})

@@ -173,7 +173,7 @@ function useDelete(item: GalleryItemModel): Tool | false {
     const isSure = await feedback.dialog(ConfirmationDialog, question, { closesOnOutsideTap: false })
     actions.track(`Gallery Media Detail_Delete ${isSure ? 'confirm' : 'cancel'}`, item)
     if (!isSure) return
-    // If the user has stopped waiting, no message is necessary.
+    // This only rejects if the user has stopped waiting for the deletion. Then no error message is necessary.
     await feedback.whileLoading(actions.delete(item)).catch(() => {})
   }
   return (

@@ -16,7 +16,8 @@ export const mediaActionsTexts = defineTexts({
 
   colorizationError: 'No colors for this photo right now. Try again later.',
 
-  // By the kind of the high-quality version: an HD photo, a 4K photo, or the video of a preview.
+  // Texts for requesting a better version: `photo` is an HD photo, `fourK` is a 4K photo, and `video` is the whole
+  // video if the camera has only sent a preview.
   hq: {
     request: { photo: 'Get HD photo', fourK: 'Get 4K photo', video: 'Get HD video' },
     pending: { photo: 'HD requested', fourK: '4K requested', video: 'Video requested' },

@@ -159,7 +159,7 @@ describe('details', () => {
     expect(gallery.reloadItem.mock.calls.map(([{ imageGuid }]) => imageGuid)).toEqual(['b'])
     expect([...bloc.withoutDetails.value]).toEqual(['b'])
 
-    // Opening the information retries the load.
+    // When the user opens the information about a photo, the missing details are requested again.
     gallery.reloadItem.mockResolvedValue(item('b'))
     bloc.loadMissingDetails()
     await vi.runAllTimersAsync()

@@ -93,7 +93,7 @@ export class MediaDetailsBloc {
     if (this.#removedGuid === imageGuid) this.#removedGuid = undefined
   }
 
-  /** Adjusts the position when the list has changed. */
+  /** Updates the index of the current item when the list has changed. */
   #updatePlace(): void {
     const { imageLists, paging } = this.gallery
     const items = imageLists.value.data?.items ?? []

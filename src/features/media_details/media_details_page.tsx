@@ -131,7 +131,10 @@ function useGestures(bloc: MediaDetailsBloc): MediaGestures {
   )
 }
 
-/** Adapts the gestures to the size of the view. In landscape orientation, there is no room for the information. */
+/**
+ * Adapts the gestures to the size of the view. In landscape orientation, the user can't pull up the item's details,
+ * since there is no room for them.
+ */
 function useLayout(gestures: MediaGestures) {
   const surface = useRef<HTMLDivElement>(null)
   const hasBanner = useObservableValue(useDependency(SpecialModeUseCase).mode) !== 'none'

@@ -90,7 +90,7 @@ export class MediaGestures implements GestureHandlers {
   get isZoomed(): ObservableValue<boolean> {
     return this.#isZoomed
   }
-  /** Whether the information is open or opening. */
+  /** Whether the panel with information about the photo or video is open or opening. */
   get isInformationOpen(): ObservableValue<boolean> {
     return this.#isRevealed
   }
@@ -184,8 +184,8 @@ export class MediaGestures implements GestureHandlers {
       pinch,
     }
     if (this.#isZoomed.value || this.#gesture === 'pinching') this.#holdPicture('panning')
-    // If the touch has stopped a page that was still moving, the drag continues to move this page, whatever its
-    // direction.
+    // If the previous photo or video was still sliding when the user touched the screen, the drag continues to move
+    // it, whatever the direction of the drag.
     else if (direction === 'sideways' || this.#gestureStart.x !== 0) this.#gesture = 'paging'
     else if (this.#openOffset > 0) this.#gesture = 'pulling'
   }
@@ -244,7 +244,7 @@ export class MediaGestures implements GestureHandlers {
     return height / 2 - this.#bar - Math.min(height - this.#bar, width / defaultImageAspectRatio) / 2
   }
 
-  /** The offset of the information at which the end of a long text is visible. */
+  /** How far the information panel has to be pulled up until the end of its text is visible. */
   get #endOffset(): number {
     return Math.max(this.#openOffset, this.#parts.text?.offsetHeight ?? 0)
   }

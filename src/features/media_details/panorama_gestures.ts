@@ -55,7 +55,10 @@ export class PanoramaGestures implements GestureHandlers {
     if (strip) this.#moveTo(this.#motion.at)
   }
 
-  /** Adapts to the size of the view. Returns how many copies of the parts are necessary. */
+  /**
+   * Adapts the panorama to the size of the view. Returns how many copies of the panorama have to be rendered side by
+   * side, so that an endless one fills the view.
+   */
   layOut(view: PixelSize): number {
     const previousWidth = getPanoramaPartWidth(this.#around)
     const { x, scale } = this.#motion.at

@@ -36,7 +36,7 @@ it.each([
     const parts = seen(around, at.x, scale, getPanoramaPartPositions(around, at, at))
     expect(parts[0]).toBe(((Math.floor(turned) % 6) + 6) % 6)
     expect(parts).toEqual(parts.map((_, index) => ((parts[0] ?? 0) + index) % 6))
-    // Even if the panorama glides as far as possible, the same parts cover the view at the start and at the end.
+    // The same positions of the parts must cover the whole view before and after the longest possible fling.
     const thrown = { ...at, x: at.x - getMaxPanoramaFlingDistance(around, scale) }
     const places = getPanoramaPartPositions(around, at, thrown)
     seen(around, at.x, scale, places)

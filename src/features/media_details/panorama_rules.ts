@@ -48,9 +48,9 @@ export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: n
   )
 
 /**
- * The position of each part, in pixels of the unzoomed strip, while the view moves from one position to another. Parts
- * that have left the view on one side are moved to the other side, where they appear again. Visible parts are never
- * moved.
+ * Returns the horizontal position of each part of a panorama, in pixels without zoom, for a move of the view. In a
+ * 360° panorama, a part that has left the view on one side moves to the other side, where it appears again. Visible
+ * parts are never moved.
  */
 export function getPanoramaPartPositions(
   around: PanoramaDimensions,

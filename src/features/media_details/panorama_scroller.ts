@@ -2,7 +2,10 @@ import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../../kernel/state'
 import { ElementTransformAnimator } from './element_transform_animator'
 
-/** `track` contains the parts of the panorama side by side. `frame` marks the visible part on the strip below. */
+/**
+ * The elements that move: `track` contains the large images of all parts, side by side. `frame` marks the visible
+ * part in the strip of small images.
+ */
 type Part = 'track' | 'frame'
 
 const turnMs = 150
@@ -37,14 +40,17 @@ export class PanoramaScroller {
     frame: (element: HTMLElement | null) => this.#attach('frame', element),
   }
 
-  /** The current position, or the target of an animation. */
+  /**
+   * The position, counted in parts of the panorama. During an animation, this is already the position where it will
+   * end.
+   */
   get position(): ObservableValue<number> {
     return this.#position
   }
 
   /**
-   * Like `position`, but doesn't change while the user quickly drags past a part. Loading the images of these parts
-   * would be useless and slow down the drag.
+   * Like `position`, but doesn't change while the user is quickly dragging the panorama. This position determines
+   * which images are loaded, because loading every image on the way would slow down the drag.
    */
   get settled(): ObservableValue<number> {
     return this.#settled

@@ -76,7 +76,7 @@ export function PanoramaThumbnailStrip({ item, scroller, isHidden }: StripProps)
 interface LabelsProps {
   readonly scroller: PanoramaScroller
   readonly labels: readonly (string | number)[]
-  /** The zone that triggered the camera. */
+  /** The zone of the motion sensor that triggered the camera. Its label gets an icon. */
   readonly marked?: number
 }
 
@@ -98,7 +98,7 @@ function Labels({ scroller, labels, marked }: LabelsProps) {
 
 const tolerance = 0.05
 
-/** Undefined while the view is between two parts. */
+/** Returns the part of the panorama that is in view. Undefined while the view is between two parts. */
 function wholePart(position: number): number | undefined {
   const nearest = Math.round(position)
   return Math.abs(position - nearest) < tolerance ? nearest : undefined
@@ -129,7 +129,10 @@ function Thumbnail({ item, part }: { readonly item: GalleryItemModel; readonly p
 
 const dragThresholdPx = 4
 
-/** Handles touches on the strip. A tap turns the panorama to the part under the finger, a drag moves the frame. */
+/**
+ * Handles touches on the strip of thumbnails. A tap turns the panorama to the tapped part. A drag moves the frame
+ * that marks the visible part.
+ */
 function watchStrip(surface: HTMLElement, count: number, scroller: PanoramaScroller): () => void {
   let drag: { readonly id: number; readonly from: number; readonly offset: number; isMoving: boolean } | undefined
   // Measured only at the start of a drag: measuring on each move would force a new layout every time.
@@ -139,8 +142,8 @@ function watchStrip(surface: HTMLElement, count: number, scroller: PanoramaScrol
     if (drag || event.button !== 0) return
     surface.setPointerCapture(event.pointerId)
     firstThumbnail = surface.querySelector(`.${styles.thumbnail}`)?.getBoundingClientRect() ?? firstThumbnail
-    // A drag that starts on the frame moves it from its current position. If the drag starts elsewhere, the frame first
-    // jumps to the finger.
+    // The frame marks the part of the panorama that is in view. A drag that starts on the frame moves it from its
+    // current position. If the drag starts elsewhere, the frame first jumps to the finger.
     const offset = scroller.position.value - (partAt(event) - 0.5)
     drag = { id: event.pointerId, from: event.clientX, offset: Math.abs(offset) < 0.5 ? offset : 0, isMoving: false }
   }

@@ -55,7 +55,8 @@ export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onEx
       <div className={styles.track} ref={scroller.refs.track}>
         {item.imageUrls.map((url, part) => {
           const isSeen = Math.abs(part - settled) < 1
-          // On the previous and the next page, only the visible part is rendered, since their panoramas can't be turned.
+          // While the user is looking at another photo, they can't turn this panorama. So only its visible part is
+          // rendered.
           if (!isCurrent && !isSeen) return null
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: parts are identified by their position
@@ -75,7 +76,7 @@ export function PanoramaView({ item, scroller, isCurrent, hasBoxes, onSize, onEx
   )
 }
 
-/** A button for landscape orientation that opens the whole panorama on a page of its own. */
+/** Button that opens the whole panorama on a page of its own. Shown in landscape orientation. */
 export function PanoramaButton({ item }: { readonly item: GalleryItemModel }) {
   const router = useRouter()
   const version = useDisplayedPhotoColorization(item)

@@ -88,7 +88,7 @@ function useSurface({ item }: PanoramicPageArgs) {
   const view = useRef<HTMLDivElement>(null)
   const strip = useRef<HTMLDivElement>(null)
   const [copies, setCopies] = useState(1)
-  // Starts with the zone that triggered the camera. A 180° panorama starts in the middle.
+  // A 360° panorama starts with the direction in which the camera has detected motion, a 180° panorama in the middle.
   const panorama = useMemo(() => {
     const isEndless = item.type === 'panoramic360'
     const start = isEndless ? segmentOffsetForZone(item) : 1
@@ -108,7 +108,7 @@ function useSurface({ item }: PanoramicPageArgs) {
     }
   }, [panorama])
   const turn = useCallback((by: number) => panorama.turn(by), [panorama])
-  // Positions new copies as soon as they are rendered.
+  // Move the images of the panorama to their places as soon as they are rendered.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs again when the number of copies changes
   useLayoutEffect(() => panorama.attach(strip.current), [panorama, copies])
   return { surface: view, strip, copies, turn }

@@ -45,8 +45,8 @@ interface ProblemPage {
 }
 
 /**
- * Purchase steps for which the old onboarding flow sends the same events as a purchase outside the setup. For some of
- * these steps, it also sends a separate setup event.
+ * Steps of a purchase that the old onboarding flow tracks with the same events as any other purchase. For some of
+ * these steps, the flow also sends a second event, which only exists in the setup.
  */
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
@@ -141,8 +141,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
   reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean {
     const names = getOnboardingPurchaseEventNames(step, choice)
     if (!names) return false
-    // If the setup was resumed with "Add to Quarrow Cam", track the tab (monthly or yearly) that the user opens. In other
-    // resumed setups, track whether they choose a monthly or a yearly plan.
+    // If the setup was resumed with "Add to Quarrow Cam", track when the user opens the tab with monthly or yearly
+    // plans, but not when they choose such a plan. In all other setups, it's the other way round.
     const isAdded = this.#device?.activationMode === 'onboardResumeAddToQuarrowCam'
     if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
     this.track(names, this.#stepProperties(step, choice))

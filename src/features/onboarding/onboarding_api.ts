@@ -36,7 +36,7 @@ export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mo
 export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
   router.push(deviceSetupRoute, { cameraId: id })
 
-/** Lets the user move the plan of the replaced device to this one. */
+/** Opens a page where the user can move the plan of their old device to `camera`, which replaces the old device. */
 export const openImportPlanPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
   router.push(movePlanToNewDeviceRoute, {
     activation: createActivationModel(camera, 'onboardResumeContinueActivation'),

@@ -5,21 +5,26 @@ import { resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_anal
 // several years by name.
 
 /**
- * The names of one event, depending on how the user has started the setup. If the name for a way to start is missing,
- * no event is sent.
+ * The names of one analytics event. Which name is sent depends on how the user started the setup, for example by
+ * scanning a code. If there is no name for that case, no event is sent.
  */
 export interface OnboardingEventNames {
-  /** The name in the new onboarding flow. If it's missing, the new flow uses the old names. */
+  /**
+   * The event's name in the new onboarding flow. If it's missing, the new flow uses `scanned`, `typed` or `resumed`,
+   * as the old flow does.
+   */
   readonly now?: string
   readonly scanned?: string
   readonly typed?: string
   /**
-   * The name in a setup that was resumed from the device card. `*` stands for the name of the button that the user tapped.
+   * The event's name if the user has resumed the setup from the device card. `*` stands for the name of the button
+   * that the user tapped.
    */
   readonly resumed?: string
   /**
-   * Whether the event has the property `Source: 'Device Card'` in all resumed setups, not only in `onboardResumeActivation`.
-   * Only applies to the old names.
+   * Whether the event has the property `Source: 'Device Card'` in every setup that was resumed from the device card.
+   * Otherwise, only setups with the mode `onboardResumeActivation` have it. Doesn't apply to events with the name in
+   * `now`.
    */
   readonly hasSource?: true
 }
@@ -145,13 +150,19 @@ export const onboardingAnalyticsEventNames = {
 
 export type OnboardingAnalyticsEvent = keyof typeof onboardingAnalyticsEventNames
 
-/** For some buttons that resume a setup: the part of the event names that is spelled differently. */
+/**
+ * Some event names contain words that are spelled differently for certain buttons that resume a setup. For each of
+ * these buttons: the usual spelling and the button's own.
+ */
 const specialSpellings: Readonly<Record<string, readonly [usual: string, specialSpelling: string] | undefined>> = {
   'Add to Quarrow Cam': ['Setup Payment', 'Add Method of Payment'],
   'Continue Activation': ['Live View', 'Live view'],
 }
 
-/** Event names in resumed setups that don't follow the usual pattern. Undefined if no event is sent. */
+/**
+ * Analytics events of resumed setups whose names don't follow the usual pattern. The keys are the names that they
+ * would usually have. Undefined if no event is sent.
+ */
 const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Continue Activation_Device Activation_Next': 'Continue Activation_Next',
   'Resume Activation_Format SD Card_Close': undefined,
@@ -194,9 +205,9 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
 const cardLabels = Object.values(resumeSetupButtonAnalyticsNames)
 
 /**
- * Returns the event name for a setup that was resumed with the button `card`. A `*` in `name` is replaced by the
- * button's name. A name without `*` is either sent for all buttons, or begins with the name of the only button for
- * which it's sent.
+ * Returns the name of an analytics event for a setup that was resumed with the button `card`. A `*` in `name` stands
+ * for the button's name. Returns undefined if `name` begins with the name of another button, because such an event is
+ * only sent for that button.
  */
 export function getResumedSetupEventName(card: string, name: string | undefined): string | undefined {
   const [standardSpelling = '', specialSpelling = ''] = specialSpellings[card] ?? []
@@ -233,7 +244,10 @@ const problems: Partial<Record<DeviceActivationFailureReason, string>> = {
   cameraAddedToUser: 'Device Already Activated',
 }
 
-/** The end of an event name: empty when the problem is shown, otherwise what the user does about it. */
+/**
+ * The end of the name of an event for a failed activation. Empty when the app shows the error, otherwise what the
+ * user does next.
+ */
 export type DeviceActivationFailureEventSuffix =
   '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportDialogEventSuffix}`
 
@@ -244,7 +258,10 @@ const scannedProblems: Partial<Record<DeviceActivationFailureEventSuffix, string
   '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Call`,
 }
 
-/** `isNewPage`: whether the page belongs to the new onboarding flow, which only cameras have. */
+/**
+ * Returns the names of the analytics event for a failed activation, or for the user's reaction to it. `isNewPage` is
+ * true if the device is set up in the new onboarding flow, which only exists for cameras.
+ */
 export function getActivationFailureEventNames(
   problem: DeviceActivationFailureReason,
   step: DeviceActivationFailureEventSuffix,

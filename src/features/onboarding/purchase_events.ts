@@ -129,7 +129,10 @@ export function getOnboardingPurchaseEventNames(
   }
 }
 
-/** Names of an additional event for the result of buying a plan with live view. Undefined for other steps and plans. */
+/**
+ * Returns an additional event for a purchase of a plan with live view that has succeeded or failed. The event's name
+ * depends on how the user has added the device. Undefined for other steps and plans.
+ */
 export function getLiveViewPurchaseEventNames(
   step: PlanPurchaseStep,
   choice: PlanPurchaseStepDetails,
@@ -183,7 +186,7 @@ const cardNames: Readonly<
   },
 }
 
-/** Events for adding the user's first payment card in a setup that was resumed from the device card. */
+/** Events for adding the user's first payment card, in a device setup that was resumed from the list of cameras. */
 const resumedCardNames: Readonly<Record<AddPaymentCardStep, readonly OnboardingEventNames[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
@@ -234,5 +237,8 @@ export function getPaymentCardFormEventNames(
   })
 }
 
-/** Whether the event tracks that the user saves a payment card. Only this event has a property with the result. */
+/**
+ * Whether this is the event for saving a payment card. Only this event has a property that says whether the card was
+ * saved.
+ */
 export const isPaymentCardSaveEvent = (names: OnboardingEventNames): boolean => names === saved

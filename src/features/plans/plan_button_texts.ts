@@ -9,7 +9,7 @@ export const planButtonTexts = defineTexts({
     pay: 'Pay the bill',
     upgrade: 'Get more photos',
   },
-  /** Shown instead of a renewal if the plan will pause and isn’t sold anymore. */
+  /** Text of the button if the plan will pause and can't be renewed, because it isn't sold anymore. */
   changePlan: 'Change the plan',
   planActionOf: (action: string, device: string) => `${action} for ${device}`,
 })

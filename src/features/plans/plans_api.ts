@@ -17,8 +17,8 @@ import {
   unlimitedPlanPromoRoute,
 } from './plans_routes'
 
-// The functions that other features use to open pages about plans. A boolean result is whether the user has completed the
-// page's action.
+// The functions that other features use to open pages about plans. Functions that return a boolean resolve to whether
+// the user has completed the page's action.
 
 type PageOpener = Pick<Router, 'push'>
 
@@ -63,9 +63,9 @@ export const openLiveViewOffer = async (router: PageOpener, camera: AppCameraMod
 }
 
 /**
- * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. `ask`
- * sends the request and resolves to whether the limit was reached. With `force`, the request also buys the photo or
- * video.
+ * Requests a photo or video. If the plan's limit is reached, offers to buy more and then repeats the request. The
+ * callback `ask` sends the request and resolves to whether the limit was reached. If its argument `force` is true, a
+ * photo or video beyond the limit is bought.
  */
 export async function requestMediaOrOfferHigherLimit(
   router: PageOpener,

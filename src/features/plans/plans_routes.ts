@@ -28,7 +28,9 @@ export type CameraPlanActions =
   /** Choose a plan for a device without one: from its card, or from its plan's page. */
   | 'subscribe'
   | 'profileCameraSubscription'
-  /** Change the plan: from its plan's page, or because the current plan is used up. */
+  /**
+   * Change the plan: from the page about the device's plan (`update`), or because the plan is used up (`upgrade`).
+   */
   | 'update'
   | 'upgrade'
   /** Keep a plan that is about to pause. */
@@ -69,7 +71,7 @@ export interface PaymentCardPurpose {
 }
 
 export interface AddCardPageArgs {
-  /** ID of the card to replace. Undefined to add a card. */
+  /** ID of the payment card to replace. Undefined to add a new payment card. */
   readonly cardId?: string | undefined
   /** Undefined if the user only manages their card. */
   readonly purpose?: PaymentCardPurpose | undefined
@@ -83,7 +85,10 @@ export interface PlanLimitPageArgs {
   readonly source: OnDemandPurchaseSource
 }
 
-/** How to repeat the request that exceeded the plan: `again` as before, or `forced`, which buys the item. */
+/**
+ * How to repeat the request that exceeded the plan's limit. `again`: without changes. `forced`: the request also buys
+ * the photo or video.
+ */
 export type PlanLimitPageResult = 'again' | 'forced'
 
 /** Offers more photos or videos after a request has exceeded the plan. */
@@ -229,7 +234,10 @@ export interface LiveViewActivationPageArgs {
   readonly receipt: SubscriptionReceiptArgumentsModel | LiveViewReceiptArgumentsModel
 }
 
-/** Offers live view before the payment. No result if the user declines. */
+/**
+ * Offers live view, either together with a new plan or for a device that already has a plan. In the second case, the
+ * page closes without a result if the user declines.
+ */
 export const liveViewActivationRoute = defineRoute<LiveViewActivationPageArgs, PurchaseResult>(
   '/live_view_activation',
   () => import('./choice/live_view_activation_page'),

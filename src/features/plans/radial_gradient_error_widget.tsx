@@ -57,7 +57,7 @@ interface GlowErrorProps {
   readonly tertiaryAction: Action
 }
 
-/** A page with a glow for a failed step. */
+/** Full-page error message for a step that has failed, with buttons to try again or leave. */
 export function RadialGradientErrorWidget(props: GlowErrorProps) {
   const { header, title, message, card, primaryAction, secondaryAction, tertiaryAction } = props
   const feedback = useDependency(Feedback)

@@ -111,7 +111,7 @@ function PhotoDelayRow() {
   )
 }
 
-/** The delays to choose from, in seconds. The first one is the shortest that these cameras support. */
+/** The photo delays of cameras that only support a few fixed ones, in seconds. */
 const photoDelaySteps = [2, 5, 15, 30, 60, 300]
 
 function PhotoDelaySteps() {

@@ -20,7 +20,10 @@ interface CopyPanelProps {
   readonly chosen: string
   readonly currentValueOf: (target: CameraSettingsModel) => string
   readonly note?: string | undefined
-  /** Whether the panel is shown without an editor. Then copying can't be turned off. */
+  /**
+   * Whether the user has opened the panel to copy a value that is already saved. Then the switch that turns copying
+   * on and off is hidden.
+   */
   readonly isStandalone?: boolean
 }
 

@@ -37,7 +37,7 @@ export function OperatingHoursRow() {
         start: formatTimeSettingAs24Hour(operatingStart) ?? '00:00',
         end: formatTimeSettingAs24Hour(operatingEnd) ?? '00:00',
       },
-    // In other modes the hours have no effect, so they aren't changed.
+    // Only the mode `scheduled` uses the hours, so the other modes leave them unchanged.
     write: ({ mode, start, end }) => ({
       operating: mode,
       ...(mode === 'scheduled' && { operatingStart: parseTimeOfDay(start), operatingEnd: parseTimeOfDay(end) }),

@@ -54,13 +54,13 @@ interface Setting<T> {
   readonly textOf: (value: T) => string
   /** The setting that is copied to other cameras. If undefined, the value can't be copied. */
   readonly copiedAs?: Settings
-  /** Further settings of this device that are copied together with it. */
+  /** Further settings that are copied to other cameras together with this one, such as the times of a time lapse. */
   readonly copiedWith?: readonly DeviceSettingKey[]
   readonly copyNote?: string | undefined
   readonly hint?: string | undefined
 }
 
-/** Returns how to read and write a setting that is a single field of `SettingsModel`. */
+/** Returns the functions that read and write a setting, if the setting is a single field of `SettingsModel`. */
 export const createSettingAccessors = <Member extends DeviceSettingKey>(
   name: Member,
 ): Pick<Setting<SettingValue<Member>>, 'members' | 'read' | 'write'> => ({

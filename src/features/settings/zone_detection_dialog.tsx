@@ -16,7 +16,7 @@ interface ZoneDetection {
   readonly value: EnabledDetectionCellsByZone
   readonly pictures: Promise<readonly string[]>
   readonly panel: SettingEditorExtraPanel<EnabledDetectionCellsByZone> | undefined
-  /** Called when the user turns all cells of a direction on again. */
+  /** Called when the user resets the detection areas for one of the camera's directions, which turns them all on. */
   readonly onReset: (zone: number) => void
 }
 
@@ -100,7 +100,10 @@ export function ZoneDetectionDialog({ argument, close }: DialogProps<ZoneDetecti
   )
 }
 
-/** The latest photo. Empty if there is none: the cells can be chosen anyway. */
+/**
+ * The latest photo. If there is none, this stays empty, and the user can still choose where the camera looks for
+ * animals.
+ */
 function Picture({ source }: { readonly source: string | undefined }) {
   return (
     <span>

@@ -57,7 +57,7 @@ export function ZoneDetectionSettingRow() {
   return <EditableSettingRow {...row} edit={edit} />
 }
 
-/** Returns a function that loads the latest photo of each direction. */
+/** Returns a function that loads the latest photo of each direction in which the camera detects motion. */
 function useZonePictures() {
   const cloud = useDependency(CloudProvider)
   const shortUrls = useFeatureFlag('cloudFrontShortenURL')

@@ -27,7 +27,7 @@ export function BiometricUnlockPanel({ opensAutomatically }: { readonly opensAut
   const unlock = useCallback(async () => {
     setState('asking')
     if ((await biometry.unlock().catch(() => 'refused')) !== 'done') return setState('refused')
-    // If the server has ended the session, the app opens the launch page with a message.
+    // If the server has ended the session, only hide this panel: the app opens the launch page with a message.
     if (!(await auth.tryRestoreSession())) return setState('open')
     const email = (await tokens.read('email')) ?? ''
     analytics.track('Login_Token Restored', { 'First Name': '', 'Last Name': '', 'Email Address': email })

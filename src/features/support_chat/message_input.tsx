@@ -14,7 +14,10 @@ interface MessageInputProps {
   readonly isLocked: boolean
   /** Sends the text. Resolves to whether the message was accepted. If not, the text is put back into the field. */
   readonly onSend: (text: string) => Promise<boolean>
-  /** Called when the field gets or loses the focus, because a phone's keyboard opens and closes with it. */
+  /**
+   * Called when the field gets or loses the focus. On a phone, the keyboard then opens or closes, so the page has
+   * less or more space.
+   */
   readonly onTyping: (isTyping: boolean) => void
 }
 

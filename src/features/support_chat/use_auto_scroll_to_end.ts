@@ -2,8 +2,9 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 
 const endTolerancePx = 24
 /**
- * Tells the user's scrolling from that of the browser. A scroll event counts as the user's if it comes within this time
- * after a touch, a turn of the wheel or a key press, or after another scroll event by the user.
+ * Time limit to distinguish scrolling by the user from scrolling by the browser. A scroll event counts as the user's
+ * if it comes within this time after a touch, a turn of the wheel or a key press, or after another scroll event by
+ * the user.
  */
 const userScrollMs = 300
 const userInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown'] as const
@@ -43,8 +44,8 @@ export function useAutoScrollToEnd(scroller: RefObject<HTMLElement | null>, coun
       const isByUser = performance.now() - userInputAtMs < userScrollMs
       if (isByUser) saveInputTime()
       if (heightPx - lastPx < endTolerancePx) isAtEnd.current = true
-      // The user has scrolled up, so stop keeping the end in view. If the height is unchanged, only the user can have
-      // scrolled.
+      // The user has scrolled up, so stop keeping the end in view. Without recent user input, this is only certain if
+      // the height of the conversation hasn't changed: a change of the height can also cause a scroll event.
       else if (isUp && (isByUser || heightPx === previousHeightPx)) isAtEnd.current = false
       else if (isUp && isAtEnd.current) scrollToEnd()
     }

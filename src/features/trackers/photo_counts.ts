@@ -228,8 +228,8 @@ function rangeLabel(at: number, bounds: readonly number[]): string {
 }
 
 /**
- * Returns the label of a bar in the temperature chart. Each row of the table covers several bars, and only the first of
- * them has a label.
+ * Returns the label of a bar in the temperature chart, or an empty text. A table shows the same data, with several
+ * bars in each row. Only the first bar of each row and the last bar of the chart have a label.
  */
 function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
   if (at === 0) return `<${chart[0]}°`

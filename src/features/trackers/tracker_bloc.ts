@@ -30,7 +30,10 @@ import { calculatePhotoTrackerCounts, type PhotoTrackerChartKind, type PhotoTrac
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
-/** Loads the number of photos that match the tracker's filter in a period, such as a week or a month. */
+/**
+ * Loads the data for the photo tracker's charts: how many photos were taken in a period, such as a week or a month.
+ * Only counts photos that match the user's filter.
+ */
 export class TrackerBloc {
   static readonly make = (get: GetDependency): TrackerBloc =>
     new TrackerBloc(
@@ -43,7 +46,10 @@ export class TrackerBloc {
 
   readonly calendar: CalendarBloc<PhotoTrackerCounts>
   readonly pager = new PageController()
-  /** The sections that show a table instead of a chart, in all periods. */
+  /**
+   * The sections of the page that show a table instead of a chart. They stay tables when the user goes to another
+   * period.
+   */
   readonly #tables = new BehaviorSubject<ReadonlySet<PhotoTrackerChartKind>>(new Set())
   readonly tables: ObservableValue<ReadonlySet<PhotoTrackerChartKind>> = this.#tables
   readonly #disposables = new DisposableResources()
@@ -90,7 +96,8 @@ export class TrackerBloc {
       const day =
         getDeviceSetupDate(camera) ??
         getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
-      // If the date of this camera is unknown, so is the first day: the camera's photos may be the oldest.
+      // If it's unknown when this camera was added, the first day is unknown, too: this camera may have taken the
+      // oldest photos.
       if (!day) return
       firstDay = firstDay ? getEarlierDate(firstDay, day) : day
     }
@@ -117,7 +124,7 @@ export class TrackerBloc {
     return this.filters.appliedFilter.value.filter
   }
 
-  /** The first and last day of the calendar, which a filter by date can limit. */
+  /** The first and last day that the tracker's calendar offers. A filter by date can limit these days. */
   get #dateLimits(): { readonly first: Temporal.PlainDate; readonly last: Temporal.PlainDate | undefined } {
     const { startDate, endDate } = this.#filter
     return {

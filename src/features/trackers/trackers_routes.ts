@@ -2,7 +2,10 @@ import { defineRoute } from '../../kernel/route'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import type { PhotoTrackerCounts } from './photo_counts'
 
-/** Passed when the tracker is opened from the heat map. Without it, the tracker starts with the gallery's filter. */
+/**
+ * What the heat map passes when it opens the photo tracker, the page with charts about photos. Without these
+ * arguments, the page starts with the gallery's filter.
+ */
 export interface PhotoTrackerPageArgs {
   readonly filter: FilterModel
   readonly of: 'camera' | 'group'

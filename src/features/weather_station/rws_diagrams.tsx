@@ -45,7 +45,10 @@ const toDisplayUnits = (formatter: MeasurementFormatter, values: WeatherValuesBy
 const isCoarse = ({ type }: WeatherStationChartData) => type === 'month' || type === 'quarter'
 const noteOf = ({ type }: WeatherStationChartData, notes: Readonly<Partial<Record<string, string>>>) => notes[type]
 
-/** The charts of one period. Memoized, since neighboring periods are rendered before the user swipes to them. */
+/**
+ * The charts of one period. Memoized, since the neighboring periods are rendered in advance: when the user swipes to
+ * them, their charts aren't rendered again.
+ */
 export const RwsDiagrams = memo(function RwsDiagrams({ series, unit }: PeriodProps) {
   const places = useMemo(() => createXAxisPoints(series.type, series.places, { isRws: true }), [series])
   const chartProps = { series, unit, places }

@@ -33,7 +33,7 @@ export interface WeatherStationChartData {
   readonly windPlaces: readonly ChartTimeInterval[]
   readonly wind: WeatherValuesByTimeSlot
   readonly gusts: WeatherValuesByTimeSlot
-  /** Wind directions for the labels of the points. Empty if the period isn't a single day. */
+  /** Wind direction in each time slot, in degrees. Empty if the period isn't a single day. */
   readonly windDegrees: WeatherValuesByTimeSlot
   readonly directions: Readonly<Partial<Record<WindDirection, number>>>
   readonly humidity: WeatherValuesByTimeSlot
@@ -70,8 +70,9 @@ function valuesIn(
 }
 
 /**
- * Returns the rainfall for each time slot: the total of the sums within it, or its last reading if there are no sums. If
- * several readings have the same start, the last one counts.
+ * Returns the rainfall for each time slot. Readings that contain a sum (`sumRainfall`) are added up. A time slot
+ * without such readings gets the value of its last reading. If several readings have the same start, only the last
+ * one counts.
  */
 function rainIn(
   places: readonly ChartTimeInterval[],

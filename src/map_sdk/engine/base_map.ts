@@ -47,7 +47,7 @@ export class BaseMapStyleManager {
   /** What is shown now. `world`: the built-in world map. `wanted`: a requested style. */
   readonly shownMap: ObservableValue<'nothing' | 'world' | 'wanted'> = this.#shownMap
   readonly #hasMissingTiles = new BehaviorSubject(false)
-  /** Whether visible tiles of the style couldn't be loaded yet. */
+  /** Whether tiles of the base style are still missing in the visible part of the map. */
   readonly hasMissingTiles: ObservableValue<boolean> = this.#hasMissingTiles
   /** Resolves when the first style is loaded. */
   readonly ready: Promise<unknown>
@@ -62,8 +62,8 @@ export class BaseMapStyleManager {
     answers: Observable<MapTileRequestResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
-    // Checks whether the style itself still misses tiles. A late tile may also belong to an overlay, or may no longer
-    // be visible.
+    // Checks whether tiles of the style are still missing. A late tile alone doesn't mean this: it may belong to an
+    // overlay, or may no longer be visible.
     const isMissingTiles = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
     this.#lateTiles = answers
       .pipe(

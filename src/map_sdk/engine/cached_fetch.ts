@@ -56,7 +56,7 @@ export async function fetchWithCache(url: string, signal: AbortSignal, headers: 
     lastFailureAt.set(host, Date.now())
     const cached = recent.get(url)
     if (cached) return cached
-    // The browser's cache can't help: the aborted request has removed the outdated entry from it.
+    // After a timeout, don't try the browser's cache: aborting the request has removed the outdated response from it.
     if (error instanceof IdleTimeoutError) throw error
     return get('force-cache')
   }

@@ -12,7 +12,9 @@ const startupLimitMs = 2000
  */
 export class MapWorkerRestarter {
   readonly #areMissing = new BehaviorSubject(false)
-  /** Whether the workers couldn't be loaded yet. Devices and markers can't be drawn then. */
+  /**
+   * Whether the map engine's web workers couldn't be loaded yet. Without them, devices and markers can't be drawn.
+   */
   readonly areMissing: ObservableValue<boolean> = this.#areMissing
   readonly #closed = new AbortController()
 

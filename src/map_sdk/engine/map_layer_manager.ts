@@ -51,9 +51,9 @@ interface Composition {
 }
 
 /**
- * Manages all layers that the app draws over the base style. Each map feature always passes all of its layers. This
- * class then applies only the changes, keeps the layers in order, and restores them after a change of style or a lost
- * WebGL context.
+ * Manages all layers that the app draws over the base style. Each kind of content, such as the heat map or the
+ * markers, passes all of its layers at every change. This class then applies only the differences, keeps the layers
+ * in order, and restores them after a change of style or a lost WebGL context.
  */
 export class MapLayerManager {
   readonly #groups = new Map<string, LayerGroup>()

@@ -100,7 +100,8 @@ export class MapNetworkRequestHandler {
    * would be reported for each tile: hundreds of times if an access key has expired.
    */
   #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
-    // The key contains the status, so that the host's next successful response doesn't remove it.
+    // The host's next successful response deletes the reported problem with the name `host`. This problem should only
+    // be reported once, so its name also contains the status.
     if (status !== notFound) this.#reportOnce(`${host} ${status}`, message)
     return new AJAXError(notFound, message, '', new Blob())
   }

@@ -104,7 +104,8 @@ export class DrawingManager<Model = unknown> {
   }
 
   /**
-   * Call this when the map's center has moved. Previews the next point there if the last one was added at the center, too.
+   * Call this when the user has moved the map. If the last point was added at the map's center, shows a preview of
+   * the next point at the new center, `place`.
    */
   previewTo(place: LocationCoordinates): void {
     const { points, isClosed } = this.#requireUnfinished('preview for')
@@ -113,7 +114,10 @@ export class DrawingManager<Model = unknown> {
     this.#update({ preview: isSamePoint(last, place) ? undefined : place })
   }
 
-  /** Closes an area. Does nothing for lines and with fewer than three points. */
+  /**
+   * Completes an area by connecting its last point to the first one. Does nothing for lines, or if there are fewer
+   * than three points.
+   */
   close(): void {
     const { points } = this.#requireUnfinished('close')
     if (this.kind !== 'polygon' || points.length < 3) return

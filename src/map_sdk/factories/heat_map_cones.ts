@@ -6,12 +6,12 @@ import { getGeoJsonPosition } from '../geometry/measurer'
 import type { HeatMapConeModel } from '../heat_map_utils'
 
 /**
- * From this zoom on, a camera's cones are drawn as areas on the map. At lower zooms, small icons only show their
- * directions.
+ * A cone shows how many photos a camera has taken in one direction. From this zoom on, cones are drawn as areas on
+ * the map. At lower zooms, small icons only show the directions.
  */
 export const minHeatMapConeZoom = 17
 
-/** How much cones and their labels are enlarged at high zooms, so that they stay readable. */
+/** By how much the heat map's cones and their labels are enlarged at high zooms, so that they stay readable. */
 interface Growth {
   readonly cone: number
   readonly label: number
@@ -27,7 +27,10 @@ export function getHeatMapScaleForZoom(zoom: number, metersPerPixel: number): Gr
   return { cone, label, isClose }
 }
 
-/** Length of a cone in feet. `radius` is how far the camera sees. */
+/**
+ * Length in feet of a cone, which the heat map draws for a direction of a camera. The longest cone reaches as far as
+ * the camera sees, which is `radius`.
+ */
 export function getHeatMapConeLengthFeet(radius: number, ratio: number, growth: number): number {
   if (ratio === 1) return radius
   if (growth > 7) return radius * ratio
@@ -57,7 +60,7 @@ interface Camera extends LocationCoordinates {
   readonly cones: readonly HeatMapConeModel[]
 }
 
-/** One of the shapes that are drawn for a cone. */
+/** One of the shapes that the heat map draws for a camera's direction, such as the colored cone or its number. */
 interface ConePart extends LocationCoordinates, HeatMapConeModel {
   readonly id: string
   readonly part: 'direction' | 'footprint' | 'cone' | 'number'
@@ -66,8 +69,9 @@ interface ConePart extends LocationCoordinates, HeatMapConeModel {
 }
 
 /**
- * Returns the shapes to draw for a camera. `share` is the camera's share of all photos from the cameras on the screen.
- * If the camera has only one cone, the cone's size depends on this share.
+ * Returns the shapes that the heat map draws for a camera, with a cone for each direction of the camera's photos.
+ * `share` is the camera's share of all photos from the cameras on the screen. If the camera has only one cone, the
+ * cone's size depends on this share.
  */
 export function getHeatMapConeShapes(camera: Camera, share: number, growth: Growth): ConePart[] {
   const { id, lon, lat, radius, cones } = camera

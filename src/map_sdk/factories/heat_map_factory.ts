@@ -101,7 +101,10 @@ export class HeatMapFactory extends MapFactory {
     this.#showCones()
   }
 
-  /** Shows cones only for cameras that aren't merged into a cluster. */
+  /**
+   * Draws the cones, which show how many photos a camera has taken in each direction. Leaves out cameras that are so
+   * close together on the screen that they share one point.
+   */
   #showCones(): void {
     const { zoom } = this.view.cameraState.value
     const unclustered = this.#rendered.value.filter(({ clusterId }) => clusterId === '')
@@ -109,7 +112,7 @@ export class HeatMapFactory extends MapFactory {
     this.#cones.show(unclustered.flatMap(({ item, ratio }) => getHeatMapConeShapes(item, ratio, growth)))
   }
 
-  /** Finds out which cameras are on the screen, and updates their shares. */
+  /** Finds out which cameras are on the screen, and calculates each camera's share of their photos. */
   async #updateRendered(): Promise<void> {
     if (this.#items.size === 0) return
     try {

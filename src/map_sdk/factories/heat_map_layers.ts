@@ -35,7 +35,7 @@ function paintCone(color: string): ImageData {
 
 const isPart = (part: string): ExpressionSpecification => ['==', ['get', 'part'], part]
 const coneSource = { source: 'heat_map_cone_source' }
-/** Source of the layers with cones that are drawn to scale. They are only visible at high zooms. */
+/** For layers that show a camera's directions as cones in their real size. They are only visible when zoomed in. */
 const closeUpCones = { ...coneSource, minzoom: minHeatMapConeZoom }
 const alwaysVisible = { 'text-allow-overlap': true, 'text-ignore-placement': true }
 
@@ -104,7 +104,7 @@ export const heatMapLayers: readonly LayerSpecification[] = [
     source: 'heat_map_source',
     paint: {
       'circle-color': ratioColor,
-      // The circle is small at high zooms, where the cones already show the photos in more detail.
+      // At high zooms, the circle is small, because sectors around it show the number of photos for each direction.
       'circle-radius': [
         'interpolate',
         ['linear'],

@@ -5,7 +5,7 @@ import { type LandParcel, LandParcelList } from '../land_info'
 import { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
 
-/** A map style with land information. A service returns details of a tapped place. */
+/** Base class of map styles that show pieces of land. When the user taps one, a web service returns its details. */
 export abstract class LandInfoMapStyleFactory extends MapFactory {
   /** Called with a tapped place. Set only while the page can show its details. */
   onLandTap: ((point: LocationCoordinates) => void) | undefined

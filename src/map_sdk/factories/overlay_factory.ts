@@ -33,7 +33,7 @@ export abstract class MapOverlayFactory extends MapFactory {
   #content: 'unknown' | 'missing' | 'there' = 'unknown'
   /** Tiles that the service refused. */
   #refused: MapTileCoordinates[] = []
-  /** Requests refused tiles again until the service delivers all of them. */
+  /** Repeats the requests for these tiles until the service has delivered all of them. */
   #retry: Subscription | undefined
   readonly #tileResults = this.view.tileResults.subscribe(({ url, outcome }) => {
     const { tiles } = this.#next ?? this.#shown ?? {}

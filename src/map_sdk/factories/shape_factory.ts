@@ -8,8 +8,8 @@ interface Shape {
 }
 
 /**
- * Base class for the factories that draw areas and lines. Decides which shapes lie above others, and whether they can
- * be tapped.
+ * Base class of the classes that draw areas and lines on the map. Decides which shapes lie above others, and whether
+ * they can be tapped.
  */
 export abstract class ShapeFactory<Model extends Shape> extends MapFactory {
   /** Lets all taps through, for example while the user places something else. */

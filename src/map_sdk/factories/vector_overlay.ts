@@ -17,8 +17,8 @@ const sourceOf = (layer: LayerSpecification) =>
 type LayerChoice = Pick<MapFeatureDisplayOptions, 'visible_layers' | 'hidden_layers'>
 
 /**
- * Returns the parts of a style that can be shown over our base map. `choice` lists layer IDs, or a source ID followed by a
- * period for all its layers.
+ * Returns the parts of a style that can be shown over our base map. `choice` lists the IDs of layers. A source ID
+ * with a period at its end, such as `composite.`, stands for all layers of this source.
  */
 export function createVectorMapOverlay(name: string, { sources, layers }: MapStyleDocument, choice: LayerChoice) {
   const { visible_layers: visible = [], hidden_layers: hidden = [] } = choice

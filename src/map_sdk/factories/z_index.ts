@@ -13,7 +13,10 @@ export const zIndexPrefixByShapeKind = { polygon: 30, polyline: 40 }
 
 const highestInBand = 9_999_999
 
-/** Returns a z-index above all existing ones or, if sorted by weight, above larger and below smaller shapes. */
+/**
+ * Returns the z-index for a new shape. With `sortBy: 'weight'`, larger shapes are below smaller ones. Otherwise, the
+ * new shape is above all existing ones.
+ */
 export function nextZIndex(
   existing: readonly WeightZIndexPair[],
   prefix: number,
@@ -37,8 +40,8 @@ export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: nu
 }
 
 /**
- * Combines prefix and rank into a z-index. A rank can have seven digits, but is only padded to five. That's enough,
- * since the ranks of real shapes are longer.
+ * Combines prefix and rank into a z-index. Short ranks are padded to five digits, although ranks can have seven. This
+ * makes no difference in practice, since the ranks of real shapes always have seven digits.
  */
 const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 

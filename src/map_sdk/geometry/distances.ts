@@ -15,7 +15,10 @@ function project({ lon, lat }: LocationCoordinates): ProjectedPoint {
   return [toRadians(lon) * earthRadiusM, Math.log(Math.tan(Math.PI / 4 + latitude / 2)) * earthRadiusM]
 }
 
-/** Returns the distance in projected meters. Infinite for a line with fewer than two points. */
+/**
+ * Returns the distance in meters of the Mercator projection (see `project`). Infinite for a line with fewer than two
+ * points.
+ */
 export function getDistanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
   const from = project(point)
   const corners = line.map(project)
@@ -39,7 +42,7 @@ export function getDistanceToBorder(point: LocationCoordinates, rings: PolygonRi
   return Math.min(...rings.map(ring => getDistanceToLine(point, [...ring, ...ring.slice(0, 1)])))
 }
 
-/** How far from a line a tap still counts, in projected meters. */
+/** Returns how far from a line the user can tap to select it, in meters of the Mercator projection. */
 export const getLineTapToleranceMeters = (zoom: number) => 2 * Math.exp(0.6 * (20 - zoom))
 
 /** Returns how many meters on the ground one pixel of the map shows. */

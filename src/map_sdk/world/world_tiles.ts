@@ -17,8 +17,8 @@ export function registerWorldMapTileProtocol(): void {
 }
 
 /**
- * Loads all tiles. The compressed file has a table with the key and length of each tile, then the tiles. It is written by
- * `scripts/make_world.ts`.
+ * Loads all tiles. The compressed file has a table with the key and length of each tile, then the tiles. It is
+ * written by `scripts/world/make_world.ts`.
  */
 async function readFile(): Promise<ReadonlyMap<number, Uint8Array>> {
   const response = await fetch(fileUrl)

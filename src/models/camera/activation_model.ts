@@ -46,7 +46,10 @@ export interface ActivationModel {
   readonly replaced?: ReplacedDevice | undefined
 }
 
-/** Returns the device that this one replaces, until its plan has been moved. */
+/**
+ * Returns the old device that this one replaces. Undefined if there is none, or if the old device's plan no longer
+ * has to be moved.
+ */
 function replacedBy({ activeDeviceReplacement: known }: AppCameraModel): ReplacedDevice | undefined {
   if (!known || !isPlanTransferPending(known)) return undefined
   return { physicalDeviceIdentifier: known.oldDevicePhysicalId, model: 'other', name: '' }

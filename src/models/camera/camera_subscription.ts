@@ -24,8 +24,8 @@ export const AppCameraSubscriptionModel = z.object({
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>
 
 /**
- * Creates this record from a device's plan. `category` is the type of device, which determines the firmware that live
- * view needs.
+ * Creates the subscription data of a device from its plan. `category` is the type of device, which determines the
+ * firmware that live view needs.
  */
 export function createCameraSubscriptionFromPlan(
   plan: CameraPlanSummaryModel,

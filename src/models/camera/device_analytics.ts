@@ -29,7 +29,7 @@ function phoneOrientation(): 'Landscape' | 'Portrait' | undefined {
   return isLandscape ? 'Landscape' : 'Portrait'
 }
 
-/** Analytics properties of a device. `measured` values are newer than those of the record. */
+/** Analytics properties of a device. `measured` contains values that are newer than those in `camera`. */
 export function deviceInfoProperties(camera: AppCameraModel | undefined, measured: Measured = {}) {
   const freeSpace = measured.freeSpace ?? camera?.sdCardFreeSpace
   const orientation = phoneOrientation()

@@ -11,7 +11,7 @@ export const deviceTypeOf = (model: Model): DeviceType => getDeviceModelProperti
 /** Number of the product series, from 1, which selects the product image. */
 export const cameraSeriesOf = (model: Model): number | undefined => getDeviceModelProperties(model).series
 
-/** Whether the camera has six lenses that cover all directions, each with its own zone. */
+/** Whether the camera covers all directions. They are divided into six zones, with one photo for each. */
 export function is360Camera(model: Model): boolean {
   const { settings } = getDeviceModelProperties(model)
   return settings === 'camera360' || settings === 'other360'

@@ -19,7 +19,10 @@ interface DeviceModelRow {
   readonly hasVideoLength?: false
   /** First firmware with animal recognition and detection zones. */
   readonly detectionFrom?: string
-  /** Most models allow only short bursts of large photos. Set for the two models with other limits. */
+  /**
+   * Set for the two models that are exceptions to a rule: cameras take only short bursts at the highest photo
+   * resolutions. `neverCut`: all bursts can be long. `cutAt38Mp`: bursts are also short at 38 MP.
+   */
   readonly burst?: 'neverCut' | 'cutAt38Mp'
 }
 

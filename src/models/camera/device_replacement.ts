@@ -84,7 +84,10 @@ const hasReplacementFailed = ({ status, isSettingsTransferred, isLocationTransfe
 const isMovingMedia = ({ status, mediaTransferStartedAt }: Progress): boolean =>
   status === 'mediaTransferInProgress' || (status === 'subscriptionTransferred' && mediaTransferStartedAt !== undefined)
 
-/** Whether the server has finished its part, so that the app can copy settings and location. */
+/**
+ * Whether the app can copy the settings and location to the new device now. It has to wait until the server is done
+ * with the plan and the photos.
+ */
 export const isReadyToCopySettings = (record: Progress): boolean =>
   record.status === 'completed' ||
   record.status === 'mediaTransferFailed' ||
@@ -112,7 +115,7 @@ export function getDeviceReplacementProgress(
   isRecord: boolean,
 ) {
   const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
-  // If the server has given up, parts without a result have failed.
+  // If the server has given up the replacement, everything that has no result yet counts as failed.
   const hasStopped = status === 'failed'
   const hadNoMedia = isRecord && status === 'subscriptionTransferred' && !isMovingMedia(progress) && imageCount === 0
   return {

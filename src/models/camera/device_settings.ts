@@ -69,7 +69,8 @@ export function mergeSettingValues(groups: readonly ValuesModel[]): DeviceSettin
   const onTheWay = new Set<string>()
   for (const group of groups) {
     for (const { key, value } of group.values) {
-      // Without applied settings to compare with, it's unknown which of the pending ones have changed.
+      // A pending setting is only on its way to the device if its value has changed. Without an earlier value to
+      // compare with, that's unknown, so the setting isn't added to `onTheWay`.
       if (group.status === 'pending' && values.has(key) && !isDeepEqual(values.get(key), value)) onTheWay.add(key)
       values.set(key, value)
     }

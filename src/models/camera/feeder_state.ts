@@ -33,7 +33,7 @@ export const FeederStateModel = z.object({
 })
 export type FeederStateModel = z.infer<typeof FeederStateModel>
 
-/** Maps the three states of feeders to those of cameras. */
+/** For each state of a feeder, the state of an on-demand request to a camera that means the same. */
 export const onDemandRequestStateByFeederState = {
   disabled: 'off',
   pending: 'onDemandPending',

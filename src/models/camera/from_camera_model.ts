@@ -10,7 +10,7 @@ import { type FeederStateModel, onDemandRequestStateByFeederState } from './feed
 import type { FirmwareModel } from './firmware_model'
 import type { SimState } from './sim_card'
 
-/** Data of a device from further requests. */
+/** Data of a device that the app loads with separate requests. */
 interface DeviceDetails {
   readonly status?: DeviceStatusModel | undefined
   /** The plan that the device is on. */
@@ -50,7 +50,7 @@ export function fromCameraModel(camera: CameraModel, details: DeviceDetails = {}
   } as AppCameraModel
 }
 
-/** Returns the fields of the app's record that come from the device's registration. */
+/** Returns the fields of an `AppCameraModel` that come from the device's registration. */
 export function getCameraFieldsFromRegistration(camera: CameraModel) {
   const { deviceType, ownerUser } = camera
   return {
@@ -89,7 +89,7 @@ export function getCameraFieldsFromRegistration(camera: CameraModel) {
   } satisfies Partial<AppCameraModel>
 }
 
-/** Fields from the device's status, which depend on its type. */
+/** Returns the properties of a device that come from its status. Each type of device has other properties. */
 export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   const common = {
     statusIs: 'known',

@@ -68,7 +68,7 @@ export function liveViewButtonState(camera: AppCameraModel, circumstances: Circu
   return lowMinutesPopupType === 'fiveMinutes' ? 'left5minutes' : base
 }
 
-/** State of the button according to the camera alone, without its plan. */
+/** State of the "Live view" button that only depends on what the camera is doing, not on its plan. */
 export const onDemandLiveViewButtonState = ({ onDemandState = 'off' }: AppCameraModel): LiveViewButtonState =>
   byOnDemandState[onDemandState]
 

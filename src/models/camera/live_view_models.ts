@@ -12,7 +12,9 @@ const numbered = (word: string) =>
     }),
   )
 
-/** Current and target zone of a rotating camera. */
+/**
+ * The direction in which a rotating camera looks, and the direction to which it's turning. Both are numbers of zones.
+ */
 export const RotationStateModel = z.object({
   currentZone: numbered('Zone'),
   rotationState: numbered('RotatingToZone'),

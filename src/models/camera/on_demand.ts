@@ -77,7 +77,7 @@ export const CameraDeviceStateModel = z.object({
 })
 export type CameraDeviceStateModel = z.infer<typeof CameraDeviceStateModel>
 
-/** State of one device, polled during a request. */
+/** State of a device while it handles a request, such as taking a photo. The app polls this state. */
 export const CameraStateModel = z.object({
   /** A single identifier, despite its name. */
   physicalDeviceIdentifiers: z.string(),

@@ -14,7 +14,7 @@ const open: readonly (OnDemandState | undefined)[] = [
   'streamFailed',
   'streamFinished',
   'streamRequestTimeout',
-  // After a timeout or a lost connection, the user may try again.
+  // After a lost connection or a timeout, the user may send a new request.
   'disconnect',
   'photoRequestTimeout',
   'onDemandTimeout',
@@ -47,10 +47,10 @@ export const shouldPollDeviceState = (camera: AppCameraModel): boolean =>
 
 export interface PanoramaCameraPhotoZones {
   readonly zones: readonly number[]
-  /** The type of request for a panorama of all zones. Undefined if the camera can't take one. */
+  /** The type of request for a panorama, which shows all directions. Undefined if the camera can't take one. */
   readonly panorama: OnDemandType | undefined
 }
 
-/** Zones from which a photo can be requested. Undefined unless it's a 360° camera. */
+/** The directions in which a 360° camera can take a single photo, numbered from 1. Undefined for other cameras. */
 export const getPanoramaCameraPhotoZones = ({ model }: AppCameraModel): PanoramaCameraPhotoZones | undefined =>
   is360Camera(model) ? { zones: [1, 2, 3, 4, 5, 6], panorama: 'photo360' } : undefined

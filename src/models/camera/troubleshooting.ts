@@ -1,6 +1,6 @@
 import { defineServerEnum } from '../json_schemas'
 
-/** Checks that the server can run for a device. */
+/** The checks that the server can run to find problems with a device. */
 export const TroubleshootingTypeEnum = defineServerEnum({
   carrier: 'Carrier',
   billing: 'Billing',

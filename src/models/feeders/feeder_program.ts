@@ -60,7 +60,7 @@ export const serializeFeederTimeSlot = (slot: FeederProgramTimeSlot) => ({
 const FeederModelColored = z.object({
   /** The feeder's cloud ID. */
   feederId: wholeNumberSchema,
-  /** The feeder's owner, if it's another user than the program's. */
+  /** The ID of the feeder's owner, if the feeder and the program belong to different users. */
   foreignUserId: createOptionalSchema(wholeNumberSchema),
   /** "0x" and eight hexadecimal digits, beginning with the opacity. */
   color: z.string(),

@@ -2,8 +2,8 @@ import { BoundedDateRange, getCurrentPhoneDate, type TrackerType } from '../../u
 import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 
 /**
- * Filters that a filter page can offer, in their order on the page. `type` isn't shown there: it's set together with
- * the dates.
+ * Filters that a filter page can offer, in their order on the page. `type`, the kind of period, isn't a separate
+ * filter on the page: it's set together with the dates.
  */
 const allFilters = [
   'camera',

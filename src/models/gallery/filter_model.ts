@@ -24,7 +24,10 @@ export interface CameraGroupInGalleryFilter {
 export interface FilterModel {
   readonly startDate?: Temporal.PlainDateTime | undefined
   readonly endDate?: Temporal.PlainDateTime | undefined
-  /** Period of the chart or heat map that set the dates. */
+  /**
+   * The kind of period that the dates cover, such as a day or a week. Undefined if the user has selected the dates in
+   * the filter.
+   */
   readonly type?: TrackerType | undefined
   readonly startTime?: Temporal.PlainTime | undefined
   readonly endTime?: Temporal.PlainTime | undefined
@@ -109,7 +112,10 @@ function criteriaText(filter: FilterModel, considerCamera: boolean): string {
   ])
 }
 
-/** IDs of the filter's cameras, including those of its groups. Empty means all cameras, unless the filter has groups. */
+/**
+ * IDs of the filter's cameras, including those of its groups. Empty if the filter applies to all cameras, or if its
+ * groups contain no cameras.
+ */
 export function getGalleryFilterDeviceIds(filter: FilterModel): string[] {
   const ids = [...filter.cameras.map(camera => camera.id), ...filter.groups.flatMap(group => group.devices)]
   return [...new Set(ids)]

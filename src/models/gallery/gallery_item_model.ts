@@ -103,7 +103,7 @@ export const TagBoxModel = z.object({
   /** Left, top, right and bottom, in pixels of the analyzed photo. */
   coordinates: z.array(z.number()),
   tag: createOptionalSchema(ImageTagModel),
-  /** Zone of the panorama that contains the animal. */
+  /** For a panorama: the zone (one of the camera's directions) in which the animal is visible. */
   imageZone: createOptionalSchema(wholeNumberSchema),
   recognitionProducer: createOptionalSchema(wholeNumberSchema),
   scoreRecognitionStatus: ScoreRecognitionStatus.or('notApplicable'),

@@ -10,7 +10,7 @@ export function isVideo(item: GalleryItemModel): boolean {
   return item.type === 'cameraVideo' || (item.type === 'animatedThumbnails' && hqUrl(item) !== undefined)
 }
 
-/** Whether the item is a series of photos, whose video file isn't available yet. */
+/** Whether the item is shown as a series of photos, because its video file isn't available yet. */
 export const isPhotoSeries = (item: GalleryItemModel): boolean =>
   item.type === 'animatedThumbnails' && !isVideo(item) && item.imageUrls.some(url => url !== '')
 
@@ -28,7 +28,7 @@ export function mediaUrl(item: GalleryItemModel, index?: number): string {
   return (type === 'cameraPhoto' && hqUrl(item)) || imageUrls[index ?? 0] || (imageUrls[0] ?? '')
 }
 
-/** URLs for a gallery tile, without missing parts of a panorama. */
+/** URLs of the images that a gallery tile shows. If parts of a panorama are missing, only the others are returned. */
 export function displayUrls(item: GalleryItemModel, { useThumbnails }: { useThumbnails: boolean }): string[] {
   const thumbnails = useThumbnails ? present(item.thumbnailUrls) : []
   return thumbnails.length > 0 ? thumbnails : present(item.imageUrls)

@@ -6,12 +6,18 @@ import type { GalleryItemModel, ImageDirection } from './gallery_item_model'
 /** This camera model has three zones instead of six. Its panoramas always show all three. */
 const threeZoneModel = '528'
 
-/** The numbers that file names use for the parts of a panorama, in order. Each is one bit of a mask. */
+/**
+ * The file name of each part of a panorama contains one of these numbers. The first number belongs to the first part,
+ * and so on.
+ */
 const partNumbers = [1, 8, 16, 32, 64, 128]
 
 export const isPanoramic = ({ type }: GalleryItemModel): boolean => type === 'panoramic180' || type === 'panoramic360'
 
-/** Puts each part at its position, with an empty string for a missing one. The server just leaves missing parts out. */
+/**
+ * Puts each part of a panorama at its position in the lists of URLs. The server leaves missing parts out, so they get
+ * an empty string.
+ */
 export function normalizePanoramicSegments(item: GalleryItemModel): GalleryItemModel {
   if (!isPanoramic(item)) return item
   const count = item.type === 'panoramic180' ? 3 : 6
@@ -53,7 +59,7 @@ function placeFromUrl(url: string): number {
   return at >= 0 ? at : limit(number - 1, 0, 5)
 }
 
-/** Returns the camera zone that a part of the panorama shows. */
+/** Returns the number of the motion sensor zone that a part of the panorama shows. */
 export function zoneOfSegment(item: GalleryItemModel, index: number): number {
   return isPanoramic(item) ? wrapZone(firstVisibleZone(item) + index) : 1
 }
@@ -63,19 +69,26 @@ export function firstVisibleZone(item: GalleryItemModel): number {
   return wrapZone(triggeredZone(item) - 1)
 }
 
-/** Limits a position, which may be between zones, such as 2.5, to the zones that the item contains. */
+/**
+ * Limits a position in a panorama to the camera zones that the panorama shows. A position between two zones is a
+ * fraction: 2.5 is halfway between zones 2 and 3.
+ */
 export function clampZonePosition(item: GalleryItemModel, position: number): number {
   if (hasThreeZones(item)) return limit(position, 1, 3)
   if (item.type !== 'panoramic180') return limit(position, 1, 6)
   const first = firstVisibleZone(item)
   const last = wrapZone(first + 2)
   if (first < last) return limit(position, first, last)
-  // The item's zones go past zone 6 to zone 1, so the allowed positions are at both ends of the scale.
+  // The item's zones continue from zone 6 to zone 1, for example 5, 6, 1. So the allowed positions are at both ends
+  // of the range from 1 to 6, with a gap between them.
   if (position <= first - 2) return limit(position, 1, last)
   return position < 7 ? Math.max(position, first) : 1
 }
 
-/** Index of the part that shows a zone, by default the zone that triggered the camera. */
+/**
+ * Returns the index of the panorama's part that shows a zone (one of the directions of the camera). By default, this
+ * is the zone that triggered the camera.
+ */
 export function segmentOffsetForZone(item: GalleryItemModel, zone = triggeredZone(item)): number {
   const offset = clampZonePosition(item, zone) - firstVisibleZone(item)
   return limit(offset < 0 ? offset + 6 : offset, 0, item.type === 'panoramic180' ? 2 : 5)

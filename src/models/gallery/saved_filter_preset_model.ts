@@ -38,7 +38,9 @@ const TimeOfDay = textAs(text => {
 })
 const Day = textAs(text => Temporal.PlainDateTime.from(text))
 
-/** Selection that is stored as a boolean for each member. */
+/**
+ * Schema for a selection from a list. In JSON, the selection is an object that has a boolean for each possible value.
+ */
 function choiceOf<T extends string>(name: string, members: readonly T[], byDefault: readonly T[]) {
   return z.pipe(
     z.catch(z.optional(z.record(z.string(), z.unknown())), undefined),

@@ -19,7 +19,7 @@ export function convertArgbToCssColor(argb: string, opacity = 1): string {
   return `#${argb.slice(2)}${alpha.toString(16).padStart(2, '0')}`
 }
 
-/** Colors for pins and soils. */
+/** The colors that users can choose for markers and areas. */
 export const mapObjectColorPalette = [
   ...['fff29131', 'ffeb3843', 'ffe91e63', 'ffff1be9', 'ff9c27b0', 'ffa31bff', 'ff3f51b5', 'ff1b77ff'],
   ...['ff16a4f4', 'ff1bf1ff', 'ff009688', 'ff38751b', 'ff1bff88', 'ff77ff1b', 'ffe9fb1f', 'ffcddc39'],

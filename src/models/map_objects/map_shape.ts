@@ -20,7 +20,10 @@ function ringsOf(shape: Geometry): MapShapePoints {
   return shape.type === 'MultiPolygon' ? shape.coordinates.flat().map(toPoints) : []
 }
 
-/** Parses WKT. An invalid shape has no points. */
+/**
+ * Parses the points of a line or area from WKT, a text format such as `LINESTRING (30 10, 10 30)`. If the text is
+ * invalid, there are no points.
+ */
 const Shape = z.pipe(
   z.string(),
   z.transform((wkt): MapShapePoints => {

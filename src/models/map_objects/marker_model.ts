@@ -34,7 +34,7 @@ export const MarkerImageModel = z.object({
   imagePreSignedURL: text,
 })
 
-/** A photo of a marker. Lists of markers contain only the photo's ID. */
+/** A photo that a user has added to a marker. In lists of markers, the server sends only the IDs of the photos. */
 const AnyImage = z.union([
   z.pipe(
     z.string(),
@@ -62,7 +62,7 @@ export const MapObjectDetails = z.object({
   imageInfo: createListSchema(AnyImage, 'marker photo'),
 })
 
-/** Date range of a rain station. */
+/** The period for which a marker of the type "rain station" shows the rainfall. */
 const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
 
 /** A marker on the map. In lists, weather and rain are missing. */

@@ -99,7 +99,7 @@ const fallbacks: Readonly<Record<MarkerType, string>> = {
   other: 'agricultureField',
 }
 
-/** Default color of each type, for the pin and its label. Begins with the opacity. */
+/** Default color of each type, for the pin and its label, as ARGB: the first two hex digits are the opacity. */
 export const markerTypeColors: Readonly<Record<MarkerType, string>> = {
   all: 'ff808080',
   custom: 'ffffffff',

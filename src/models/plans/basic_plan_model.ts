@@ -4,7 +4,7 @@ import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSc
 
 // Catalog of available plans. Prices are per month, also for yearly billing. Durations are in months.
 
-/** Parts of a monthly price. The rate is in percent. */
+/** A monthly price without VAT, its VAT, and the price including VAT. `vatRate` is in percent. */
 export const VatPriceInfoModel = z.object({
   netAmount: z.number(),
   vatRate: z.number(),

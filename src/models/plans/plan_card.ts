@@ -97,7 +97,10 @@ export function buildPlanCardList(
   })
 }
 
-/** Sorts plans with discounts for additional cameras first and bundles last, then by price, highest first. */
+/**
+ * Compares two plans for sorting. Plans that cost less for additional cameras come first, and bundles last. Within
+ * these groups, the most expensive plan comes first.
+ */
 export function comparePlanCards(one: PlanCardModel, other: PlanCardModel): number {
   return groupOf(other) - groupOf(one) || other.price - one.price
 }

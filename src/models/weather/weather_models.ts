@@ -24,7 +24,10 @@ const moment = z.pipe(
 export type LocationModel = z.infer<typeof LocationModel>
 export const LocationModel = z.object({ lat: number, lon: number, state: text, city: text })
 
-/** Periods in which deer are active: lower and upper limits of the minor and major ones in the morning and afternoon. */
+/**
+ * The times of day at which deer are active: a major and a minor period in the morning, and the same in the
+ * afternoon. `L` (lower) is the start of a period, `U` (upper) is its end.
+ */
 const PeakActivityModel = z.object({
   amMajorL: text,
   amMajorU: text,

@@ -65,8 +65,9 @@ export class CalendarBloc<T> {
   }
 
   /**
-   * Call this when the user returns to the app. Reloads the page if its data is old, and adds a page if a new day has begun.
-   * Returns the page that now shows the same days as `page`, or 0 if that was the latest one.
+   * Call this when the user returns to the app. Reloads the page if its data is old, and adds a page if a new day has
+   * begun. Returns the number of the page to show now. It has the same days as before or, if the user was on the
+   * latest page, the latest days.
    */
   refresh(page: number): number {
     const pages = this.#pages.value
@@ -89,19 +90,25 @@ export class CalendarBloc<T> {
     if (this.results.value.size > 0) void this.#show({ retry: false })
   }
 
-  /** Changes the bounds of the calendar, for example to those of a filter. Afterwards, the pager has to show page 0. */
+  /**
+   * Changes the bounds of the calendar, for example to those of a filter. Afterwards, the caller has to turn the
+   * pager to page 0, which shows the latest period.
+   */
   changeBounds(first: Temporal.PlainDate, last?: Temporal.PlainDate, type = this.#pages.value.type): void {
     this.#last = last
     this.#goTo(CalendarPeriodPagination.latest(type, first, this.#end), 0)
   }
 
-  /** Changes the length of the periods. Afterwards, the pager has to show page 0. */
+  /**
+   * Changes the length of the periods. Afterwards, the caller has to turn the pager to page 0, which shows the latest
+   * period.
+   */
   changeType(type: TrackerType): void {
     const pages = this.#pages.value
     if (type !== pages.type) this.#goTo(CalendarPeriodPagination.latest(type, pages.bounds.first, this.#end), 0)
   }
 
-  /** Makes the period of this day the current one. Returns its page, which the pager has to show. */
+  /** Selects the period that contains this day. Returns the number of the page that the pager has to show for it. */
   selectDate(day: Temporal.PlainDate): number {
     const { type, bounds } = this.#pages.value
     const pages = CalendarPeriodPagination.around(day, type, bounds.first, this.#end)

@@ -17,7 +17,7 @@ interface ChartFrameProps {
   /** What the chart shows, for screen readers. */
   readonly title: string
   readonly places: readonly XAxisPoint[]
-  /** Horizontal positions of the places, in percent. */
+  /** Horizontal position of each entry of `places`, in percent. */
   readonly positions: readonly number[]
   readonly range: AxisRange
   readonly axisText: AxisLabelFormatter
@@ -27,7 +27,10 @@ interface ChartFrameProps {
   readonly legend?: readonly LegendEntry[] | undefined
   /** Row of icons above the chart, such as `WindDirectionArrows`. */
   readonly marks?: ReactNode
-  /** The values at a place. The first one is the most important. */
+  /**
+   * Returns the values to show for a point on the time axis. `place` is the point's index in `places`. The first
+   * value is the most important one.
+   */
   readonly readingsAt: (place: number) => readonly FormattedChartValue[]
   /** The graph, drawn over the grid. */
   readonly children: ReactNode

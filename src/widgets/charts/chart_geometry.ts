@@ -55,7 +55,7 @@ export function splitChartLineAtGaps(
 
 export interface ChartLineSvgPaths {
   readonly line: string
-  /** The area between the line and the axis. */
+  /** Outline of the area between the line and the horizontal axis. */
   readonly area: string
 }
 

@@ -2,8 +2,8 @@ import { cumsum, extent } from 'd3-array'
 import type { MeasurementUnit } from '../../models/display_options'
 import { truncateToPlaces } from '../../utils/units'
 
-// Ranges of chart axes, and the format of their numbers. The bounds are even, so that the middle of the axis has a short
-// number too.
+// Ranges of chart axes, and the format of their numbers. The last digit is even at both ends of an axis, so that the
+// number in its middle is short too: between 20 and 30 it's 25, but between 21 and 30 it would be 25.5.
 
 export interface AxisRange {
   readonly min: number
@@ -19,7 +19,10 @@ export function calculateRunningTotals(values: ChartSeriesValues): ChartSeriesVa
   return values.map((value, at) => (value === undefined ? undefined : totals[at]))
 }
 
-/** Axis range for temperatures. `isCoarse` rounds its bounds to tens, for months, whose values differ more. */
+/**
+ * Axis range for temperatures. With `isCoarse`, the range starts and ends at a multiple of ten. This is meant for
+ * charts of a month or more, in which the temperatures vary more.
+ */
 export function getTemperatureAxisRange(values: ChartSeriesValues, isCoarse = false): AxisRange {
   const [low, high] = bounds(values)
   if (isCoarse) return { min: Math.floor((low - 5) / 10) * 10, max: Math.ceil((high + 5) / 10) * 10 }

@@ -24,7 +24,10 @@ interface LineSeries {
 interface LineChartProps {
   readonly title: string
   readonly places: readonly XAxisPoint[]
-  /** Up to three lines. The first one is drawn on top, and its value is the most important at the cursor. */
+  /**
+   * Up to three lines. The first one is drawn on top. When the user touches the chart, the first line's value is
+   * shown largest.
+   */
   readonly series: readonly LineSeries[]
   readonly range: AxisRange
   /** Formats a value with its unit. `place` is its index, for details such as the wind direction at that time. */

@@ -51,7 +51,8 @@ export function ChartPeriodHeader(props: PeriodHeaderProps) {
         controller={controller}
         labelForPage={page => formatCalendarPeriodWithYear(type, pages.range(page), today)}
         maxPage={pages.lastPage}
-        // Three-month periods overlap: one starts with each month, so an arrow skips three pages.
+        // A three-month period starts with each month, so consecutive pages overlap. An arrow skips three pages, to
+        // the next period without an overlap.
         pageStep={type === 'quarter' ? 3 : 1}
         onDateTap={() => void pickDate()}
         {...(onBack && { onBack })}

@@ -5,17 +5,17 @@ import type { IconComponent } from '../icons/icon'
 
 /** A position on the horizontal axis of a chart, such as an hour. Each series has at most one value for it. */
 export interface XAxisPoint {
-  /** Label on the axis. Most places have none, so that the row stays readable. */
+  /** Label on the axis. Empty for most positions, so that the labels stay readable. */
   readonly label: string
   /** Icon that is shown instead of the label. */
   readonly icon?: IconComponent
-  /** Full name, shown at the cursor. */
+  /** Full name of this point on the axis. Shown while the cursor is at the point. */
   readonly title: string
 }
 
 /**
- * Creates the places of a chart from the result of `splitIntoPeriods`. `isRws`: whether the periods are the shorter ones of
- * a weather station.
+ * Creates the positions on a chart's horizontal axis from the result of `splitIntoPeriods`. Set `isRws` for weather
+ * stations: their charts have other periods, which need other labels.
  */
 export function createXAxisPoints(
   type: TrackerType,

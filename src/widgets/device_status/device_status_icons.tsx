@@ -27,7 +27,10 @@ export function DeviceStatusIcon({ mark, state, children }: SignProps) {
 
 interface DeviceProps {
   readonly camera: AppCameraModel
-  /** Events that the device has reported, such as a low battery. They take precedence over the levels. */
+  /**
+   * Events that the device has reported. For example, after a `lowBattery` event, the battery icon shows a low
+   * battery, whatever the stored battery level is.
+   */
   readonly events?: readonly ChangedEvent[]
 }
 

@@ -167,7 +167,8 @@ function footPx(message: DOMRect): number {
   const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
   const bottomBars = (dialog ?? document).querySelectorAll('main > footer, main form > [type="submit"], [data-foot]')
   const rects = [...bottomBars].map(foot => foot.getBoundingClientRect())
-  // Ignores narrow elements: in landscape orientation, the buttons may be beside the content instead of below it.
+  // Ignores narrow elements. In landscape orientation, the buttons may be beside the content, so a message doesn't
+  // have to stay above them.
   const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
   // In a dialog, only considers buttons that the message would cover: there may be enough space for the message below
   // the dialog.

@@ -86,7 +86,8 @@ function findOpener(): HTMLElement | undefined {
   // The menu item disappears with its menu, so the menu's button gets the focus back.
   const button = document.getElementById(focused?.closest('[role="menu"]')?.getAttribute('aria-labelledby') ?? '')
   const opener = button ?? (focused instanceof HTMLElement ? focused : undefined)
-  // Some browsers don't focus a tapped button. Then the opener is unknown.
+  // Some browsers don't focus a tapped button. Then nothing has the focus, so it's unknown what has opened the
+  // dialog.
   if (opener === body) lastOpener = undefined
   else if (opener?.closest('#app')) lastOpener = opener
   return lastOpener

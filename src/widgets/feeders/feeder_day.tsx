@@ -40,7 +40,7 @@ export function FeederDotsWidget({ dots, size = 'usual', feeder }: DotsProps) {
   )
 }
 
-/** Description of the dots for screen readers. */
+/** Describes a day's feedings for screen readers. On the screen, each feeding is a dot. */
 function dotsInWords(dots: readonly FeederTimeSlotDot[] | undefined): string {
   if (!dots) return texts.unknown
   if (dots.some(({ isEnabled, isCompleted }) => !isEnabled && !isCompleted)) return texts.nothing

@@ -69,8 +69,9 @@ export const removeNonDigits = (text: string): string => text.replace(/\D/g, '')
 /** Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country. */
 export function formatNationalPhoneNumber(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)
-  // A leading zero is always the trunk prefix. In countries with another prefix, the same digits may be part of the
-  // number itself, so they are only removed if the number is too long.
+  // A leading zero is always the trunk prefix, which is only dialed within the country. If a country has another
+  // prefix, such as 1 or 8, a complete number may start with the same digit. So the digit is only removed if the
+  // number would otherwise be too long.
   const hasTrunkPrefix = prefix !== '' && digits.startsWith(prefix) && (prefix === '0' || digits.length > longest)
   const national = digits.slice(hasTrunkPrefix ? prefix.length : 0).slice(0, longest)
   if (national === '') return ''
@@ -78,7 +79,8 @@ export function formatNationalPhoneNumber(digits: string, country: CountryCode):
     .input(prefix + national)
     .replace(new RegExp(`^${prefix}[\\s-]*`), '')
     .trim()
-  // A prefix within brackets can't be removed: then the number stays unformatted.
+  // For some countries, the formatted number has its prefix in brackets, where the code above can't remove it. Then
+  // the number stays unformatted.
   return removeNonDigits(grouped) === national ? grouped : national
 }
 

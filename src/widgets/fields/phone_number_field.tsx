@@ -77,7 +77,8 @@ export function PhoneNumberField({
     const country = await feedback.dialog(CountryDialog, { region: AppConfig.phoneRegion, chosen: entry.country })
     if (country) show(formatPhoneInput(entry.text, country))
   }
-  // Formatting moves the text behind the caret. Keeps the caret after the same digit.
+  // Formatting inserts brackets and spaces, which would leave the caret in the wrong place. So this puts the caret
+  // after the same digit as before.
   useLayoutEffect(() => {
     const at = caret.current
     caret.current = undefined

@@ -4,7 +4,7 @@ import { TextField, type TextFieldProps } from './text_field'
 
 interface ValidatedFieldProps extends TextFieldProps {
   readonly rules: readonly TextFieldValidator[]
-  /** The form's error message for each reason. */
+  /** The error message for each rule that the text can violate. */
   readonly reasons: Partial<Readonly<Record<ViolatedTextFieldRule, string>>>
 }
 

@@ -42,7 +42,10 @@ export interface FilterConditionIconProps {
   readonly turn?: number
 }
 
-/** One restriction of a filter, and the filter without it. */
+/**
+ * One condition of a filter, such as a date or a tag. `without` is the filter that remains if the user removes this
+ * condition.
+ */
 export interface ActiveFilterCondition {
   readonly kind: Filters | 'location'
   readonly id: string
@@ -60,7 +63,10 @@ const maxNamedDirections = 4
 /** Rotation of a downward arrow that shows where the wind blows to, in degrees. */
 export const getWindArrowDegrees = (direction: WindDirection): number => windDirectionValues.indexOf(direction) * 22.5
 
-/** Lists the restrictions of a filter compared to `unfiltered`, in the order of the gallery's chips. */
+/**
+ * Lists the conditions that a filter sets, in the order of the gallery's chips. `unfiltered` is the filter without
+ * any conditions.
+ */
 export function getActiveFilterConditions(
   filter: FilterModel,
   unit: MeasurementUnit,

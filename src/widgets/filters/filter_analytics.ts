@@ -20,8 +20,8 @@ export type FilterRowKey =
 
 interface RowNames extends Readonly<Record<FilterSource, string | undefined>> {
   /**
-   * Name of the property with the selected values in events of the gallery and the trackers. Events of the heat map have
-   * other properties.
+   * Name of the property with the selected values in analytics events about filters of the gallery and the trackers.
+   * Events about the heat map have other properties.
    */
   readonly chosen?: string
 }
@@ -93,7 +93,7 @@ const rows: Readonly<Record<FilterRowKey, RowNames>> = {
 }
 
 export interface FilterRowAnalyticsProperties {
-  /** The selected values, for events of the gallery and the trackers. */
+  /** The selected values, for the analytics events about filters of the gallery and the trackers. */
   readonly chosen?: AnalyticsProperties[string] | undefined
   readonly onMap?: AnalyticsProperties | undefined
 }
@@ -112,7 +112,8 @@ export function trackFilterRowInteraction(
   const names = rows[row]
   const name = names[source]
   if (!name) return
-  // The name of the gallery's device event doesn't follow the pattern of the others.
+  // All names of events consist of the row's name and the step. The only exception is the event for opening the
+  // device filter in the gallery.
   const isDeviceFilter = row === 'camera' && source === 'gallery' && step === ''
   const event = isDeviceFilter ? 'Gallery_Device Filter' : step ? `${name}_${step}` : name
   const properties = names.chosen && chosen !== undefined ? { [names.chosen]: chosen } : {}

@@ -27,7 +27,7 @@ export function AppBar({ title, isName = false, hasBack = true, children }: AppB
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => fitTitle(bar.current))
     if (widthProbe.current) observer.observe(widthProbe.current)
-    // Also checks the space when only the title changes, such as the position of a photo in the gallery.
+    // Also check whether the title fits when only its text changes, such as the position of a photo in the gallery.
     const titleText = bar.current?.querySelector('h1 > *')
     if (titleText) observer.observe(titleText)
     void document.fonts.ready.then(() => fitTitle(bar.current))

@@ -17,11 +17,13 @@ interface FlexibleBottomSheetPage {
   readonly content: (isFullScreen: boolean) => ReactNode
   /** Height of the resting sheet, as a share of the available height. */
   readonly initialSize?: number
-  /** Height of the resting sheet in pixels, at a text size of 100 %. Overrides `initialSize`. */
+  /**
+   * Height that the sheet has until the user pulls it up, in pixels at a text size of 100 %. Overrides `initialSize`.
+   */
   readonly height?: number
   /** Whether the sheet can't be pulled up to the full screen, only as far as its content is high. */
   readonly isFixed?: boolean
-  /** Whether dots at the bottom show that there are other pages. */
+  /** Whether there are dots at the bottom, which show the user that the sheet has other pages. */
   readonly hasPageIndicator?: boolean
 }
 
@@ -81,7 +83,8 @@ export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
     isClosed.current = size < Math.min(maxClosedSize, restingSize / 2)
     if (isClosed.current && !wasClosed) onClosed?.()
   }
-  // Scrolls to the resting position before the first paint, since the opening animation ends there.
+  // The scroll position determines how far the sheet is open. Sets it before the first paint, so that the opening
+  // animation ends at the sheet's resting position.
   useLayoutEffect(() => {
     if (scroller.current && restMarker.current) scroller.current.scrollTop = restMarker.current.offsetTop
   }, [])

@@ -1,10 +1,16 @@
 import { getBearingFromOrigin, type Point } from './geometry'
 
-/** The zones are arranged clockwise from the left. Three zones fill only the upper half. */
+/**
+ * Width of a zone, which is one of the directions around a camera. The zones are arranged clockwise from the left. If
+ * a camera has only three zones, they fill the upper half of the circle.
+ */
 export const cameraZoneWidthDegrees = 60
 export const firstCameraZoneStartAngle = -90
 
-/** Returns the zone at a point: -1 where the camera doesn't look, undefined in the exact center. */
+/**
+ * Returns the zone at a point, which is one of the directions that a camera can turn to. Returns -1 where the camera
+ * can't look, and undefined in the exact center.
+ */
 export function findCameraZoneIndexAtPoint(point: Point, count: number): number | undefined {
   const bearing = getBearingFromOrigin(point)
   if (bearing === undefined) return undefined

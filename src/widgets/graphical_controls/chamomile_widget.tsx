@@ -6,10 +6,13 @@ import { createRingSegmentSvgPath, getPointAtAngle, getPointerOffsetFromCenter }
 import { compassPoints, graphicalControlTexts } from './graphical_control_texts'
 
 interface FlowerProps {
-  /** One per zone: three in front of the camera, or six all around it. */
+  /** One label for each direction in which the camera can look: three in front of it, or six all around it. */
   readonly labels: readonly string[]
   readonly activeIndexes: readonly number[]
-  /** Gets -1 for a tap on the half without zones. */
+  /**
+   * Called with the index of the tapped zone. If a camera only has zones in front of it, a tap on the empty half
+   * behind it gives -1.
+   */
   readonly onZoneSelected: (index: number) => void
   /** Only changes the appearance: taps still call `onZoneSelected`, and the parent decides what they do. */
   readonly enabled?: boolean
@@ -149,8 +152,8 @@ interface ZoneButtonProps {
 }
 
 /**
- * Selects a zone by keyboard or screen reader. Ignores clicks by a finger or mouse, whose `detail` isn't 0: the widget
- * handles these itself.
+ * Lets users of a keyboard or screen reader select a zone, which is one of the directions in which the camera can
+ * look. Ignores clicks by a finger or mouse, whose `detail` isn't 0, because `ChamomileWidget` handles these.
  */
 function ZoneButton({ label, zone, isActive, onPress }: ZoneButtonProps) {
   const { x, y } = getPointAtAngle(middleOf(zone), (outer + middle) / 2)

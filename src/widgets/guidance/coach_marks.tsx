@@ -103,13 +103,16 @@ export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMar
   )
 }
 
-/** Returns the area to highlight. In the tour, it is a bit larger than the control. */
+/** Returns the area to highlight: the control and, with the look `tour`, a margin around it. */
 function highlightedArea(place: DOMRect, look: CoachMarksProps['look']): DOMRect {
   const margin = look === 'tour' ? marginPx : 0
   return new DOMRect(place.x - margin, place.y - margin, place.width + 2 * margin, place.height + 2 * margin)
 }
 
-/** Clip path that cuts a hole into the shade, so that the control can be tapped. Round controls get a round hole. */
+/**
+ * Clip path that cuts a hole into the dark layer over the page, so that the user can tap the control that is being
+ * explained. Round controls get a round hole.
+ */
 function holeAt({ x, y, width, height }: DOMRect): string {
   const radius = Math.abs(width - height) < 4 ? width / 2 : 8
   const corner = (toX: number, toY: number) => `a${radius} ${radius} 0 0 1 ${toX} ${toY}`

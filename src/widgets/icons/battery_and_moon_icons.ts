@@ -20,7 +20,10 @@ export const Battery75PercentFull = battery(0.75)
 export const Battery50PercentFull = battery(0.5)
 export const Battery25PercentFull = battery(0.25)
 
-/** `lit` is the outline of the illuminated part, as seen from the northern hemisphere. */
+/**
+ * Creates the icon of a moon phase. `lit` is the outline of the moon's illuminated part, as seen from the northern
+ * hemisphere.
+ */
 /* @__NO_SIDE_EFFECTS__ */
 function moon(name: string, lit: string): IconComponent {
   return createLucideIcon(name, [

@@ -2,8 +2,8 @@ import { createLucideIcon, type LucideIconNode } from 'lucide-react'
 import type { IconComponent } from './icon'
 
 /**
- * Creates an icon in the style of the icon set: 24 by 24, with lines of 2. `filled` is an additional filled shape, only
- * used to show a level. Pages only load the icons that they use.
+ * Creates an icon in the style of the icon set: 24 by 24 units, with lines that are 2 units wide. `filled` is an
+ * additional filled shape, only used to show a level. The annotation below lets the build leave out unused icons.
  */
 /* @__NO_SIDE_EFFECTS__ */
 export function createIcon(name: string, lines: string, filled?: string): IconComponent {

@@ -41,7 +41,7 @@ const card = 'M7 2h7l5 5v13a2 2 0 0 1-2 2H7a2 2 0 0 1-2-2V4a2 2 0 0 1 2-2'
 
 export const SdCardIcon = createIcon('sd-card', `${card}M9 6v3M13 6v3`)
 
-/** SD card with the used share. */
+/** Creates an icon of an SD card that shows how much of the card is used. */
 /* @__NO_SIDE_EFFECTS__ */
 function sdCard(percent: number) {
   const height = 0.1 * percent

@@ -8,7 +8,7 @@ interface PagesProps {
   readonly controller: PageController
   readonly count: number
   readonly children: (page: number) => ReactNode
-  /** Side of the next page: `left` for periods that count back from today. */
+  /** The side on which the next page is. Set this to `left` if the pages go back in time, beginning with today. */
   readonly next?: 'right' | 'left'
   /** Whether a fast swipe turns one page or several. */
   readonly fling?: 'one' | 'many'
@@ -21,7 +21,8 @@ interface PagesProps {
 export function Pager({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
   const page = Math.min(useObservableValue(controller.position, getNearestPageIndex), count - 1)
-  // Mounts the new neighbors at low priority, not in the middle of a swipe. After a jump they are needed at once.
+  // Renders the pages next to a new page at low priority, so that they don't slow down the swipe. After a jump to a
+  // distant page, they are needed at once.
   const deferredPage = useDeferredValue(page)
   const center = Math.abs(page - deferredPage) > 1 ? page : Math.min(deferredPage, count - 1)
   const first = Math.max(center - 1, 0)

@@ -12,7 +12,7 @@ interface SelectorProps {
   /** Controller of the pager below. Its page 0 is the latest period. */
   readonly controller: PageController
   readonly labelForPage: (page: number) => string
-  /** The page of the oldest period. */
+  /** The last page. It shows the oldest period, since page 0 shows the latest one. */
   readonly maxPage: number
   /** How many pages the arrows move. More than one if the periods overlap. */
   readonly pageStep?: number

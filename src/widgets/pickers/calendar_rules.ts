@@ -17,9 +17,9 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: AvailableDa
 }
 
 /**
- * Returns the date that a tap on a day or month selects. Periods longer than a day are identified by their first day.
- * Near the end of the calendar, a period starts earlier than usual, so that it still has its full length. With
- * `extendToWeekEnd`, a week may extend to the Sunday after the last date.
+ * Returns the first day of the period (day, week, month or quarter) that a tap on a day or month selects. A week or
+ * quarter that would end after the calendar's last date starts earlier, so that it still has its full length. With
+ * `extendToWeekEnd`, the last week starts on Monday instead, and may end after the last date.
  */
 export function getTappedCalendarPeriodStart(
   type: CalendarType,
@@ -76,8 +76,9 @@ export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWee
 }
 
 /**
- * The months of a year. If three selected months extend over New Year, both years show all three of them, in the columns of
- * the year in which they start.
+ * Returns the months that the calendar shows for a year. If the selected three months extend over New Year, the pages
+ * of both years show all of them. Example: for November to January, the old year's page ends with the next January,
+ * and the new year's page begins with the previous November and December. Blanks keep the months in their columns.
  */
 export function getCalendarCellsOfYear(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)

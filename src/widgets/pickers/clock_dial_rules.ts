@@ -10,7 +10,8 @@ interface DialPoint {
 }
 
 /**
- * Radii of the rings of numbers, as a share of the dial's. In the 24-hour format, the inner ring has the afternoon hours.
+ * Radii of the two rings of numbers, as a share of the dial's radius. In the 24-hour format, the inner ring shows the
+ * afternoon hours.
  */
 const outerRing = 0.79
 const innerRing = 0.5

@@ -20,7 +20,10 @@ import { pickerTexts } from './picker_texts'
 interface CalendarProps {
   readonly calendarType: CalendarType
   readonly selectedDate: Temporal.PlainDate | undefined
-  /** The first and last day that can be selected. For months, only their months matter. */
+  /**
+   * The first and last day that can be selected. A calendar of months offers all months from the first day's month to
+   * the last day's month.
+   */
   readonly bounds: AvailableDateRange
   /** Gets the selected day, or the first day of the selected period. */
   readonly onDateChanged: (date: Temporal.PlainDate) => void
@@ -30,8 +33,8 @@ interface CalendarProps {
   /** Range to highlight instead of the selected period, for pages where the user selects a first and a last day. */
   readonly markedRange?: BoundedDateRange | undefined
   /**
-   * Whether choosing a year also selects a date in it. Set this to false if the user selects a first and a last day: that
-   * date would count as one of them.
+   * Whether choosing a year also selects a date in that year. Set this to false on pages where the user selects a
+   * first and a last day: the date would count as the user's first or last day.
    */
   readonly isYearPicked?: boolean
   readonly showTodayHighlight?: boolean

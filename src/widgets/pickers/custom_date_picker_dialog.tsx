@@ -13,11 +13,17 @@ import styles from './picker_dialog.module.css'
 import { pickerTexts } from './picker_texts'
 
 interface DatePickerOptions {
-  /** The first and last day that can be selected. For months, only their months matter. */
+  /**
+   * The first and last day that can be selected. If the user selects whole months, every month from the first day's
+   * to the last day's can be selected.
+   */
   readonly bounds: AvailableDateRange
   readonly initialDate?: Temporal.PlainDate | undefined
   readonly calendarType?: CalendarType
-  /** Today in the time zone of the dates, if that isn't the phone's. */
+  /**
+   * Today's date in the time zone of the selectable dates, for example a feeder's. Only needed if that isn't the
+   * phone's time zone.
+   */
   readonly currentDate?: Temporal.PlainDate
   readonly headerHelpText?: string
   /** Called for each selection, even if the user cancels afterwards. */

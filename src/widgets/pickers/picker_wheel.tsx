@@ -88,11 +88,14 @@ const idleMs = 150
 
 interface WheelScrolling {
   readonly scroller: RefObject<HTMLDivElement | null>
-  /** Scrolls a tapped item to the band. */
+  /** Scrolls a tapped item to the middle of the wheel, where a band marks the selected item. */
   readonly rollTo: (touch: MouseEvent) => void
 }
 
-/** Reports each item that reaches the band. Scrolls to the item at `index` when nobody is turning the wheel. */
+/**
+ * Reports each item that reaches the middle of the wheel, where the selected item is marked. Scrolls to the item at
+ * `index` when nobody is turning the wheel.
+ */
 function useWheelScrolling({ items, index, onChange }: WheelProps): WheelScrolling {
   const scroller = useRef<HTMLDivElement>(null)
   const shown = useRef(index)

@@ -52,7 +52,7 @@ interface DurationArgument {
   readonly description?: string
   readonly minValue: number
   readonly maxValue: number
-  /** The camera's current value. */
+  /** The duration that is set on the camera now. */
   readonly value?: number | undefined
   readonly defaultValue?: number | undefined
   /** Formats a duration: "1 min 30 s". */
@@ -62,8 +62,8 @@ interface DurationArgument {
 }
 
 /**
- * Dialog to select a duration in seconds. When the user saves, it resolves to the duration even if that hasn't changed,
- * since `panel` may contain other changes.
+ * Dialog to select a duration in seconds. When the user saves, it resolves to the duration even if that hasn't
+ * changed: the user may have changed other settings in `panel`, which have to be saved, too.
  */
 export function InternalTimePickerDialog({ argument, close }: DialogProps<DurationArgument, number>) {
   const { title, description, minValue, maxValue, value, defaultValue, valueText, panel } = argument

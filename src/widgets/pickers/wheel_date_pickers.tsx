@@ -8,7 +8,9 @@ import { PickerWheel, PickerWheels } from './picker_wheel'
 
 interface MonthAndYearProps {
   readonly date: Temporal.PlainDate
-  /** Bounds of the selection. Only their months matter: the months of both dates can always be selected. */
+  /**
+   * `minDate` and `maxDate` are in the first and the last month that the user can select. Their days don't matter.
+   */
   readonly minDate: Temporal.PlainDate
   readonly maxDate: Temporal.PlainDate
   readonly onChange: (date: Temporal.PlainDate) => void

@@ -64,7 +64,7 @@ export function DeviceShareInviteList({ onHeight }: { readonly onHeight?: (px: n
 
 interface InviteProps {
   readonly invite: CameraModel
-  /** Position among several offers: "1 / 3". */
+  /** Position of this invitation in the list, such as "1 / 3". Undefined if it's the only one. */
   readonly place: string | undefined
 }
 

@@ -47,7 +47,10 @@ interface Held {
   readonly element: HTMLElement
   readonly startY: number
   readonly startScroll: number
-  /** Limits for scrolling, so that at least some possible places for the entry stay visible. */
+  /**
+   * The lowest and highest scroll position during a drag, so that some of the entries that are being sorted stay
+   * visible.
+   */
   readonly reach: readonly [top: number, bottom: number]
   readonly view: DOMRect
   y: number

@@ -1,4 +1,7 @@
-/** An entry of the list that can be moved. `start` and `size` are in pixels, from the top of the list. */
+/**
+ * An entry of a list that the user can reorder. `start` is the distance from the top of the list, `size` the height
+ * of the entry, both in pixels.
+ */
 export interface SortableEntry {
   readonly key: string
   readonly start: number

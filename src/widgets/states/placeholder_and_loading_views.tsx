@@ -34,8 +34,8 @@ interface PlaceholderProps {
 }
 
 /**
- * Placeholder for content that doesn't exist yet or didn't load. When the phone is offline, the title says so instead,
- * and the message is replaced, too, or left out if there is a button.
+ * Placeholder for content that doesn't exist yet or didn't load. When the phone is offline, the title and the message
+ * say so instead. If there is a button, the message is then left out.
  */
 export function PlaceholderWidget(props: PlaceholderProps) {
   const { title, message, image, action, secondaryAction, ignoreConnectivity = false } = props

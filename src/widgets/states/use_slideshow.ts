@@ -24,7 +24,7 @@ const turns = defer(() => {
 export const slideshowRepeatCount = 3
 
 /**
- * Counts the seconds for images that are shown alternately, until all have been shown a few times. Stays at 0 for users who
+ * Timer of a slideshow: counts the seconds until all images have been shown a few times. Stays at 0 for users who
  * prefer reduced motion.
  */
 export function useSlideshow(count: number, most = slideshowRepeatCount * count): number {

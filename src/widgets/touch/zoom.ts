@@ -10,7 +10,10 @@ export interface TouchPoint {
   readonly y: number
 }
 
-/** Zoom and position of an image. Its page is scaled from the upper left corner, then moved by `x` and `y`. */
+/**
+ * Zoom and position of an image. The element that contains the image is scaled from its upper left corner, then moved
+ * by `x` and `y`.
+ */
 export interface ImageZoom extends TouchPoint {
   readonly scale: number
 }
@@ -38,8 +41,9 @@ export function getLargestFittingSize(ratio: number, { width, height }: PixelSiz
 }
 
 /**
- * Limits the position of an image: if it is large enough to fill the frame, there is no gap beside it, else it is centered.
- * An image that isn't zoomed keeps its place in the page, even if a bar covers a part of it.
+ * Limits the position of a zoomed image. If the image is large enough to fill the frame, there is never a gap beside
+ * it. A smaller image is centered. An image that isn't zoomed keeps its place in the page, even if a bar covers a
+ * part of it.
  */
 export function keepZoomedImageInFrame(
   { x, y, scale }: ImageZoom,
@@ -61,8 +65,8 @@ function keepAxisInside(at: number, scale: number, visibleSize: number, imageSiz
     return Math.max(lowest, Math.min(at, highest))
   }
   const gap = (free - imageSize * scale) / 2
-  // A small image is centered in the whole frame. As the image grows, its center moves toward the center of the area
-  // between the bars.
+  // A small image is centered in the whole frame, including the parts that the bars at the top and bottom cover. As
+  // the image grows, its center moves toward the center of the area between the two bars.
   const back = start === 0 ? 0 : ((start - end) / 2) * Math.min(gap / start, 1)
   return ((imageSize - visibleSize) / 2) * scale + gap + start - back
 }

@@ -27,7 +27,7 @@ export const formatPercent = (value: number | undefined): string =>
 export const formatWeatherTimeOfDay = (time: TimeWithUtcOffset | undefined): string =>
   time ? formatShortTimeOfDay(localDateTime(time)) : texts.unknown
 
-/** Whether the time zone of this time has another offset than the phone's. */
+/** Whether clocks at the time's location show another time than the phone, because the UTC offsets differ. */
 export const isOutsidePhoneTimeZone = ({ epochMs, offsetMs }: TimeWithUtcOffset): boolean =>
   offsetMs !== fromMillisecondsSinceEpoch(epochMs).offsetMs
 

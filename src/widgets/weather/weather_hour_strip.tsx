@@ -17,7 +17,7 @@ import { weatherTexts as texts } from './weather_texts'
 
 export interface WeatherHourStripItem {
   readonly key: number
-  /** The day to which the hour belongs in the row of days above the strip. */
+  /** The day of the hour. Above the hours, the strip has a button for each day. */
   readonly date: Temporal.PlainDate
   /** Label for screen readers. */
   readonly label: string
@@ -33,8 +33,8 @@ interface HourStripProps {
   /** Prefix of the test IDs of the days. */
   readonly testId?: string
   /**
-   * Receives a function that scrolls to an hour immediately, for hours that are selected elsewhere. `onSelect` is called as
-   * usual.
+   * Receives a function that scrolls the strip to an hour, without an animation. Use this function if the user can
+   * also select the hour elsewhere, such as in a chart. The strip then calls `onSelect` as after a swipe.
    */
   readonly scrollRef?: Ref<(index: number) => void>
 }

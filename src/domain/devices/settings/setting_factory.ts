@@ -17,7 +17,7 @@ type Choices = { readonly [Member in DeviceSettingKey]?: readonly SettingValue<M
 
 /** The possible settings of a kind of device. */
 export interface SettingFactory {
-  /** The options of settings with a list of values. */
+  /** For each setting with a fixed list of values: the values that the user can choose. */
   readonly choices: Choices
   /** The settings of a new device. */
   readonly defaults: SettingsModel
@@ -119,7 +119,10 @@ const camera360 = {
   photoDelay: { min: 2, max: 3599 },
 } as const
 
-/** The possible settings for each kind of device. `getDeviceModelProperties(model).settings` is a model's kind. */
+/**
+ * The possible settings for each kind of device. To find out the kind of a model, use
+ * `getDeviceModelProperties(model).settings`.
+ */
 const factories: Readonly<Record<DeviceSettingsVariant, Omit<SettingFactory, 'hasZoneDetection'>>> = {
   camera,
   first: {

@@ -35,7 +35,7 @@ export const deviceSettingNames = defineTexts({
 
 export const onOffHighLowTexts = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
 
-/** Values of settings with a fixed list. */
+/** Texts for the values of settings that have a fixed list of values. */
 export const deviceSettingValueNames = defineTexts({
   uploadFrequency: {
     instant: 'Right away',

@@ -21,8 +21,9 @@ function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefin
 }
 
 /**
- * Adds changes of other settings that a change requires. For example, `buckSpot` can't be combined with the false
- * trigger value `lite`, so if `lite` is selected, turning on `buckSpot` also selects `smart`.
+ * Returns the user's change, together with changes to other settings whose values can't be combined with the new one.
+ * For example, `buckSpot` doesn't work while `falseTrigger` is `lite`, so turning on `buckSpot` changes `lite` to
+ * `smart`.
  */
 export function addDependentSettingChanges(
   change: SettingsModel,

@@ -48,7 +48,10 @@ const hasMember =
   ({ factory: { choices, defaults, isUndocumented }, settings }: DeviceWithSettings): boolean =>
     isReported(settings[member]) || (!isUndocumented && (isReported(choices[member]) || isReported(defaults[member])))
 
-/** The possible values of a setting, sorted so that two devices can be compared: the order only matters for display. */
+/**
+ * Returns the possible values of a setting. They are sorted, so that two devices with the same values in another
+ * order count as equal.
+ */
 const listOf = (member: DeviceSettingKey) => (device: DeviceWithSettings) => sorted(device.factory.choices[member])
 const sorted = (list: readonly unknown[] | undefined) => list?.map(String).toSorted()
 
@@ -64,8 +67,8 @@ const plainSetting = (...members: readonly [DeviceSettingKey, ...DeviceSettingKe
 })
 
 /**
- * For settings whose possible values depend on the hardware. If the vendor has published no details about a model, the
- * app doesn't know its hardware, so the value can only be copied to the same model.
+ * Rule for a setting whose possible values depend on the hardware. If the vendor has published no details about a
+ * model, the app doesn't know its hardware. The setting can then only be copied to devices of the same model.
  */
 const hardwareDependent = (rule: Rule): Rule => ({
   ...rule,
@@ -86,7 +89,7 @@ const whileSending = (rule: Rule): Rule => ({
 })
 const inModes = (modes: readonly CaptureMode[], rule: Rule): Rule => ({ ...rule, modes })
 
-/** Cameras that take panoramas have no bursts in time-lapse mode. */
+/** Makes a burst setting unavailable in time-lapse mode if the camera takes panoramas: it takes no bursts then. */
 const burstSetting = (rule: Rule): Rule => ({
   ...rule,
   isAvailable: device =>
@@ -172,7 +175,10 @@ const rules = {
   temperatureUnits: listSetting('temperatureUnits'),
 } satisfies Readonly<Record<string, Rule>>
 
-/** A setting that users change and copy as a unit. */
+/**
+ * A setting as users know it. It's always changed and copied as a whole, even if it consists of several values, such
+ * as the start and end of the operating hours.
+ */
 export type Settings = keyof typeof rules
 
 const ruleOf = (setting: Settings): Rule => rules[setting]

@@ -134,7 +134,7 @@ export class SettingsChanges {
     return this.#add({ devices, change: {}, record: { change, seen }, isCopy: devices.length > 1 }, true)
   }
 
-  /** The values of a device's record that are still being sent in the background. */
+  /** Changes of a device's own data, such as its name, that are still being sent in the background. */
   unsentRecordChange(id: string): DeviceDetailsChange {
     return Object.assign({}, ...this.#inBackground.map(({ record }) => record?.seen[id] && record.change))
   }
@@ -382,14 +382,17 @@ const isFinal = ({ kind }: AppFailure): boolean => kind === 'refused' || kind ==
 
 /**
  * Returns keys for what a change modifies. Changes with the same key are sent in order. A device's settings and its
- * record have different keys, so their changes don't wait for each other.
+ * record (such as its name and location) have different keys, so their changes don't wait for each other.
  */
 const targetsOf = ({ devices, record }: PendingSettingsChange): readonly string[] =>
   devices.map(({ id }) => (record ? `record of ${id}` : id))
 
 let lastKey = 0
 
-/** The time of the change, made unique, so that changes stay in order even after a restart. */
+/**
+ * Returns the key of a new change: the current time in milliseconds, raised if needed, so that each key is higher
+ * than the one before. The keys keep the changes in order, even after a restart.
+ */
 function newKey(): string {
   lastKey = Math.max(Date.now(), lastKey + 1)
   return String(lastKey)

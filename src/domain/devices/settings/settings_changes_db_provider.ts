@@ -18,7 +18,10 @@ export interface PendingSettingsChange {
    * values later, somebody else has changed the settings. Missing if the app didn't know the values.
    */
   readonly seen?: Readonly<Record<string, readonly SettingsModel[]>> | undefined
-  /** A change of other data of the devices, such as their name, instead of their settings. `change` is then empty. */
+  /**
+   * A change of the devices' details, such as their name or location. If this is set, `change` is empty, because no
+   * settings are changed.
+   */
   readonly record?: PendingDeviceDetailsChange | undefined
   /** Whether a value is copied to other devices, in one request for all of them. */
   readonly isCopy: boolean
@@ -34,7 +37,7 @@ export interface PendingDeviceDetailsChange {
   readonly change: DeviceDetailsChange
   /**
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
-   * values later, somebody else has changed the record.
+   * values later, somebody else has changed the device's data.
    */
   readonly seen: Readonly<Record<string, readonly DeviceDetailsChange[]>>
 }

@@ -233,7 +233,7 @@ const fields = {
 
 type Fields = typeof fields
 export type DeviceSettingKey = keyof Fields
-/** The settings of a device. Undefined if the device doesn't have the setting or doesn't report it. */
+/** The settings of a device. A setting is undefined if the device doesn't have it or doesn't report it. */
 export type SettingsModel = {
   readonly [Member in DeviceSettingKey]?: (Fields[Member] extends Field<infer T> ? T : never) | undefined
 }
@@ -242,8 +242,8 @@ export type SettingValue<Member extends DeviceSettingKey> = NonNullable<Settings
 export const deviceSettingKeys = Object.keys(fields) as DeviceSettingKey[]
 
 /**
- * Reads settings from JSON. Three flags have default values. Invalid values are left out, without affecting other
- * settings.
+ * Reads settings from JSON. Three settings get a default value if they are missing. Invalid values are left out,
+ * without affecting other settings.
  */
 export function parseSettingsWithDefaults(json: Readonly<Record<string, unknown>>): SettingsModel {
   const {
@@ -319,7 +319,10 @@ export interface StatusSettingsModel {
   readonly onTheWay: readonly DeviceSettingKey[]
 }
 
-/** Settings that the server doesn't return get the default values of the model. Without `defaults`, they are undefined. */
+/**
+ * Converts the settings that the server has returned. Missing settings get the default values in `defaults`. Without
+ * `defaults`, they are undefined.
+ */
 export function statusSettingsFromValues(
   values: DeviceSettingsWithStatus | undefined,
   defaults?: SettingsModel,

@@ -118,8 +118,9 @@ export class SettingsUseCase {
   ): Promise<readonly string[]> {
     const nowMs = Date.now()
     const requests = [...prepared].map(([id, { request, change }]) => {
-      // The server removes a one-time action when the device has executed it. So the action is also done if it's
-      // missing in settings that are at least as new as this request.
+      // Whether the server has received the change. The server removes a one-time action when the device has executed
+      // it. So if the server's settings are at least as new as this request, the action counts as received even if
+      // it's missing.
       const isAppliedOrDone = (values: DeviceSettingsWithStatus | undefined) =>
         isApplied(change, values) ||
         (hasOneTimeDeviceAction(change) && values !== undefined && values.timestampMs >= nowMs)

@@ -33,8 +33,8 @@ it.each([
   ['America/Phoenix', 'US/Arizona'],
   ['America/Halifax', 'Atlantic/Bermuda'],
   ['America/Puerto_Rico', 'America/Barbados'],
-  // Regina has no daylight saving time, and devices support no such zone with the same UTC offset. In July, the time in
-  // Regina is the same as in Denver.
+  // Regina has no daylight saving time. Devices support no zone that has Regina's time all year, so the result is a
+  // zone with the same time on the tested day. In July, that's Denver's.
   ['America/Regina', 'US/Mountain'],
 ])('maps the phone’s time zone %s to one that devices know: %s', (phone, device) => {
   expect(findTimeZoneMatchingPhone(phone, Temporal.Instant.from('2026-07-30T10:00:00Z'))).toBe(device)

@@ -64,7 +64,7 @@ export class NotificationSettingsBloc {
     private readonly cameras: Pick<CamerasBloc, 'refresh'>,
   ) {}
 
-  /** Only sends the cameras whose setting changes. */
+  /** Turns notifications on or off for these devices. The request only contains devices whose setting changes. */
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
     const all = filterDevicesWithNotificationSetting(this.local.cameras.records.value ?? [])
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)

@@ -37,7 +37,8 @@ const cooldownMs = 10_000
 
 const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIsAlreadyActive', 'onDemandDisabled']
 /**
- * States that may be outdated: the user may have bought minutes, or a plan with live view, since the card was loaded.
+ * In these states of the live view button, the camera is reloaded before the app offers a purchase: the user may have
+ * bought minutes, or a plan with live view, since the camera's card was loaded.
  */
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 

@@ -31,8 +31,8 @@ export function getDeviceCardDetails(
 }
 
 /**
- * The layout of a card. `list`: a compact row. `item`: a large photo. `readings`: a row with the readings of a weather
- * station, which are always visible in the view with large photos.
+ * The layout of a card. `list`: a compact row. `item`: a large photo. `readings`: a compact row for a weather
+ * station, with its readings always visible below.
  */
 export type DeviceCardLayout = 'list' | 'item' | 'readings'
 

@@ -8,7 +8,10 @@ import styles from './device_card_elements_widget.module.css'
 const buttonPx = 48
 const aroundButtonPx = 20
 
-/** The height that features add to a card, calculated before it's rendered. */
+/**
+ * Returns how much height a device's card needs for the sections and the button that other features add to it. Known
+ * before the card is rendered.
+ */
 export function getDeviceCardElementsHeightPx(
   { above, below, button }: VisibleDeviceCardElements,
   textScale: number,

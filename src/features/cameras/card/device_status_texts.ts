@@ -152,7 +152,7 @@ function problemText(camera: AppCameraModel, now: number): string | undefined {
 const noPower: readonly ExternalBatteryLevel[] = ['reserved', 'bar0']
 
 export interface DeviceActivationNotice extends Notice {
-  /** What this means for the user. */
+  /** What the notice means for the user. */
   readonly detail: string
 }
 

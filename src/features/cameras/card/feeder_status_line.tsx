@@ -68,7 +68,7 @@ export function getFeederStatus(
 
 interface LineProps {
   readonly feeder: AppCameraModel
-  /** Shown instead if the feeder is doing nothing and has no problem. */
+  /** What the line shows while the feeder is doing nothing and has no problem, such as the time of the last sync. */
   readonly children: ReactNode
 }
 

@@ -39,7 +39,7 @@ export function StatusWidget({ camera, events = [] }: DeviceProps) {
 
 interface DeviceProps {
   readonly camera: AppCameraModel
-  /** The device's current events. */
+  /** The device's current status events, such as a low battery or a full SD card. */
   readonly events?: readonly ChangedEvent[]
 }
 

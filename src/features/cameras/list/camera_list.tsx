@@ -167,7 +167,8 @@ export function CameraList(props: CameraListProps) {
   const inSight = useDependency(DeviceListScrollTarget)
   const scrollTargetId = useObservableValue(inSight.deviceId)
   const [newId, setNewId] = useState<string>()
-  // Runs after each render, since the virtualizer doesn't have its scroll element after the first one yet.
+  // Runs after each render, not only when a value changes: after the first render, the virtualizer has no scroll
+  // element yet, so the list can't scroll.
   useEffect(() => {
     if (scrollTargetId === undefined || !virtualizer.scrollElement) return
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === scrollTargetId)
@@ -261,13 +262,13 @@ function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'i
  * layout.
  */
 const readScreen = () => ({
-  // `window.innerWidth` may still include a menu that was open when the phone was rotated.
+  // Don't use `window.innerWidth`: it may still include a menu that was open when the phone was rotated.
   width: document.documentElement.clientWidth,
   height: window.innerHeight,
   textScale: Math.max(1, getTextScale()),
 })
 
-/** The size of the screen and the user's text size, on which the heights depend. */
+/** The size of the screen and the user's text size. The heights of the list's rows depend on them. */
 function useScreen() {
   const [screen, setScreen] = useState(readScreen)
   useEffect(() => {

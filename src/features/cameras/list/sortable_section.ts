@@ -16,8 +16,8 @@ interface SortableSection {
 }
 
 /**
- * Devices are sorted within their group, and groups among themselves. Devices without a group can't be sorted in the grouped
- * list.
+ * Returns the rows among which the user can move a row: the other devices of the same group, or the other groups. In
+ * a grouped list, devices without a group can't be sorted, so the result is undefined.
  */
 export function getSortableCameraListSection(rows: readonly CameraListRow[], key: string): SortableSection | undefined {
   const at = rows.findIndex(row => row.key === key)

@@ -30,7 +30,8 @@ it('sends the user’s choice to the server, unless they have sent feedback', as
     [undefined, undefined, ['Postpone']],
   ] as const
   for (const [answer, pageResult, actions] of cases) {
-    // The user doesn't need to know whether this reaches the server.
+    // The server refuses each request here. The app shows no error, since the user doesn't need to know whether their
+    // choice has reached the server.
     const { bloc, sent, showMessage } = open(
       ['feedbackRequired'],
       answer,

@@ -16,7 +16,10 @@ import { loadStartupPrompts } from './load_startup_prompts'
  * next start, since the user is busy with something else by then.
  */
 const findTimeoutMs = 10_000
-/** Within this time after the previous page has closed, the next one opens at once, without showing the list in between. */
+/**
+ * If a prompt is ready within this time after the previous one was closed, it opens at once. Otherwise the app first
+ * waits until nobody is touching the list of cameras.
+ */
 const followsWithinMs = 100
 
 /**
@@ -62,7 +65,10 @@ export class StartupPromptSequence {
     return this.#isOver
   }
 
-  /** Call this as soon as the list is visible. Only the first call has an effect. */
+  /**
+   * Opens the pages and dialogs that are due at the start of the app, one after the other. Call this as soon as the
+   * list of cameras is visible. Only the first call has an effect.
+   */
   async begin(from?: CamerasPageCommandArg): Promise<void> {
     if (this.#hasBegun) return
     this.#hasBegun = true

@@ -9,7 +9,10 @@ import { weatherBannerRoute } from '../cameras_routes'
 
 /** Whether the page about the weather on the map still has to be shown. */
 const weatherBanner = definePhonePreference('weather_banner', z.boolean(), true)
-/** The layers that the page describes. Outside the US, not everybody has them. */
+/**
+ * The map layers that the page describes. The page is only shown to users who have all of these layers. Users outside
+ * the US may not have them.
+ */
 const newLayers = ['map_radar_overlay', 'map_snow_accumulation_overlay', 'map_temperature_overlay']
 
 export const startupPrompt: StartupPrompt = {

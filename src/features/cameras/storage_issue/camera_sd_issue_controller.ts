@@ -88,7 +88,8 @@ export class CameraSdIssueController {
     this.#isShowing = true
     let afterMs = firstAfterMs
     try {
-      // Without a good connection, the dialogs may fail to load. The next events start another attempt.
+      // Without a good connection, the code of the dialogs may fail to load. The app then tries again when it
+      // receives the next status events of the devices.
       const dialogs = await loadDialogs()
       while (this.#queue.length > 0 && (await this.quiet.whenIdle(afterMs))) {
         afterMs = undefined

@@ -60,6 +60,6 @@ it('clears the shown alerts of a feeder that has been refilled', () => {
   const shown = shownAt(wednesdayNoon)
   expect(removeAlertsOfRefilledFeeders(shown, [{ ...feeder, feedLevel: 20 }])).toBe(shown)
   expect(removeAlertsOfRefilledFeeders(shown, [{ ...feeder, feedLevel: 21 }])).toEqual({})
-  // The event from before the refill may still be reported.
+  // The server may still report the low feed level from before the refill. No alert is due then.
   expect(alertAt(wednesdayNoon, {}, { ...feeder, feedLevel: 100 })).toBeUndefined()
 })

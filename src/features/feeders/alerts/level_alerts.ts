@@ -31,7 +31,7 @@ export const ShownLowHopperAlert = z.object({
 })
 export type ShownLowHopperAlert = z.infer<typeof ShownLowHopperAlert>
 
-/** The alerts that the user has seen, by feeder ID and event. */
+/** The alerts that the user has seen. Each key consists of the feeder's ID and the type of the alert. */
 export type ShownLowHopperAlerts = Readonly<Record<string, ShownLowHopperAlert>>
 
 export const getLowHopperAlertKey = (id: string, event: LowHopperAlertType): string => `${id}_${event}`

@@ -32,7 +32,7 @@ export type CalibrationEvent =
   | 'failedSetFullLevel'
   | 'completed'
 
-/** The steps that report the first failed measurement and offer a retry. */
+/** The steps of the calibration page that appear after a first failed measurement and offer to repeat it. */
 export const calibrationStepsWithRetry: readonly CalibrationEvent[] = [
   'emptyLevelError',
   'fullLevelError',

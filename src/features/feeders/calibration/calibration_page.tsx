@@ -96,7 +96,9 @@ interface StepContext {
   readonly track: ReturnType<typeof useCalibrationDialogsAndAnalytics>
 }
 
-/** The numbered steps, each with the calibration events that belong to it. */
+/**
+ * The steps that the user sees as "Step 1 of 5" and so on. Each consists of one or more steps of `CalibrationBloc`.
+ */
 const numberedSteps: readonly (readonly CalibrationEvent[])[] = [
   ['initialPage'],
   ['settingWeight'],

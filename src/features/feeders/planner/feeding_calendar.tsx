@@ -82,8 +82,8 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
   const days = useDependency(FeedingCalendarUseCase)
   const feedback = useDependency(Feedback)
   const first = useFirstMonth(feeder, today)
-  // Pages are numbered from the first month. When that month has been loaded, the numbers change, so a new controller
-  // keeps the current month in view.
+  // Page 0 is the calendar's first month. This month is only known once the feeder's setup date has been loaded. Then
+  // all page numbers change, so a new controller keeps the current month in view.
   const controller = useMemo(() => new PageController(countMonthsBetween(first, today)), [first, today])
   const page = useObservableValue(controller.position, getNearestPageIndex)
   const count = countMonthsBetween(first, today) + yearsAhead * 12 + 1

@@ -21,7 +21,7 @@ export interface FeedUsage {
   readonly values: readonly (number | undefined)[]
 }
 
-/** Adds up the amounts of each hour or day in the feeder's time zone. */
+/** Adds up the dispensed feed for each bar of a chart, which is an hour or a day in the feeder's time zone. */
 export function calculateFeedUsage(
   type: TrackerType,
   start: Temporal.PlainDate,

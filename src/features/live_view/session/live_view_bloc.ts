@@ -67,7 +67,10 @@ export interface LiveViewDependencies {
   readonly metrics: LiveViewMetrics
   readonly statistics: LiveViewStatisticsBloc
   readonly analytics: LiveViewAnalyticsUseCase
-  /** Whether the battery is too low to start the camera. The request may still be in flight when the page opens. */
+  /**
+   * Whether the battery is too low to start the camera. This is a promise, since the page may open before the server
+   * has answered.
+   */
   readonly isBatteryTooLow: Promise<boolean>
 }
 
@@ -81,7 +84,9 @@ export class LiveViewBloc {
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
   readonly continuePrompt = new LiveViewContinuationPrompt(blocks => {
-    // Do nothing after the last block: the session ends at the same time, which `#onSecond` handles.
+    // A live view is divided into blocks of five minutes. If the user doesn't answer the question before the end of a
+    // block, the live view ends here. The end of the last block is also the end of the session, which `#onSecond`
+    // handles.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
     this.analytics.left('unanswered', this.#status.value)
     void this.#endWithMinutes(false)
@@ -336,7 +341,7 @@ export class LiveViewBloc {
     this.timer.pause()
     this.#setConnection('reconnecting')
     connection.close()
-    // Tell the watchdogs that the connection is closed, since it doesn't report this state itself.
+    // Stop the timeouts of the closed connection. `close` causes no event that would stop them.
     for (const watchdog of [this.#reconnectTimeout, this.#connectingTimeout]) watchdog?.onState('closed')
     this.#renderingTimeout.stop()
     picture.setStream(undefined)

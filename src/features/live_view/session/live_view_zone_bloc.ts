@@ -10,11 +10,14 @@ import type { LiveViewStateModel, RotationStateModel } from '../../../models/cam
 import type { LiveViewStatePoller } from './live_view_state_poller'
 
 interface ZoneState {
-  /** False while the camera turns. */
+  /** Whether the user can turn the camera. False while it's already turning. */
   readonly isEnabled: boolean
   /** The progress of the turn, from 0 to 1. */
   readonly progress: number
-  /** The zone that the camera shows or turns to, counted from 0. */
+  /**
+   * Index of the direction that the camera shows or is turning to. The directions of a rotating camera are called
+   * zones.
+   */
   readonly activeZoneIndex: number
 }
 
@@ -30,7 +33,10 @@ const maxEstimate = 0.95
 export const estimateCameraRotationProgress = (passedMs: number): number =>
   maxEstimate * (1 - Math.exp((-Math.log(20) / 10_000) * passedMs))
 
-/** Turns a camera from zone to zone, and follows the zone that it reports. */
+/**
+ * Turns a rotating camera to the direction (zone) that the user has selected. Also updates the selection if the
+ * camera reports that somebody else has turned it.
+ */
 export class LiveViewZoneBloc {
   readonly #state = new BehaviorSubject<ZoneState>({ isEnabled: true, progress: 0, activeZoneIndex: 0 })
   readonly #selected = new BehaviorSubject(0)
@@ -63,7 +69,7 @@ export class LiveViewZoneBloc {
     return this.#selected
   }
 
-  /** Emits when the camera didn't turn, or stopped at another zone. */
+  /** Emits when the camera didn't turn, or stopped in another direction than the selected one. */
   get rotationErrors(): Observable<void> {
     return this.#errors
   }
@@ -122,7 +128,8 @@ export class LiveViewZoneBloc {
     const zone = target ?? currentZone
     const index = zone === undefined ? state.activeZoneIndex : zone - 1
     if (target !== undefined) {
-      // Somebody else is turning the camera. If the user has selected another zone meanwhile, the selection stays.
+      // Somebody else is turning the camera. The selection changes to the new direction, unless the user has already
+      // selected another one.
       if (this.#selected.value === state.activeZoneIndex) this.#selected.next(index)
       this.#state.next({ ...state, activeZoneIndex: index, isEnabled: false })
       return

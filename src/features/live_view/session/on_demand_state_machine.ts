@@ -38,8 +38,8 @@ export class LiveViewOnDemandStateMachine {
     const previous = this.#current
     if (state === previous) return
     if (isStreamState(state)) this.#current = state
-    // If this live view hasn't started yet, the camera reports the end of an earlier one. This only means that the
-    // camera will soon be ready.
+    // If the camera reports the end of a live view before this one has started, an earlier live view has ended. So
+    // this one isn't over: it can start soon.
     const isOver = state === 'streamFinished' || state === 'streamFailed' || state === 'streamRequestTimeout'
     if (isOver && !this.#isInitialized) this.#initialize(cooldownMs)
     else {

@@ -63,7 +63,10 @@ export class VideoTimer {
     this.#timer = setTimeout(() => this.#tick(), Math.max(0, this.#tickMs - passedMs))
   }
 
-  /** Emits each second, even if several have passed at once, since each may trigger something. */
+  /**
+   * Emits each second that has passed. If the timer is late, several seconds may have passed. Each of them is still
+   * emitted, because some actions happen at a certain second.
+   */
   #tick(): void {
     const now = performance.now()
     this.#passedMs += now - this.#since

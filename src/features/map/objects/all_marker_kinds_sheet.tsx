@@ -26,8 +26,8 @@ interface ChosenKind {
   readonly type: MarkerType
   readonly subtype: string
   /**
-   * Whether the user chose the kind from the list of all types. `type` is then the default type of this kind, not the
-   * user's choice.
+   * Whether the user chose the kind while the kinds of all types were listed. Then `type` is the default type of this
+   * kind. Otherwise, the user has chosen the type, too.
    */
   readonly isFromAll: boolean
 }

@@ -18,8 +18,8 @@ export class CopySharedMapObjectUseCase {
   )
 
   /**
-   * Whether it's unknown if the server has saved the last copy. The next attempt then first checks for that copy, to
-   * avoid a duplicate.
+   * Whether the server may have saved the last copy although the app got no clear response. The next attempt then
+   * first checks for that copy, to avoid a duplicate.
    */
   #isOutcomeUnknown = false
   readonly #copying = new Map<MarkerModel | MapShape, Promise<Outcome>>()

@@ -114,7 +114,7 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
     ),
   )
 
-  // Turns off the heat map, which hides the markers that the user needs while editing.
+  // Turns off the heat map when the user starts editing, because the heat map hides the markers that they need.
   disposables.add(
     work.work.subscribe(({ kind }) => {
       if (kind !== 'none' && heatMap.state.value.isOn) heatMap.toggle()
@@ -228,7 +228,7 @@ interface WorkView {
   readonly way?: MapMove
 }
 
-/** Returns which part of the map has to be visible during the given work. */
+/** Returns which part of the map has to be visible for what the user is doing, such as editing a marker. */
 function viewOf(work: MapObjectEditorState): WorkView {
   if (work.kind === 'marker' || work.kind === 'tool') {
     const places = work.kind === 'tool' ? work.object.shape.flat() : [getMarkerCoordinates(work.object)]
@@ -270,7 +270,7 @@ const draftsOf =
       if (!work.soils) return of({ ...noDrafts, tools: work.shared ? [tool] : [] })
       return work.soils.state.pipe(
         mapTo(({ soils, chosen }) => {
-          // More transparent than usual, so that the soils are visible.
+          // Make the area more transparent than usual, so that the soil types on top of it are easy to see.
           const area = { ...tool, fillOpacity: chosen ? 0 : 0.3 }
           const shown = chosen ? [chosen] : (soils.data?.soils ?? [])
           return { ...noDrafts, tools: [area, ...soilsOnMap(shown)], hiddenId: tool.markerId }
@@ -343,7 +343,10 @@ const partSeparator = '#'
 
 const areaCache = new WeakMap<MapShape, readonly PolygonModel[]>()
 
-/** Returns one polygon for each part of an area: soils can have several, each with holes. */
+/**
+ * Returns one polygon for each part of an area. An area with one type of soil can consist of several separate parts,
+ * and each part can have holes.
+ */
 function toAreas(tool: MapShape): readonly PolygonModel[] {
   const cached = areaCache.get(tool)
   if (cached) return cached

@@ -44,7 +44,7 @@ import { type UnsavedDrawing, type UnsavedMapObject, UnsavedMapObjectStore } fro
 /** Describes an open object that belongs to another user. The user can copy it. */
 interface SharedInfo {
   readonly ownerId: number
-  /** Whether the user already has the same object. The copy then needs another location. */
+  /** Whether the user already has the same object. If they copy this one, they have to choose another location. */
   readonly isDuplicate: boolean
 }
 
@@ -276,7 +276,10 @@ export class MapObjectEditorBloc {
     return true
   }
 
-  /** Ends all work, but keeps what is stored on the phone, so that users who were signed out can continue later. */
+  /**
+   * Closes the open form or drawing. Unsaved input stays stored on the phone, so that users who were signed out can
+   * continue later.
+   */
   dispose(): void {
     this.#disposables.dispose()
     this.#set(noWork)
@@ -291,7 +294,7 @@ export class MapObjectEditorBloc {
     const storeNow = () => this.#storeNow()
     const tools = { cloud: this.cloud, markers: this.objects.markers, weather: this.weather, storeWork: storeNow }
     const form = new MarkerFormBloc(tools, marker, source, place)
-    // Has to happen before `#set`, which moves the map to the marker.
+    // Restore the marker's location before calling `#set`, which moves the map to the marker.
     if (stored) form.restore(stored)
     this.#set({ kind: 'markerForm', form, isMoving: false })
     return form
@@ -314,14 +317,15 @@ export class MapObjectEditorBloc {
       const { selectedId } = this.map.state.value
       if (stored) this.#continueWork(stored)
       else if (this.walk.state.value.status === 'paused') this.#set({ kind: 'walking' })
-      // If the user has opened a device card in the meantime, that card stays in front of the restored work.
+      // If the user has opened a device card in the meantime, the card stays in front of the restored form or
+      // drawing.
       if (selectedId !== undefined) this.map.select(selectedId)
     }
     const storing = this.#work.pipe(
       switchMap(work => this.#changesOf(work)),
       mapTo(() => this.#unsaved),
-      // Work that is finished is deleted from the phone without delay. Otherwise, it would be restored by mistake if
-      // the app was closed now.
+      // When the user finishes or discards an object, delete its stored copy without delay. If the app was closed
+      // before that, the next start would restore the object by mistake.
       debounce(work => timer(work ? storeDebounceMs : 0)),
       concatMap(work => this.workStore.save(work)),
     )
@@ -346,7 +350,10 @@ export class MapObjectEditorBloc {
     if (!this.#disposables.isClosed) await waitForResultOrTimeout(this.workStore.save(this.#unsaved), storeTimeoutMs)
   }
 
-  /** The work that has to be stored. A recorded path isn't included: `WalkRecorder` stores it. */
+  /**
+   * The user's unsaved changes, which have to be stored on the phone. They don't include a recorded path, because
+   * `WalkRecorder` stores it.
+   */
   get #unsaved(): UnsavedMapObject | undefined {
     const work = this.#work.value
     if (work.kind === 'markerForm' && work.form.hasChanges) return { kind: 'marker', ...work.form.unsaved }

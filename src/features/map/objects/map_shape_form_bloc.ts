@@ -37,7 +37,8 @@ interface ToolDraft {
   readonly observedAt: string
   readonly subtype: MapShapeSubtype
   /**
-   * The user can only choose the color of recorded paths and soils. Other lines and areas get the color of their subtype.
+   * The color of the line or area. The user can only choose it for recorded paths and for areas that show a type of
+   * soil. Other lines and areas get the color of their subtype.
    */
   readonly color: string
   readonly fillColor: string
@@ -118,7 +119,6 @@ export class MapShapeFormBloc {
     return !this.#isSaved && (!this.savedTool || !isDeepEqual(this.#draft.value, this.#opening))
   }
 
-  /** Whether the form has been saved. Nothing in it is unsaved then. */
   get isSaved(): boolean {
     return this.#isSaved
   }

@@ -287,7 +287,8 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     if (/^\d{0,5}$/.test(typed)) form.change({ [key]: typed })
   }
   const number = { inputMode: 'numeric', autoComplete: 'off', hasHelp: false } as const
-  // After a marker was moved, the section stays folded, so that the marker is visible above the sheet.
+  // If the user has just moved the marker, the section with further details starts collapsed. Otherwise the sheet
+  // would cover the marker.
   const wasMoved = savedMarker !== undefined && form.source !== undefined
   return (
     <MoreMarkerDetailsSection

@@ -45,8 +45,8 @@ export function MarkerKindPicker({ form }: { readonly form: MarkerFormBloc }) {
       trackMarkerFormAnalyticsEvent(analytics, form, 'category', { Category: texts.types[type] })
     const chosen = await feedback.sheet(AllKindsSheet, { type, subtype, allowed, onCategory })
     if (!chosen) return
-    // The list of all markers contains each animal only once, with one type. If the marker already shows an animal, only
-    // the animal changes, so that a sighting remains a sighting.
+    // An animal's marker is either a sighting or a harvest. The list of all markers contains each animal only once,
+    // as one of the two. So if the marker already shows an animal, only change the animal, and keep the type.
     const isAnimal = animalTypes.includes(type) && animalTypes.includes(chosen.type)
     choose(isAnimal && chosen.isFromAll ? type : chosen.type, chosen.subtype)
   }

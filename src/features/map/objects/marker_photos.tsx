@@ -25,8 +25,8 @@ interface MarkerPhotosProps {
 const priority: RequestPriority = { group: 'home', order: 0 }
 
 /**
- * Redraws photos one after the other, since phones don't have enough memory for several photos at full size. Skips
- * files that can't be read.
+ * Reduces the size of photos and removes their metadata. Converts one photo after the other, since phones don't have
+ * enough memory for several photos at full size. Skips files that can't be read.
  */
 async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
   const redrawn: File[] = []

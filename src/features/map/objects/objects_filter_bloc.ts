@@ -16,7 +16,7 @@ interface ObjectsFilterState {
   /** Root of the category tree. Undefined until the categories are loaded. */
   readonly root: CategoryNode | undefined
   readonly hasFailed: boolean
-  /** IDs of the selected categories without subcategories. */
+  /** IDs of the selected categories. Only categories that have no subcategories are listed. */
   readonly chosen: ReadonlySet<string>
   readonly hasDates: boolean
   /**

@@ -11,7 +11,7 @@ import { UnsavedMapObjectStore } from './unsaved_map_object_store'
 const store = new KeyValueStore()
 beforeEach(() => store.clearBox('MapWorkDB'))
 
-/** Loads the stored work like after a restart of the app. */
+/** Loads the unsaved changes that are stored on the phone, like the app does after a restart. */
 const loadStored = () => new UnsavedMapObjectStore(store).load()
 
 const fence = {

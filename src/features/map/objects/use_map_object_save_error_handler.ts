@@ -18,7 +18,8 @@ export function useMapObjectSaveErrorHandler(): (error: unknown, words: string) 
   return useCallback(
     async (error, message) => {
       const isHere = isOnTop()
-      // On another page, the usual message that the phone is offline wouldn't tell the user what wasn't saved.
+      // If the user has opened another page, say what wasn't saved, even if the phone is offline. The usual message
+      // would only say that there is no connection.
       const options = { force: !isHere }
       if (error instanceof MapObjectDeletedElsewhereError) {
         if (isHere) return Boolean(await feedback.dialog(ConfirmationDialog, texts.saveAnew))

@@ -71,8 +71,8 @@ function useChangeRange(marker: MarkerModel): (range: RainChartDayRange) => Prom
       try {
         return await markers.update({ ...marker, rainStationInfo })
       } catch (error) {
-        // If another phone has changed the marker in the meantime, loads the new version of the marker and changes the
-        // period there.
+        // If another phone has changed the marker in the meantime, load its new version and save the chart's period
+        // there.
         const newerVersion = isMapObjectNotFoundError(AppFailure.from(error))
           ? await markers.findNewerVersion(marker)
           : undefined

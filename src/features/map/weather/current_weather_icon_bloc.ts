@@ -36,7 +36,7 @@ export class CurrentWeatherIconBloc {
     private readonly life: Pick<AppLifeCycle, 'state'>,
   ) {}
 
-  /** Starts following the map. Dispose the result when the map closes. */
+  /** Keeps the weather icon up to date while the map moves. Dispose the result when the map closes. */
   follow(camera: ObservableValue<MapViewport>): DisposableResources {
     const disposables = new DisposableResources()
     const shouldShow = camera.pipe(

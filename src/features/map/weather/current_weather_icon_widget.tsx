@@ -33,7 +33,7 @@ export function CurrentWeatherIconWidget({ map }: { readonly map: MapController 
     return () => subscription.dispose()
   }, [bloc, map])
   const latest = useObservableValue(weather.currentWeather)
-  // Hides the last loaded weather if the user has moved the map too far away from its place.
+  // Shows the last loaded weather only while the center of the map is near the place for which it was loaded.
   const isNearby = useObservableValue(
     map.view.cameraState,
     ({ center }) => latest !== undefined && getDistanceInMeters(latest.point, center) <= weatherReuseRadiusMeters,

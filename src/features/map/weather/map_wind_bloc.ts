@@ -65,7 +65,10 @@ export class MapWindBloc {
 
   constructor(private readonly weather: Pick<WeatherUseCase, 'getForecast'>) {}
 
-  /** Starts following the map, with the current hour selected. Dispose the result when the wind is hidden. */
+  /**
+   * Loads the wind in the middle of the map, and loads it again when the map has moved far enough. The current hour
+   * is selected at first. Dispose the result when the wind is hidden.
+   */
   follow(camera: ObservableValue<MapViewport>): DisposableResources {
     const disposables = new DisposableResources()
     this.#requestedPoint = undefined

@@ -51,7 +51,7 @@ interface TimeButtonProps {
 }
 
 function TimeButton({ overlay, label, onOpen }: TimeButtonProps) {
-  // If loading fails, the map has no overlay, which would look like dry weather.
+  // If loading fails, the button says so: the map then has no overlay, which would look like dry weather.
   const hasFailed = useObservableValue(overlay.progress) === 'failed'
   return (
     <>

@@ -50,7 +50,7 @@ export function WindButton() {
     const { cameras, compass } = bloc.state.value
     if (isOn) bloc.setMode(undefined)
     else if (canUseMapObjects(cameras)) {
-      // The user can move the map below the wind rose, which isn't possible while the map follows them.
+      // End the mode in which the map follows the user, because they can move the map while the wind is shown.
       if (compass === 'compass') bloc.endCompassMode()
       bloc.setMode(windMode)
     } else void showPlanOrCameraNeededDialog(cameras, { feedback, analytics })

@@ -95,7 +95,7 @@ it('resumes a scoring in progress, until the photo loses its buck tag', async ()
   expect(bloc.offerFor(photo(), bloc.states.value.get('a'))).toBe('analyzing')
   await bloc.syncWithItem(photo({ imageTags: [] }))
   cloud.statuses = ['completed']
-  // The aborted job must not end the next one.
+  // The app has stopped waiting for the first scoring. This must not end the wait for the second one.
   void bloc.syncWithItem(scoring('InProgress'))
   await vi.advanceTimersByTimeAsync(60_000)
   expect([phase(), events]).toEqual(['scored', ['completed']])

@@ -7,7 +7,8 @@ import { defineUserPreference, PreferenceStore } from '../../../storage/preferen
 const validForMs = 60 * 60_000
 
 /**
- * When each device was prepared, by its ID. Stored, because phones may close the app while a SIM card is being activated.
+ * When the user has prepared each device for its activation, by device ID. This is stored, because the phone may
+ * close the app while the SIM card is being activated.
  */
 const preparedDevices = defineUserPreference('prepared_devices', z.record(z.string(), z.number()), {})
 
@@ -26,8 +27,8 @@ export class ActivationChecklistStore {
   }
 
   /**
-   * Forgets that the user has prepared the device. Call this when the device works, so that the user is asked again
-   * before a later activation erases its storage.
+   * Forgets that the user has prepared the device for its activation. Call this when the device is active. If it's
+   * activated again later, the user then has to agree again that its storage is erased.
    */
   forget(id: string): void {
     const { [id]: preparedAt, ...others } = this.choices.of(preparedDevices).value

@@ -79,7 +79,8 @@ test('activates and starts a new camera once, and erases its memory card only wi
   expect(posts[1]?.body.deviceSettings?.settings).toEqual({ sdFormatRequired: true, firmwareUploadRequired: false })
   expect(posts[1]?.body.location).toMatchObject({ latitude: 32, longitude: -100 })
   activation.dispose()
-  // The consent doesn't apply to another activation: the camera may have another memory card by then.
+  // The user's consent to erase the memory card doesn't apply to another activation, since the camera may have
+  // another card by then.
   const anew = begin()
   expect(anew.state.value.isPrepared).toBe(false)
   anew.dispose()

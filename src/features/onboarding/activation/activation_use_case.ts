@@ -44,7 +44,7 @@ export interface DeviceActivationProgress {
   readonly event: ActivationEvent
   /** Whether the connection is lost. The activation continues when it's back. */
   readonly isConnectionLost: boolean
-  /** Whether starting the device erases its storage. */
+  /** Whether the camera erases its memory card or internal storage when the user switches it on. */
   readonly erasesStorage: boolean
   /** Whether the user has prepared the device and agreed to erasing its storage. */
   readonly isPrepared: boolean
@@ -67,7 +67,7 @@ const noSettingsCodes = ['DeviceDoesNotExist', 'UserDoesNotHavePermissionToDevic
 interface SettingsInfo {
   readonly hasSettings: boolean
   readonly hasBattery: boolean
-  /** Whether an earlier attempt has requested to erase the storage. */
+  /** Whether the camera was already told to erase its storage, in an earlier attempt to activate it. */
   readonly isToBeErased: boolean
 }
 const noSettings: SettingsInfo = { hasSettings: false, hasBattery: false, isToBeErased: false }
@@ -270,7 +270,8 @@ export class ActivationUseCase {
         await this.cloud.send(startOnboarding(this.device.category, request()))
         this.#hasStarted = true
         this.#update({ event: 'cameraAwaiting' })
-        // Update the list of cameras: it only polls devices that it knows to be starting.
+        // Reload the device in the list of cameras. Otherwise, the app wouldn't know that the device is being
+        // activated, and wouldn't poll its state.
         this.#refresh()
         return 'again'
       case 'awaitDevice':

@@ -44,7 +44,7 @@ interface RequestOptions {
   /** Whether the device already has settings. If so, the request doesn't change them or erase the storage. */
   readonly hasSettings: boolean
   readonly batteryType?: BatteryType | undefined
-  /** Whether the user has agreed to erasing the storage. */
+  /** Whether the user has agreed that the camera's SD card is erased. */
   readonly mayErase: boolean
 }
 

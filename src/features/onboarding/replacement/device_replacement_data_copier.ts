@@ -95,7 +95,8 @@ export class DeviceReplacementDataCopier {
     await this.get(CloudProvider).send(
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as DeviceReplacementStepResults),
     )
-    // Also update the cached record, because the app stops polling a replacement once it has ended.
+    // Also update the cached record of the replacement. If the replacement has ended, the app no longer polls it, so
+    // it wouldn't notice the change.
     const watch = this.get(DeviceReplacementProgress)
     for (const [id, record] of watch.records.value) {
       if (record.newPhysicalDeviceIdentifier === pair.newDevice)
@@ -113,7 +114,8 @@ export class DeviceReplacementDataCopier {
       const id = replacement?.deviceReplacementId
       if (id === undefined || isForeign || this.get(DeviceReplacementProgress).isDismissed(id)) continue
       const record = this.get(DeviceReplacementProgress).records.value.get(id)
-      // If the list of cameras contains a different status, the cached record is outdated. Poll it again.
+      // A replacement that has ended isn't polled anymore. But if the list of cameras contains a different status,
+      // the cached record is outdated, and polling continues.
       const isSettled = record && hasDeviceReplacementEnded(record) && record.status === replacement?.status
       if (isSettled) continue
       const poller = this.#pollers.get(id) ?? new Poller(pollIntervalMs, signal => this.#poll(id, signal))
@@ -168,7 +170,7 @@ export class DeviceReplacementDataCopier {
       const isDone = await copy().then(
         () => true,
         error => {
-          // After a connection failure, the next poll tries to copy the part again.
+          // After a connection failure, don't store a result. The next poll then tries to copy the data again.
           if (AppFailure.from(error).isConnectionFailure) throw error
           AppLogger.e(`ReplacementConfigImporter: ${part} import failed`, error)
           return false
@@ -215,8 +217,8 @@ export class DeviceReplacementDataCopier {
   }
 
   /**
-   * Tells the server which replacement notices the user has dismissed. Then the user's other phones don't copy any data
-   * for these replacements either.
+   * Tells the server which notices about replaced devices the user has dismissed. The user's other phones then don't
+   * copy any data for these replacements either.
    */
   #sendDismissals(): void {
     const choices = this.get(PreferenceStore)
@@ -239,7 +241,8 @@ export class DeviceReplacementDataCopier {
             all.map(each => (each.id === id ? { ...each, isTold: true } : each)),
           ),
         )
-        // Ignore the failure: the dismissal is sent again when the app returns to the foreground or the network is back.
+        // Ignore the failure. The app tells the server about the dismissed notice later, when it returns to the
+        // foreground or is back online.
         .catch(() => {})
         .finally(() => this.#sendingDismissals.delete(id))
     }

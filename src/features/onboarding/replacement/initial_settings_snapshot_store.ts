@@ -27,8 +27,8 @@ const snapshots = defineUserPreference('replacement_initial_settings', z.array(S
 const maxSnapshots = 20
 
 /**
- * If the settings were last updated within this time after the setup, the app assumes that the device has reported them
- * itself, and that the user hasn't changed them yet.
+ * If the settings were last updated within this time after the setup, the app assumes that they are the device's
+ * initial settings, and that the user hasn't changed any of them yet.
  */
 const setupGraceMs = 60_000
 
@@ -38,9 +38,9 @@ export interface InitialSettingsSnapshot {
 }
 
 /**
- * Remembers the settings that a replacement device had before the user changed anything. The app compares them with the
- * current settings to find out what the user has changed. It loads them after the setup, because it doesn't know the
- * factory settings of most models.
+ * Remembers the settings that a replacement device had before the user changed anything. The app compares them with
+ * the current settings to find out what the user has changed. The app loads the original settings from the server
+ * after the setup, because it doesn't know the factory settings of most models.
  */
 export class InitialSettingsSnapshotStore {
   static readonly provided = provideInHomeScope(

@@ -124,7 +124,8 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     if (resumeAction && shouldResume) {
       analytics.track(resumeAction === 'renew' ? 'Import Plan_Reactivate' : 'Import Plan_Activate')
       await open(resumeAction)
-      // With `reactivateSuspended`, the user chooses among all plans, and that page already offers live view.
+      // After `renew`, offer live view separately. The other action, `reactivateSuspended`, opens the list of all
+      // plans, which already offers live view.
       if (resumeAction === 'renew') await offerLiveViewIfNew()
     } else {
       analytics.track(resumeAction ? 'Import Plan_Keep Suspended' : 'Import Plan_Completed')

@@ -40,7 +40,10 @@ type Copying =
 
 type ReplacementEvent = `Replace Device${Choosing}` | `Import Plan${Moving}` | 'Purchase Plan' | `Import All_${Copying}`
 
-/** How the names of purchase events begin, depending on what the user does with the old plan. */
+/**
+ * The first part of the names of analytics events about a purchase. Depends on what the user does with the old
+ * device's plan, and on whether they want live view.
+ */
 const purchaseNameStarts = {
   'Import Plan': {
     plain: 'Import Plan without Live View',
@@ -68,7 +71,7 @@ type PlanDecision = keyof typeof purchaseNameStarts
 
 const isPlanDecision = (event: string): event is PlanDecision => event in purchaseNameStarts
 
-/** Events whose names don't mention that live view was declined. */
+/** Events that keep their usual names if the user has declined live view. Other events then have special names. */
 const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
 
 /** Returns the name of a purchase event. Undefined if replacements have no special name for it. */

@@ -16,7 +16,9 @@ interface ImportedSettingsProps {
   readonly old: AppCameraModel
 }
 
-/** Shows the current settings of the new device that can be copied from the old one. */
+/**
+ * A button that shows the new device's current settings. Leaves out those that can't be copied from the old device.
+ */
 export function ViewImportedSettingsButton({ camera, old }: ImportedSettingsProps) {
   const feedback = useDependency(Feedback)
   const settings = useDependency(SettingsUseCase)

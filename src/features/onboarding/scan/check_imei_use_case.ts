@@ -62,7 +62,8 @@ export class CheckImeiUseCase {
         const { code = 'error' } = AppFailure.from(error)
         if (isManualEntry) this.#report(typedEvent, { Action: 'Failed' })
         else this.#report('Device Onboarding_Scan QR_Failed', { 'Failure Reason': code })
-        // `UnableToVerifyDevice` means that this server has also asked the server of the other region.
+        // The error `UnableToVerifyDevice` means that the user's server has also asked the server of the other
+        // region. The analytics event for this error contains that other region.
         const otherRegion = AppConfig.userRegion === 'eu' ? 'us' : 'eu'
         const details = { region_called: otherRegion, error_type: code, IMEI: imei }
         if (code === 'UnableToVerifyDevice') this.#reportTimed('device_onboarding_failed_due_to_api_error', details)

@@ -68,7 +68,8 @@ export class DeviceCodeScanBloc {
         else this.#stop()
       }),
     )
-    // Start when the user allows access to the camera. After the permission prompt, the camera is already starting.
+    // Also start when the user allows access to the camera in the phone's settings. If the user allows it in the
+    // permission prompt instead, the camera is already starting.
     opened.add(subscribeToPhoneCameraPermission(() => this.#state.value.camera !== 'starting' && start()))
     opened.add(() => this.#stop())
     return () => opened.dispose()

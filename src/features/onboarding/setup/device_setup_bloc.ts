@@ -46,7 +46,7 @@ export class DeviceSetupBloc {
     return this.#isPlacing
   }
 
-  /** Opens the missing steps, but only the first time that it's called. */
+  /** Opens the unfinished steps of the setup, such as choosing a plan. Further calls do nothing. */
   async begin(): Promise<void> {
     if (this.#isLeading || !this.args.opensMissingSteps) return
     this.#isLeading = true

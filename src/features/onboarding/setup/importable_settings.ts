@@ -30,7 +30,7 @@ const named = <M extends Exclude<keyof typeof deviceSettingValueNames, 'batteryT
   row(member, member, value => deviceSettingValueNames[member][value as never])
 const isOn = (value: boolean) => onOffHighLowTexts[value ? 'on' : 'off']
 
-/** The time zone is part of the device's record, but shown among the settings. */
+/** The settings to list, in this order. The time zone is one of them, although it's stored in the device's record. */
 const rows: readonly (Row | 'timezone')[] = [
   named('uploadFrequency'),
   named('uploadResolution'),

@@ -55,7 +55,7 @@ function Setup({ camera, bloc, onFinish }: SetupProps) {
   useEffect(() => void bloc.begin(), [bloc])
   const plans = useDependency(DevicePlansStore)
   useEffect(() => void plans.load(camera.id), [plans, camera.id])
-  // The user may have ordered a plan whose payment the bank hasn't confirmed yet.
+  // A plan whose payment isn't confirmed yet is shown as ordered, so that the user doesn't order another one.
   const purchases = useDependency(PurchaseProcessor)
   const isPlanOrdered = useObservableValue(purchases.pending, () => purchases.isPlanOrdered(camera.id))
   const plan = useObservableValue(plans.byDevice, all => all.get(camera.id)?.data?.plan)

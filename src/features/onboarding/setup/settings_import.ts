@@ -17,7 +17,7 @@ import type { InitialSettingsSnapshot } from '../replacement/initial_settings_sn
 
 interface ImportChoice {
   readonly target: CameraSettingsModel
-  /** The user's cameras whose settings can be copied, in the order of the list. */
+  /** The user's cameras whose settings can be copied, in the same order as in the list of cameras. */
   readonly sources: readonly CameraSettingsModel[]
 }
 
@@ -89,7 +89,10 @@ export class CameraSettingsImporter {
     return !settingFactoryOf(model).isUndocumented
   }
 
-  /** Restores the default settings of the model or, if they are unknown, the settings from before the copy. */
+  /**
+   * Restores the default settings of the model. If the app doesn't know them, restores the settings that the device
+   * had before `copySettings` changed them.
+   */
   async reset(camera: AppCameraModel): Promise<void> {
     if (!this.hasDefaults(camera)) return this.#undo(camera)
     // Don't restore `sdFormatRequired` and `firmwareUploadRequired`: they are one-time requests to the device, not settings.

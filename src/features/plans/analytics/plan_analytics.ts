@@ -61,7 +61,7 @@ export class PlanAnalytics {
     this.analytics.track(name, { ...deviceProperties(camera), ...own })
   }
 
-  /** Like `track`, for the pages of a device's plan. */
+  /** Tracks an action on the page of a device's plan. The event names this page as its source. */
   trackOnPlan(name: string, camera: AppCameraModel | undefined, own: AnalyticsProperties = {}): void {
     this.analytics.track(name, { ...deviceProperties(camera), Source: 'Device Subscription', ...own })
   }
@@ -95,14 +95,14 @@ export class PlanAnalytics {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
     const group = getPlanEventGroup(action)
-    // Some actions have no event names of their own. For their promo codes, use the event names for redeeming a code
-    // for the current plan.
+    // Some actions have no event names of their own. If the user enters a promo code during such an action, track the
+    // same events as for redeeming a code for the current plan.
     if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))
       this.analytics.track(`Profile_Plan_Device_Redeem Promo Code_${step.slice('Promocode_'.length)}`)
     if (!group) return
     // When the user changes a plan, an earlier event has already tracked whether they want live view.
     if (step === 'Offer' && (group === 'update' || group === 'upgrade')) return
-    // Other actions don't track the result of a promo code.
+    // Whether a promo code was accepted is only tracked for the two groups of events below.
     const isCodeResult = step === 'Promocode_Success' || step === 'Promocode_Failed'
     if (isCodeResult && group !== 'update' && group !== 'profileCameraSubscription') return
     const name = getPlanPurchaseEventName(group, step, choice)
@@ -167,7 +167,7 @@ export class PlanAnalytics {
     })
   }
 
-  /** A step on the receipt of a plan, or after it. */
+  /** Tracks a step of a plan purchase, from the receipt to the result. */
   trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanPurchaseStep, isCodeAccepted?: boolean): void {
     const { plan: card, cameras, cameraPlanAction: action } = args
     this.trackStep({ camera: cameras[0], action }, step, {

@@ -21,7 +21,10 @@ const maxPolls = 20
 const pollIntervalMs = 1500
 /** The app polls until the server lists the new card, but no longer than this, even if requests are slow. */
 const pollLimitMs = 60_000
-/** With the old card forms, the app doesn't poll. It waits this long for the server to save the card. */
+/**
+ * How long the app waits for the server to save a card that was entered in the old card form. With this form, the app
+ * doesn't poll.
+ */
 const legacyFormDelayMs = 5000
 
 /**
@@ -144,7 +147,10 @@ export class AddCardBloc {
     AppLogger.i('The server didn’t list the new card within the time limit')
   }
 
-  /** Loads the cards that existed before. Retries until that works: otherwise an old card would look new. */
+  /**
+   * Loads the cards that the user has before they add one. Retries until that works: without this list, the app
+   * couldn't tell which card is new.
+   */
   async #loadPreviousCards(): Promise<ReadonlySet<string>> {
     for (;;) {
       const cards = await this.#getCardIds()

@@ -39,7 +39,7 @@ export default function LiveViewActivationPage({
   const openNext = async (featureExtensionAction: 'enable' | undefined) => {
     if (receipt.kind === 'liveView') {
       analytics.trackLiveViewOffer(featureExtensionAction !== undefined)
-      // Declined: there is nothing to pay.
+      // The user doesn't want live view, so there is nothing to pay.
       if (!featureExtensionAction) close()
       else if (await openLiveViewPurchase(router, receipt)) close('done')
       return

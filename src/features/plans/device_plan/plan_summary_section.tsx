@@ -215,7 +215,7 @@ function describeOutlook(
           ? texts.course.runsWithLiveView(formatBillingDate(liveViewDay), date)
           : texts.course.runs(date)
       }
-      // With an annual plan, limits are reset each month, long before the next charge.
+      // With an annual plan, show another date than that of the next charge, because its limits are reset each month.
       const reset = plan.cameraPlan?.duration === 1 ? day : getPlanLimitResetDate(plan)
       return texts.course.usedUp(usedUp, reset ? formatBillingDate(reset) : texts.soon)
     }

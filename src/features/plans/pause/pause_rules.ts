@@ -5,7 +5,10 @@ import { getBillingDateFromEpochMs, getTodayInPhoneTimeZone } from '../../../uti
 export const planSuspensionOptions = [6, 3, 1, 0] as const
 export type SuspensionOption = (typeof planSuspensionOptions)[number]
 
-/** `new`: the plan isn't paused yet. `planned`: it will pause on `from`. `running`: it is paused. */
+/**
+ * A pause of a plan. `new`: no pause is planned yet, but one could start on `from`. `planned`: the plan will pause on
+ * `from`. `running`: the plan is paused.
+ */
 export interface PlanPause {
   readonly kind: 'new' | 'planned' | 'running'
   /** Start of the pause. */

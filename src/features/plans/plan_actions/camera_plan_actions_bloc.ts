@@ -40,7 +40,10 @@ export class CameraPlanActionsBloc {
     private readonly close: (result?: PurchaseResult) => void,
   ) {}
 
-  /** Runs once, even if the page is shown again. */
+  /**
+   * Starts the action. Further calls have no effect, so that the action doesn't start again if the page is shown
+   * again.
+   */
   begin(): void {
     this.#running ??= this.#run()
   }
@@ -120,13 +123,16 @@ export class CameraPlanActionsBloc {
     return isSure === true && !this.#isClosed
   }
 
-  /** Loads the device's plan and its payment card. A cached plan is enough, since the receipt loads the current price. */
+  /**
+   * Loads the device's plan and its payment card. A cached plan is enough, since the receipt page loads the current
+   * price.
+   */
   async #findCard(): Promise<{ readonly plan: CameraPlanModel | undefined; readonly card: CardModel | undefined }> {
     const plans = this.get(DevicePlansStore)
     const { camera, action } = this.args
     const cached = plans.of(camera.id)
     const plan = cached.status === 'ready' ? cached.data.plan : await plans.fetchCurrent(camera.id)
-    // In the newer design the user sees the prices first, and the receipt asks for the card.
+    // In the newer design, the user sees the prices first, and chooses the card later, on the receipt page.
     const choosesCardLater = action !== 'renew' && this.get(Gatekeeper).isOn('newSubscriptionOnboardingFlow')
     return { plan, card: choosesCardLater ? undefined : await this.get(CardsUseCase).resolvePaymentCard(plan) }
   }

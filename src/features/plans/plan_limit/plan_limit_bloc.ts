@@ -55,7 +55,7 @@ export class PlanLimitExceededBloc {
     private readonly close: (result?: PlanLimitPageResult) => void,
   ) {}
 
-  /** Runs once, even if the page is shown again. */
+  /** Offers the user a larger plan or additional videos. Does this only once, even if the page is shown again. */
   begin(): void {
     this.#running ??= this.#run()
   }

@@ -30,7 +30,7 @@ export class PromoCodeFlowBloc {
     private readonly close: () => void,
   ) {}
 
-  /** Runs once, even if the page is shown again. */
+  /** Starts the steps. Further calls do nothing, so the steps don't start again if the page is shown again. */
   begin(): void {
     this.#running ??= this.#run().finally(this.close)
   }
@@ -66,7 +66,8 @@ export class PromoCodeFlowBloc {
     const question = { title: texts.redeemQuestion(camera.name), message: benefit, action: texts.actionRedeem }
     const isAgreed = async () =>
       (await feedback.dialog(ConfirmationDialog, question, { closesOnOutsideTap: false })) === true
-    // After a failure the question is asked again, so that nobody has to type the code twice.
+    // If redeeming the code fails, ask for confirmation again, so that the user can retry without typing the code
+    // again.
     for (let mayRedeem = isForLaterCharge || (await isAgreed()); mayRedeem; mayRedeem = await isAgreed()) {
       if (await this.#redeem(code, benefit, isForLaterCharge ? undefined : wasRedeemed)) return
     }

@@ -64,7 +64,10 @@ interface PaymentRequest {
 export interface CheckoutOperations {
   readonly codes: () => Promise<Pick<SelectedPurchaseOptions, 'planCode' | 'liveViewCode'>>
   readonly price: (choice: SelectedPurchaseOptions) => Promise<ReceiptData>
-  /** Undefined if the receipt only asks for consent: a single photo or video is charged when it is requested again. */
+  /**
+   * Returns the payment request. Undefined for a single photo or video: on this receipt, the user only agrees to the
+   * price. The server charges it when the app requests the photo or video again.
+   */
   readonly payment: (choice: SelectedPurchaseOptions, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 

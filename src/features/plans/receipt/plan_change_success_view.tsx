@@ -7,7 +7,7 @@ import styles from './receipt.module.css'
 
 interface ResultViewProps {
   readonly title: string
-  /** The device and its plan. */
+  /** Text that names the plan and the device. */
   readonly what: string
   /** Sentences, one per paragraph. */
   readonly about: readonly string[]

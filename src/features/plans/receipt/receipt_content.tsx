@@ -186,8 +186,9 @@ function Details({ args, receipt, isLiveViewGift, money }: DetailsProps) {
 }
 
 /**
- * Whether the purchase accepts promo codes. Bundles (plans for several devices) only accept them without additional
- * devices.
+ * Whether the purchase accepts promo codes. The price of a bundle includes a certain number of devices. A bundle
+ * accepts promo codes only if it contains exactly this number of devices, or if it's empty and the user adds exactly
+ * this number.
  */
 export function canApplyPromoCodeToPurchase({ plan, cameras }: SubscriptionReceiptArgumentsModel): boolean {
   const bundle = plan.plan.bundleInfo

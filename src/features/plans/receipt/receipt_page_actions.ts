@@ -74,7 +74,7 @@ export class ReceiptPageActions {
     const isPaid = outcome === 'paid' || outcome === 'paidMore'
     const isSame =
       this.args.kind === 'package' ? pending.order.transmissions !== undefined : pending.name === this.#purchase.name
-    // Closes the receipt if it was for the same purchase, else reloads the price.
+    // If the user has already paid for what this receipt offers, close the receipt. Otherwise, reload its price.
     if (isPaid && isSame) this.#close()
     else void this.bloc.load()
   }
@@ -267,8 +267,8 @@ export class ReceiptPageActions {
   async #payWithNewCard(cardId: string | undefined): Promise<void> {
     const isSamePrice = await this.#reloadCards()
     const { card, receipt } = this.bloc.state.value
-    // Don't pay with a new card that expires soon: the app would ask for yet another card, in an endless loop. Without a
-    // previous card, the user hasn't confirmed the purchase yet.
+    // Don't pay with a new card that expires soon: the app would ask for yet another card, in an endless loop. Also
+    // don't pay if the user had no card before, because then they haven't confirmed the purchase yet.
     if (isSamePrice === undefined || cardId === undefined || !card || card.isNearlyExpired) return
     if (isSamePrice) await this.confirm()
     else if (receipt.status === 'ready') this.get(Feedback).showMessage(texts.priceChanged, { type: 'error' })
@@ -375,7 +375,8 @@ function outcomeOf(result: PaymentAttemptResult): FinalPurchaseResult['outcome']
       return 'refused'
     default:
       if (typeof result === 'string') return result
-      // The user has signed out. The purchase stays pending and is reported at the next sign-in.
+      // `cancelled`: the outcome isn't known yet, because the user has signed out. The app finds it out after the
+      // next sign-in.
       return AppFailure.from(result.refusal).kind === 'cancelled' ? undefined : 'refused'
   }
 }

@@ -69,7 +69,10 @@ export class SubscriptionReceiptBloc {
   #lastRequest = 0
   #priceTimer: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
-  /** Whether the user has entered or removed a promo code. Then automatic codes are ignored. */
+  /**
+   * Whether the user has entered or removed a promo code. If so, a code that would apply automatically doesn't
+   * replace the user's choice.
+   */
   #hasChosenCode = false
 
   constructor(
@@ -97,7 +100,7 @@ export class SubscriptionReceiptBloc {
   /** Loads payment card, promo codes and price. Also call this to try again. */
   async load(): Promise<void> {
     const { receipt, planCode } = this.#state.value
-    // A promo code that isn't valid anymore would make every request for the price fail.
+    // Remove a promo code that the server has refused. Otherwise, every request for the price would fail again.
     const isRefused = receipt.status === 'failed' && getPromoCodeErrorCode(receipt.error) !== undefined
     this.#change({ receipt: createLoadingState(receipt) })
     try {

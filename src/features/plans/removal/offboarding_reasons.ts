@@ -3,7 +3,10 @@ import { plansTexts } from '../plans_texts'
 
 const texts = plansTexts.surveyReasons
 
-/** `code` is the server's code of the reason. Reasons without `isForPause` only apply if the device is removed. */
+/**
+ * The reasons that users can give when they pause a plan or remove a device. `code` identifies the reason on the
+ * server. Reasons without `isForPause` are only offered when a device is removed.
+ */
 const reasons = [
   { code: 9, text: texts.replacing },
   { code: 8, text: texts.readdForIssueResolution },

@@ -35,7 +35,8 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       const event = hasNewDesign ? 'Survey_Submit' : 'Confirm'
       deviceAnalytics.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': answer })
     }
-    // For a pause, the cancel event is tracked even after an answer.
+    // Unless `isDone` is true, closing the page tracks that the survey was canceled. For a pause, this event is
+    // tracked even after an answer.
     visit.isDone = isRemoval
     close(reason)
   }

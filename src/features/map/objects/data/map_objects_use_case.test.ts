@@ -174,7 +174,7 @@ it('finds a marker that another phone has changed, and doesn’t count it as del
   expect(await objects.markers.findNewerVersion(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
   expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
 
-  // If a similar marker was already in the list beside the missing one, it can't be a newer version of it.
+  // "Ground blind" was in the list together with "Oak blind", so it can't be a newer version of that marker.
   listed.splice(1)
   expect(await objects.markers.findNewerVersion(at('c', 'Oak blind', 34.6))).toBeUndefined()
   expect(namesNow()).toEqual(['Ground blind'])

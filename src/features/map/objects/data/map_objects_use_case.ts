@@ -161,7 +161,7 @@ export class MapObjectsUseCase {
     if (getMillisecondsSince(this.#loadedAt) > maxAgeMs) this.reload()
   }
 
-  /** Resolves when both lists are available, but also after a failure or a timeout. */
+  /** Resolves when the lists of markers and drawings are available, but also after a failure or a timeout. */
   async waitForLists(): Promise<void> {
     this.refreshIfStale()
     const lists = combineLatest([this.markers.list.records.pipe(), this.tools.list.records.pipe()])
@@ -234,7 +234,8 @@ export class MapObjectsUseCase {
 
   #reportFailure(failure: AppFailure): void {
     if (failure.kind === 'cancelled') return
-    // The lists may belong to another filter, so the next `refreshIfStale` has to reload them.
+    // The app may still have the markers and drawings of another filter, so the next `refreshIfStale` has to reload
+    // them.
     this.#loadedAt = Number.NEGATIVE_INFINITY
     if (failure.code === 'NotAllowedForUserSubscription') {
       AppLogger.i(`User has no cameras (code: ${failure.code}), returning empty map objects`)

@@ -128,8 +128,9 @@ export class MapObjectStore<T extends MapObject> {
   }
 
   /**
-   * Returns a function that checks whether a listed object can be a newer version of the given one. Objects that were
-   * in the list together with the given one are different objects.
+   * Returns a function that checks whether an object from the server can be a newer version of the given one. This
+   * can be the object with the same ID, or one that is new to the app. If the app has already listed an object
+   * together with the given one, they are two different objects.
    */
   #mayBeNewerVersionOf({ markerId }: T): Matcher<T> {
     const lists = [this.list, this.all].filter(list => list.find(markerId))
@@ -143,7 +144,8 @@ export class MapObjectStore<T extends MapObject> {
     }))
     if (id !== object.markerId) await this.#removeLocally(id)
     for (const { list, place } of places) {
-      // `change` also keeps a response that was requested earlier from restoring the previous version.
+      // If the list contains the object, `change` replaces it. It also makes sure that the response to an earlier
+      // request doesn't bring back the previous version.
       if (!list.change(object.markerId, () => object)) list.add(object, Math.max(0, place))
     }
   }

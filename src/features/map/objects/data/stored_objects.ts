@@ -4,7 +4,7 @@ import { MarkerModel, serializeMarker } from '../../../../models/map_objects/mar
 
 // The format in which markers, lines and areas are stored on the phone.
 
-/** Adds all details of the photos: the JSON for the server only has their IDs. */
+/** Adds the details of the photos to JSON that was created for the server, which contains only the photos' IDs. */
 const withImages = <T extends { advancedInfo: object | null }>(
   json: T,
   { markerId, advancedInfo }: MarkerModel | MapShape,

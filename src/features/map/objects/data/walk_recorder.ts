@@ -160,7 +160,8 @@ export class WalkRecorder {
     const { points, isPaused } = this.#walk
     this.#state.next({ status: isPaused ? 'paused' : 'recording', points, isBlocked: this.#isBlocked })
     const record = Math.floor((points.length - 1) / pointsInRecord)
-    // Also stores the two previous records, since filling a gap can add points to several.
+    // Also store the two previous records: a large gap between two positions is filled with many points at once,
+    // which can extend over three records.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
       this.#writing = this.store.put(box, String(at), { at, points: part })

@@ -18,7 +18,7 @@ const forecast = Array.from({ length: 24 }, (_, hour) => ({
 it.each([
   [0, 270, 3],
   [59, 270, 3],
-  // No newer data: uses the forecast for this hour.
+  // The measurements are more than an hour old, so the forecast for the current hour is used instead.
   [5 * 60, 50, 5],
 ])('returns the current wind %d minutes after loading', (minutes, windDirDeg, windSpeedMI) => {
   vi.setSystemTime(morning + minutes * 60_000)

@@ -6,7 +6,10 @@ import type { Loadable, ObservableValue } from '../../../../kernel/state'
 
 const hourMs = 3_600_000
 
-/** A query with its key in `results`. The key changes every hour, so that the rainfall is loaded again. */
+/**
+ * Adds a key to a query. In `results`, the result of the query has the same key. The key changes every hour, so that
+ * the rainfall is loaded again.
+ */
 export const addCacheKeyToRainQuery = ({ point: { lat, lon }, start, end }: RainQuery) => ({
   key: `${lat},${lon} ${start}/${end} ${Math.floor(Date.now() / hourMs)}`,
   point: { lat, lon },

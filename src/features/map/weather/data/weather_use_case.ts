@@ -142,7 +142,8 @@ export class WeatherUseCase {
       const complete = await this.#withFirstPressureChange(data)
       if (isLatest()) this.#put(key, createLoadedState(complete))
     } catch (error) {
-      // `ensureWeatherFor` may have set the weather of a nearby place in the meantime.
+      // Pass the weather that is stored now, not `previous`: `ensureWeatherFor` may have stored the weather of a
+      // nearby place in the meantime.
       if (isLatest()) this.#put(key, createLoadFailedState(AppFailure.from(error), this.#byKey.value.get(key)))
     } finally {
       if (isLatest()) this.#loads.delete(key)
