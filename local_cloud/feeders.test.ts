@@ -1,5 +1,6 @@
 import { afterAll, beforeEach, describe, expect, it } from 'vitest'
 import { getCameras } from '../src/cloud/api_calls/devices'
+import * as calibrationCalls from '../src/cloud/api_calls/feeder_calibration'
 import * as programs from '../src/cloud/api_calls/feeder_programs'
 import { getFeederStates, getFeederStatuses } from '../src/cloud/api_calls/feeders'
 import * as feeding from '../src/cloud/api_calls/feeding'
@@ -120,12 +121,12 @@ it('reports how much it has dispensed and how many days the feed will last', asy
 })
 
 it('measures its hopper, and can be made to fail', async () => {
-  const calibration = () => client.send(feeding.getFeederCalibration(id))
+  const calibration = () => client.send(calibrationCalls.getFeederCalibration(id))
   await switchTo({ feedLevel: 0, measurings: ['GettingFullLevelTimedout'] })
-  await client.send(feeding.fillHopper(id))
+  await client.send(calibrationCalls.fillHopper(id))
   expect(await calibration()).toMatchObject({ state: 'gettingFullLevel', type: 'fromFillHopper' })
   await expect.poll(calibration).toMatchObject({ state: 'gettingFullLevelTimedOut' })
-  await client.send(feeding.fillHopper(id))
+  await client.send(calibrationCalls.fillHopper(id))
   await expect.poll(calibration).toMatchObject({ state: 'calibrated' })
   expect((await status())?.feedLevel).toBe(100)
 })

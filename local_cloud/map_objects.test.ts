@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import * as calls from '../src/cloud/api_calls/map_objects'
+import * as calls from '../src/cloud/api_calls/map_markers_lines_and_areas'
 import { login } from '../src/cloud/api_calls/session'
 import { HttpClient } from '../src/cloud/http_client'
 import { allMapObjectsFilter } from '../src/models/map_objects/map_object_categories'

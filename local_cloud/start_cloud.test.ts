@@ -1,4 +1,6 @@
 import { afterAll, beforeEach, describe, expect, it } from 'vitest'
+import * as groups from '../src/cloud/api_calls/camera_groups'
+import * as statusEvents from '../src/cloud/api_calls/device_status_events'
 import * as devices from '../src/cloud/api_calls/devices'
 import * as feeders from '../src/cloud/api_calls/feeders'
 import * as gallery from '../src/cloud/api_calls/gallery'
@@ -49,12 +51,12 @@ it('returns only data that the app can read', async () => {
     const feederStatuses = await client.send(feeders.getFeederStatuses(cloudIds))
     expect(statuses.cameraStatuses.length + statuses.pwsStatuses.length + feederStatuses.length).toBe(ids.length)
     await client.send(devices.getCameraStates(ids))
-    await client.send(devices.getActiveChangedEvents())
-    await client.send(devices.getChangedEvents())
+    await client.send(statusEvents.getActiveChangedEvents())
+    await client.send(statusEvents.getChangedEvents())
     await client.send(devices.getOnboardDate(cloudIds[0] ?? 0))
     await client.send(feeders.getFeederStates(cloudIds))
     await client.send(getCamerasPlan(ids, true))
-    await client.send(sharing.getGroups())
+    await client.send(groups.getGroups())
     await client.send(sharing.getSharingStates())
     await client.send(sharing.getShareInvites())
     await client.send(gallery.getLatest())

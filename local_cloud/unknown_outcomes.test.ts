@@ -3,31 +3,32 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../src/cloud/api_call'
 import * as account from '../src/cloud/api_calls/account'
 import { estimateBuckScore } from '../src/cloud/api_calls/buck_scoring'
+import * as groups from '../src/cloud/api_calls/camera_groups'
+import { setEstrousDate } from '../src/cloud/api_calls/deer_activity_forecast'
 import * as deer from '../src/cloud/api_calls/deer_profiles'
 import * as settings from '../src/cloud/api_calls/device_settings'
 import * as devices from '../src/cloud/api_calls/devices'
+import * as calibration from '../src/cloud/api_calls/feeder_calibration'
 import * as programs from '../src/cloud/api_calls/feeder_programs'
-import * as feeding from '../src/cloud/api_calls/feeding'
-import { setEstrousDate } from '../src/cloud/api_calls/forecast'
 import * as gallery from '../src/cloud/api_calls/gallery'
-import * as objects from '../src/cloud/api_calls/map_objects'
+import * as objects from '../src/cloud/api_calls/map_markers_lines_and_areas'
 import * as notifications from '../src/cloud/api_calls/notifications'
 import { activateDevice, setReplacementTransferFlags, startOnboarding } from '../src/cloud/api_calls/onboarding'
 import { checkPaymentStatus } from '../src/cloud/api_calls/payment_cards'
 import * as plans from '../src/cloud/api_calls/plan_changes'
 import { getCameraPlanById, getCamerasPlan } from '../src/cloud/api_calls/plans'
 import { applyPromoCodes } from '../src/cloud/api_calls/promo_codes'
+import { sendUserFeedback } from '../src/cloud/api_calls/rate_app_response'
 import { getProfile, getUserSettings, login } from '../src/cloud/api_calls/session'
 import * as sharing from '../src/cloud/api_calls/sharing'
-import { sendUserFeedback } from '../src/cloud/api_calls/user_feedback'
 import { CloudProvider } from '../src/cloud/cloud_provider'
+import { LocalCamerasUseCase } from '../src/domain/devices/cached_cameras_use_case'
 import { CamerasDbProvider } from '../src/domain/devices/cameras_db_provider'
 import { CamerasGroupUseCase } from '../src/domain/devices/cameras_group_use_case'
 import { GroupsDbProvider } from '../src/domain/devices/groups_db_provider'
-import { LocalCamerasUseCase } from '../src/domain/devices/local_cameras_use_case'
 import { FeederProgramUseCase } from '../src/domain/feeders/feeder_program_use_case'
 import { CloudGalleryUseCase } from '../src/domain/gallery/cloud_gallery_use_case'
-import { CardsUseCase } from '../src/domain/plans/cards_use_case'
+import { CardsUseCase } from '../src/domain/plans/payment_cards_use_case'
 import { UnpaidBillsUseCase } from '../src/domain/plans/unpaid_bills_use_case'
 import { DeerProfileDraft, DeerProfileUseCase } from '../src/features/deer_profiles/deer_profile_use_case'
 import { MapObjectsUseCase } from '../src/features/map/objects/data/map_objects_use_case'
@@ -106,7 +107,7 @@ const line = {
   advancedInfo: undefined,
 } as const
 
-const getGroups = () => sharing.getGroups()
+const getGroups = () => groups.getGroups()
 const getShares = () => sharing.getSharingStates()
 const getCameras = () => devices.getCameras()
 const getPrograms = () => programs.getFeederPrograms()
@@ -152,13 +153,13 @@ function setReplacement(device: Device, oldKey: string): void {
 /** Each change, with the request that shows its effect. */
 const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   'a new group': [({ groups }) => groups.addToGroupNamed('Creek', 'x'), getGroups],
-  'a group’s name': [() => sharing.renameGroup(creek, 'Creek'), getGroups],
+  'a group’s name': [() => groups.renameGroup(creek, 'Creek'), getGroups],
   'a deleted group': [({ groups }) => groups.deleteGroup(creek), getGroups],
-  'devices for a group': [({ camera }) => sharing.addDevicesToGroup(creek, [camera.key]), getGroups],
-  'devices removed from a group': [({ camera }) => sharing.removeDevicesFromGroup(favorites, [camera.key]), getGroups],
-  'the order in a group': [({ camera }) => sharing.setGroupDevicesOrder(favorites, [camera.key]), getGroups],
-  'the groups’ order': [() => sharing.setGroupsOrder([creek, favorites]), getGroups],
-  'the devices’ order': [({ camera }) => sharing.setCamerasOrder(17079, [camera.id]), getCameras],
+  'devices for a group': [({ camera }) => groups.addDevicesToGroup(creek, [camera.key]), getGroups],
+  'devices removed from a group': [({ camera }) => groups.removeDevicesFromGroup(favorites, [camera.key]), getGroups],
+  'the order in a group': [({ camera }) => groups.setGroupDevicesOrder(favorites, [camera.key]), getGroups],
+  'the groups’ order': [() => groups.setGroupsOrder([creek, favorites]), getGroups],
+  'the devices’ order': [({ camera }) => groups.setCamerasOrder(17079, [camera.id]), getCameras],
   'a shared device': [
     ({ camera }) => sharing.setAccessRights(['a@x.com'], new Map([[camera.key, 'viewOnly']])),
     getShares,
@@ -254,12 +255,12 @@ const changes: Readonly<Record<string, readonly [Change, Query]>> = {
   'a deleted feeding time': [() => programs.deleteTimeSlot(program, slotId), getPrograms],
   'a measured hopper': [
     async ({ cloud, feeder }) =>
-      cloud.send(feeding.fillHopper(feeder.id, await cloud.send(feeding.getFeederCalibration(feeder.id)))),
-    ({ feeder }) => feeding.getFeederCalibration(feeder.id),
+      cloud.send(calibration.fillHopper(feeder.id, await cloud.send(calibration.getFeederCalibration(feeder.id)))),
+    ({ feeder }) => calibration.getFeederCalibration(feeder.id),
   ],
   'a canceled measurement of a hopper': [
-    ({ feeder }) => feeding.cancelCalibration(feeder.id),
-    ({ feeder }) => feeding.getFeederCalibration(feeder.id),
+    ({ feeder }) => calibration.cancelCalibration(feeder.id),
+    ({ feeder }) => calibration.getFeederCalibration(feeder.id),
   ],
 
   'a new deer': [({ herd }) => herd.save(new DeerProfileDraft(), { ...deerNotes, name: 'Tines' }, 'keep'), getDeer],

@@ -1,8 +1,8 @@
-import { CameraFactory } from '../../src/map_sdk/factories/camera_factory'
-import { HeatMapFactory } from '../../src/map_sdk/factories/heat_map_factory'
-import { PolygonFactory } from '../../src/map_sdk/factories/polygon_factory'
-import { PolylineFactory } from '../../src/map_sdk/factories/polyline_factory'
-import { scaleCones } from '../../src/map_sdk/heat_map_utils'
+import { CameraFactory } from '../../src/map_sdk/drawing/device_pins_factory'
+import { HeatMapFactory } from '../../src/map_sdk/drawing/heat_map_factory'
+import { PolygonFactory } from '../../src/map_sdk/drawing/polygon_factory'
+import { PolylineFactory } from '../../src/map_sdk/drawing/polyline_factory'
+import { scaleCones } from '../../src/map_sdk/heat_map_direction_cones'
 import type { MapController } from '../../src/map_sdk/map_controller'
 
 /**

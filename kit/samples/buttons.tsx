@@ -1,7 +1,7 @@
 import { Camera, Heart, Trash2 } from 'lucide-react'
 import { Icon } from '../../src/widgets/icons/icon'
+import { DotWidget } from '../../src/widgets/icons/notification_dot'
 import { Button, IconButton } from '../../src/widgets/touch/button'
-import { DotWidget } from '../../src/widgets/touch/dot_widget'
 import { State } from '../state'
 
 export const title = 'Buttons'

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { type BoundedDateRange, getCurrentPhoneDate, type TrackerType } from '../../src/utils/calendar_periods'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
-import { type BoundedDateRange, getCurrentPhoneDate, type TrackerType } from '../../src/utils/periods'
 import { waitMilliseconds } from '../../src/utils/wait_milliseconds'
 import { BarChart } from '../../src/widgets/charts/bar_chart'
 import { CalendarBloc } from '../../src/widgets/charts/calendar_bloc'

@@ -5,11 +5,11 @@ import { createLoadedState, createLoadFailedState, createLoadingState, type Load
 import text from '../../src/theme/text.module.css'
 import { AppBarButton } from '../../src/widgets/frames/app_bar'
 import { InstructionContent, InstructionIcon } from '../../src/widgets/frames/instruction_content'
+import { StepperWidget } from '../../src/widgets/frames/page_flow_progress_bar'
 import { PageFrame } from '../../src/widgets/frames/page_frame'
-import { StepperWidget } from '../../src/widgets/frames/stepper_widget'
 import { LinkRow } from '../../src/widgets/setting_rows/link_row'
 import { LoadableView } from '../../src/widgets/states/loadable_view'
-import { ThreeBlockLoadingWidget } from '../../src/widgets/states/skeletons'
+import { PhotoAndTextSkeleton } from '../../src/widgets/states/skeletons'
 import { Button } from '../../src/widgets/touch/button'
 import { KitScope } from '../kit_scope'
 import { Bleed, State } from '../state'
@@ -39,7 +39,7 @@ function Cards({ value }: { readonly value: Loadable<readonly string[]> }) {
   return (
     <LoadableView
       value={now}
-      skeleton={<ThreeBlockLoadingWidget />}
+      skeleton={<PhotoAndTextSkeleton />}
       failed="Your cards didn’t load"
       failedIcon={CreditCard}
       onRetry={() => setNow(createLoadingState(now))}

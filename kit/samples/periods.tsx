@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { getCurrentPhoneDate, type TrackerType } from '../../src/utils/calendar_periods'
+import { formatCalendarPeriodWithYear, periodLabel, selectionLabel } from '../../src/utils/chart_period_labels'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
-import { formatCalendarPeriodWithYear, periodLabel, selectionLabel } from '../../src/utils/period_labels'
 import { CalendarPeriodPagination } from '../../src/utils/period_pagination'
-import { getCurrentPhoneDate, type TrackerType } from '../../src/utils/periods'
 import {
   DistanceMiAndKmFormatter,
   DistanceYdAndMetersFormatter,

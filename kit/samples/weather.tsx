@@ -9,7 +9,7 @@ import type { MarkerWeatherInfoModel } from '../../src/models/weather/marker_wea
 import type { SynchronousStorage } from '../../src/platform/synchronous_storage'
 import type { ClearCacheUseCase } from '../../src/storage/clear_cache_use_case'
 import { PreferenceStore } from '../../src/storage/preference_store'
-import { getCurrentPhoneDate } from '../../src/utils/periods'
+import { getCurrentPhoneDate } from '../../src/utils/calendar_periods'
 import { Bleed, State } from '../state'
 
 export const title = 'Weather'

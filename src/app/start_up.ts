@@ -1,7 +1,7 @@
 import { AppLogger } from '../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig, appEnvironmentName } from '../kernel/app_config'
-import { buildTimeSettings, loggedFeatureFlags } from '../kernel/build_time_settings'
+import { buildTimeSettings, featureFlagsShownInLog } from '../kernel/build_time_settings'
 import type { DependencyScope } from '../kernel/dependency_injection'
 import { reportedErrorStream } from '../kernel/error_reporting'
 import { AppLifeCycle } from '../platform/life_cycle'
@@ -62,7 +62,7 @@ function logBanner(): void {
       ` constant cloud url - ${AppConfig.lookupHost}`,
     ].join(', \n'),
   )
-  const features = Object.entries(loggedFeatureFlags).map(([name, isOn]) => `${name} - ${isOn},\n         `)
+  const features = Object.entries(featureFlagsShownInLog).map(([name, isOn]) => `${name} - ${isOn},\n         `)
   AppLogger.i(`Features: ${features.join('')}`)
   const { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, monthlySatelliteApiKey } =
     buildTimeSettings

@@ -1,4 +1,4 @@
-import { AppConfig, customHeaderAndEventPrefix } from '../kernel/app_config'
+import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
 import type { DeviceInfoManager } from '../platform/device_info'
 import type { PackageInfo } from '../platform/package_info'
 import type { CloudRequest, HttpInterceptor } from './http_client'
@@ -16,7 +16,7 @@ export class AppDeviceInfoInterceptor implements HttpInterceptor {
     headers.set('X-Client-Version', AppConfig.version)
     // The server doesn't expect the following header in requests that renew the session.
     if (!url.pathname.endsWith('/refresh-token'))
-      headers.set(`${customHeaderAndEventPrefix}-app-version`, this.packageInfo.version)
+      headers.set(`${headerAndEventNamePrefix}-app-version`, this.packageInfo.version)
     headers.set('X-Client-OS-Version', osVersion && `Android ${osVersion}`)
   }
 }

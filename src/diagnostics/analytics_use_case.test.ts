@@ -5,7 +5,7 @@ import { waitForPendingPromises } from '../testing/wait_for_pending_promises'
 import { AnalyticsUseCase } from './analytics_use_case'
 import { BasicAnalyticsUseCase } from './basic_analytics_use_case'
 import type { AnalyticsUser } from './current_user'
-import { Gatekeeper } from './gatekeeper'
+import { Gatekeeper } from './enabled_feature_flags'
 import { InMemoryProductAnalytics } from './product_analytics'
 
 const user: AnalyticsUser = { firstName: 'Jo', email: 'jo@x.com', ownedCameras: 2, sharedCameras: 0 }

@@ -1,5 +1,5 @@
-import type { Model } from '../models/camera/camera_type'
 import { deviceKindName } from '../models/camera/device_kind'
+import type { Model } from '../models/camera/product_model_and_device_type'
 import type { AnalyticsUseCase } from './analytics_use_case'
 import { AppLogger } from './app_logger'
 import type { AnalyticsUser } from './current_user'

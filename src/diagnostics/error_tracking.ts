@@ -1,10 +1,10 @@
-import { AppConfig, customHeaderAndEventPrefix } from '../kernel/app_config'
+import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
 import { CrashReporter, type ErrorReportTags } from './crash_reporter'
+import { Gatekeeper } from './enabled_feature_flags'
 import { EventThrottleService } from './event_throttle'
-import { Gatekeeper } from './gatekeeper'
 
 /**
  * Name of the feature in error reports, by segment of the page's path. If several segments are listed, the last one counts.
@@ -85,9 +85,9 @@ export class SentryErrorTrackingService {
   captureRefusal(failure: AppFailure, path: string): void {
     if (!path.endsWith(loginPath)) return
     this.#send(failure, {
-      [`${customHeaderAndEventPrefix}.auth_action`]: 'login',
-      [`${customHeaderAndEventPrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
-      ...(this.userId ? { [`${customHeaderAndEventPrefix}.auth_user_id`]: this.userId } : {}),
+      [`${headerAndEventNamePrefix}.auth_action`]: 'login',
+      [`${headerAndEventNamePrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
+      ...(this.userId ? { [`${headerAndEventNamePrefix}.auth_user_id`]: this.userId } : {}),
     })
   }
 
@@ -97,18 +97,18 @@ export class SentryErrorTrackingService {
     const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'
     if (decision === 'drop') return
     const marker = {
-      [`${customHeaderAndEventPrefix}.throttled`]: 'true',
-      [`${customHeaderAndEventPrefix}.throttle_fingerprint`]: fingerprint,
+      [`${headerAndEventNamePrefix}.throttled`]: 'true',
+      [`${headerAndEventNamePrefix}.throttle_fingerprint`]: fingerprint,
     }
     const route = this.currentRoute()
     this.reporter.report(error, {
       ...tags,
       ...(decision === 'sendThrottledMarker' ? marker : {}),
-      [`${customHeaderAndEventPrefix}.feature`]: getFeatureNameFromRoute(route),
-      [`${customHeaderAndEventPrefix}.route`]: route,
-      [`${customHeaderAndEventPrefix}.error_type`]: errorType(error),
-      [`${customHeaderAndEventPrefix}.platform`]: 'android',
-      [`${customHeaderAndEventPrefix}.app_version`]: AppConfig.version,
+      [`${headerAndEventNamePrefix}.feature`]: getFeatureNameFromRoute(route),
+      [`${headerAndEventNamePrefix}.route`]: route,
+      [`${headerAndEventNamePrefix}.error_type`]: errorType(error),
+      [`${headerAndEventNamePrefix}.platform`]: 'android',
+      [`${headerAndEventNamePrefix}.app_version`]: AppConfig.version,
     })
   }
 }

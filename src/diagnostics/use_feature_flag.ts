@@ -1,7 +1,7 @@
 import { useDependency } from '../kernel/page_context'
 import { useObservableValue } from '../kernel/state'
+import { Gatekeeper } from './enabled_feature_flags'
 import type { FeatureFlag } from './feature_flags'
-import { Gatekeeper } from './gatekeeper'
 
 /** Whether a feature flag is on. Renders the component again if the flags arrive later. */
 export function useFeatureFlag(flag: FeatureFlag): boolean {

@@ -8,7 +8,7 @@ const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE'
 const unknownVersion = '6.0.0.1'
 
 /** Prefix of our own HTTP headers, and of our tags and events in third-party services. */
-export const customHeaderAndEventPrefix = 'varnel'
+export const headerAndEventNamePrefix = 'varnel'
 
 /** The environment that this build was made for. */
 export const appEnvironmentName = environmentTags.prod

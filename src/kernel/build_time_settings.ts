@@ -143,7 +143,7 @@ export const getLocalServerUrls = (env: Env): LocalCloud => ({
 export const buildTimeSettings = parseBuildTimeSettings(builtWith, localCloudOfPage ?? getLocalServerUrls(builtWith))
 
 /** Features of this build, as listed in the log. What users see depends on the remote flags. */
-export const loggedFeatureFlags = {
+export const featureFlagsShownInLog = {
   changeEnvFeature: false,
   reportBugFeature: false,
   requestMonitorFeature: false,

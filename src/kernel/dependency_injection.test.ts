@@ -1,5 +1,10 @@
 import { expect, it, vi } from 'vitest'
-import { DependencyScope, provideInAppScope, provideInHomeScope, provideInPageFlowScope } from './dependency_injection'
+import {
+  DependencyScope,
+  provideInAppScope,
+  provideInHomeScope,
+  provideInMultiPageFlowScope,
+} from './dependency_injection'
 
 class Store {}
 class Service {
@@ -42,7 +47,7 @@ it('creates a provided class in its own scope, unless another binding exists', (
 it('shares instances between the pages of a flow', () => {
   const adding = { name: 'add device' }
   class Draft {
-    static readonly provided = provideInPageFlowScope(adding, () => new Draft())
+    static readonly provided = provideInMultiPageFlowScope(adding, () => new Draft())
     readonly name = ''
   }
   const home = new DependencyScope('home', undefined, 'home')

@@ -31,7 +31,10 @@ interface Provider<T> {
  */
 export const provideInAppScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'app', make })
 export const provideInHomeScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'home', make })
-export const provideInPageFlowScope = <T>(lifetime: MultiPageFlow, make: (get: GetDependency) => T): Provider<T> => ({
+export const provideInMultiPageFlowScope = <T>(
+  lifetime: MultiPageFlow,
+  make: (get: GetDependency) => T,
+): Provider<T> => ({
   lifetime,
   make,
 })

@@ -113,7 +113,7 @@ const dismissAfterMs = 5000
 const closingGraceMs = 300
 
 /** Message for a change that may have been applied, because of the connection or an outage of the server. */
-export const getUnknownChangeOutcomeMessage = ({ status }: AppFailure): string =>
+export const getUnconfirmedChangeMessage = ({ status }: AppFailure): string =>
   status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
 
 /** Shows progress, dialogs, sheets and messages. */
@@ -246,7 +246,7 @@ export class Feedback {
     const { kind, code } = failure
     // In demo mode, only this error code means that the demo doesn't support the action. Show other errors unchanged.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
-    if (kind === 'unclear') this.showMessage(getUnknownChangeOutcomeMessage(failure), { type: 'error', force: true })
+    if (kind === 'unclear') this.showMessage(getUnconfirmedChangeMessage(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 

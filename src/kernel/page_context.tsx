@@ -78,7 +78,7 @@ export function useRouter(): Router {
  * Returns a function that tells whether this page is on top. Check it after an `await`, before opening another page: the
  * user may be somewhere else by then, and the router would open it there.
  */
-export function useCheckPageIsOnTop(): () => boolean {
+export function useCheckIfPageIsOnTop(): () => boolean {
   const page = useContext(CurrentPageContext)
   const { pages } = useRouter()
   return useCallback(() => pages.value.at(-1) === page, [pages, page])

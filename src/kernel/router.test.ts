@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { BackButtonHandler } from './back_button'
-import { DependencyScope, provideInPageFlowScope } from './dependency_injection'
+import { DependencyScope, provideInMultiPageFlowScope } from './dependency_injection'
 import { defineLayoutRoute, defineRoute } from './route'
 import { Router } from './router'
 
@@ -104,7 +104,7 @@ describe('Router', () => {
   it('keeps the instances of a flow while its pages replace each other, and disposes them with the last one', async () => {
     const adding = { name: 'adding' }
     class Draft {
-      static readonly provided = provideInPageFlowScope(adding, () => new Draft())
+      static readonly provided = provideInMultiPageFlowScope(adding, () => new Draft())
       readonly dispose = vi.fn()
     }
     const step = (name: string) => defineRoute(name, async () => ({ default: Page }), { flow: adding })

@@ -2,15 +2,15 @@ import { BehaviorSubject, fromEvent } from 'rxjs'
 import { DisposableResources } from '../kernel/disposables'
 import type { LocationCoordinates } from '../models/location_coordinates'
 import { compassSensor } from './compass_sensor'
-import { getCommonMapStyleLoader, type MapStyleLoader } from './engine/base_style'
-import { CommonOverlaysFactory } from './factories/common_overlays_factory'
-import { HillshadeOverlayFactory } from './factories/hillshade_overlay_factory'
+import { CommonOverlaysFactory } from './drawing/contour_and_lidar_overlays_factory'
+import { HillshadeOverlayFactory } from './drawing/hillshade_overlay_factory'
 import {
   HuntingLandsStyleFactory,
   LandInfoMapStyleFactory,
   PublicLandsStyleFactory,
-} from './factories/land_style_factory'
-import { PrivateLandsStyleFactory } from './factories/private_lands_style_factory'
+} from './drawing/land_style_factory'
+import { PrivateLandsStyleFactory } from './drawing/private_lands_style_factory'
+import { getCommonMapStyleLoader, type MapStyleLoader } from './engine/base_style'
 import { createMapFeatureFactories } from './feature_factories'
 import { MapCompassModeController } from './map_compass_mode_controller'
 import type { ConfigModel, MapStyleType } from './map_configuration'

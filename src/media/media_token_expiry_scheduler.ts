@@ -1,5 +1,5 @@
 import { skip } from 'rxjs'
-import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { Gatekeeper } from '../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../kernel/dependency_injection'
 import { DisposableResources } from '../kernel/disposables'
 import { AppLifeCycle } from '../platform/life_cycle'

@@ -1,7 +1,7 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idle_timeout_fetch'
 import { AppLogger } from '../diagnostics/app_logger'
-import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { Gatekeeper } from '../diagnostics/enabled_feature_flags'
 import { describeUriForLog } from '../diagnostics/log_masker'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'

@@ -1,6 +1,6 @@
 import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { fetchWithIdleTimeout, type ServerConnectionMonitor } from '../cloud/idle_timeout_fetch'
-import { Gatekeeper } from '../diagnostics/gatekeeper'
+import { Gatekeeper } from '../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../kernel/dependency_injection'
 import { DisposableResources } from '../kernel/disposables'
 import { AppFailure } from '../kernel/failure'

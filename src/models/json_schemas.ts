@@ -160,7 +160,7 @@ export function defineServerEnum<const Names extends Readonly<Record<string, str
  * Schema for a required value of a fixed list. If the value is missing or isn't in the list, the whole record is
  * invalid.
  */
-export function requiredEnumSchema<Member extends string>(kind: {
+export function createRequiredEnumSchema<Member extends string>(kind: {
   readonly fromWire: (wire: unknown) => Member | undefined
 }) {
   return z.pipe(

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { ChannelProvider, type NativeAppBridge } from './channel_provider'
+import { ChannelProvider, type NativeAppBridge } from './native_app_bridge'
 import { WebSocketFactory } from './web_socket_factory'
 
 const address = { url: 'wss://h.example/ws', headers: { Authorization: 'Bearer t' }, protocols: ['v4', 'bearer.t'] }

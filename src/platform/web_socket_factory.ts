@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { provideInAppScope } from '../kernel/dependency_injection'
-import { ChannelProvider, defineNativeAppMethod } from './channel_provider'
+import { ChannelProvider, defineNativeAppMethod } from './native_app_bridge'
 
 export interface WebSocketAddress {
   readonly url: string

@@ -1,4 +1,4 @@
-import type { ActivationModel } from '../models/camera/activation_model'
+import type { ActivationModel } from '../models/camera/device_activation_model'
 
 /** A newly scanned camera, for tests. */
 export const sampleDevice: ActivationModel = {

@@ -1,5 +1,5 @@
+import { countDaysBetween, getFirstDayOfMonth, startOfWeek, type TimeRange, type TrackerType } from './calendar_periods'
 import { type LocalDateTime, localDateTime, parseCameraLocal } from './camera_time'
-import { countDaysBetween, getFirstDayOfMonth, startOfWeek, type TimeRange, type TrackerType } from './periods'
 
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { normalizeCountryCode, serializeUserCountry } from './countries'
-import { findCountries, getPhoneCountries, phoneMask } from './phone_countries'
+import { findCountries, getCountriesWithDialingCodes, phoneMask } from './phone_countries'
 
 it('converts country codes to the server’s format', () => {
   expect(['gb-eng', 'XG', 'de', 'GB-XXX'].map(normalizeCountryCode)).toEqual(['GB', 'GB', 'DE', 'GB-XXX'])
@@ -10,14 +10,14 @@ it('converts country codes to the server’s format', () => {
 it('finds a country by name, adjective or dialing code', () => {
   const codes = (query: string) => findCountries(query).map(({ code }) => code)
   expect(
-    getPhoneCountries()
+    getCountriesWithDialingCodes()
       .slice(0, 4)
       .map(({ code }) => code),
   ).toEqual(['US', 'CA', 'AF', 'AX'])
   expect(codes(' dutch ')).toEqual(['NL'])
   expect(codes('+49')).toEqual(['DE'])
   expect(codes('germ')).toEqual(['DE'])
-  expect(codes('')).toHaveLength(getPhoneCountries().length)
+  expect(codes('')).toHaveLength(getCountriesWithDialingCodes().length)
 })
 
 it.each(['US', 'DE', 'GB', 'RU', 'AR'] as const)('returns the format of phone numbers in %s', code => {

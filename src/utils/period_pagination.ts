@@ -9,7 +9,7 @@ import {
   getLaterDate,
   isDateAfter,
   type TrackerType,
-} from './periods'
+} from './calendar_periods'
 
 /**
  * Pages of a pager that goes back in time: page 0 is the latest period, page 1 the one before. Immutable.

@@ -5,7 +5,7 @@ import { nationalitiesByCountryCode } from './nationalities'
 // This file is large. Only import it from components that are loaded on demand together with a phone field.
 
 /** A country or territory with its dialing code. */
-export interface PhoneCountry {
+export interface CountryWithDialingCode {
   readonly code: CountryCode
   /** In English: "Germany". */
   readonly name: string
@@ -16,7 +16,7 @@ export interface PhoneCountry {
 }
 
 /** All countries by name, after the two in which most users live. */
-export function getPhoneCountries(): readonly PhoneCountry[] {
+export function getCountriesWithDialingCodes(): readonly CountryWithDialingCode[] {
   list ??= makeList()
   return list
 }
@@ -42,9 +42,9 @@ const otherNames: Readonly<Partial<Record<CountryCode, string>>> = {
 const plain = (text: string): string => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 /** Searches countries by name, nationality or dialing code. */
-export function findCountries(query: string): readonly PhoneCountry[] {
+export function findCountries(query: string): readonly CountryWithDialingCode[] {
   const wanted = plain(query.trim())
-  return getPhoneCountries().filter(({ code, name, nationality, dialCode }) =>
+  return getCountriesWithDialingCodes().filter(({ code, name, nationality, dialCode }) =>
     [name, otherNames[code] ?? '', nationality, dialCode].some(each => plain(each).includes(wanted)),
   )
 }
@@ -61,9 +61,9 @@ export function phoneMask(code: CountryCode): string {
   return shown.replace(/\d/g, '#')
 }
 
-let list: readonly PhoneCountry[] | undefined
+let list: readonly CountryWithDialingCode[] | undefined
 
-function makeList(): readonly PhoneCountry[] {
+function makeList(): readonly CountryWithDialingCode[] {
   const names = new Intl.DisplayNames('en', { type: 'region' })
   const countries = getCountries().map(code => ({
     code,

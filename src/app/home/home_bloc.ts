@@ -1,7 +1,7 @@
 import { filter, take } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { FlagDuzuvUseCase } from '../../diagnostics/flag_duzuv_use_case'
+import { FlagDuzuvUseCase } from '../../diagnostics/feature_flag_loader'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'

@@ -5,7 +5,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import type { NavigationTab } from '../../widgets/frames/navigation_tab'
 import { Icon } from '../../widgets/icons/icon'
-import { DotWidget } from '../../widgets/touch/dot_widget'
+import { DotWidget } from '../../widgets/icons/notification_dot'
 import styles from './home_page.module.css'
 
 interface NavigationTabBarProps {

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../api_call'
 import { HttpClient } from '../http_client'
+import { removeDevicesFromGroup, setGroupsOrder } from './camera_groups'
 import { setDeviceSettings, setSettingsOfMultipleDevices } from './device_settings'
 import { getCameraById, getCameraStates, getIssues, getOnboardDate, requestOnDemand } from './devices'
 import { getCamerasPlan } from './plans'
-import { acceptShare, removeDevicesFromGroup, setAccessRights, setGroupsOrder } from './sharing'
+import { acceptShare, setAccessRights } from './sharing'
 
 const fetched = vi.fn<typeof fetch>()
 

@@ -1,11 +1,15 @@
 import * as z from 'zod/mini'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { CameraModel } from '../../models/camera/camera_model'
-import { ActiveChangedEventModel, ChangedEventModel } from '../../models/camera/changed_event'
 import { DeviceStatusesModel } from '../../models/camera/device_status'
 import { DeviceSyncErrorModel, type DeviceSyncModel, serializeDeviceSync } from '../../models/camera/device_sync_model'
-import { CameraStateModel, isVideoRequest, type OnDemandState, OnDemandType } from '../../models/camera/on_demand'
-import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/on_demand_rules'
+import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/photo_and_video_request_rules'
+import {
+  CameraStateModel,
+  isVideoRequest,
+  type OnDemandState,
+  OnDemandType,
+} from '../../models/camera/photo_and_video_request_state'
 import { TroubleshootingDeviceStatusEnum, TroubleshootingTypeEnum } from '../../models/camera/troubleshooting'
 import { createListResponseSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
@@ -52,18 +56,6 @@ export const getCameraStatuses = (ids: readonly string[]) =>
   createApiCall('GET', '/api/v4/device-management/devices/status', {
     query: { 'physicalDeviceIdentifier[]': ids },
     responseSchema: DeviceStatusesModel,
-  })
-
-/** Active events of the user's devices, such as a full memory card. */
-export const getActiveChangedEvents = () =>
-  createApiCall('GET', '/api/v1/device-management/devices/active-status-changed-events', {
-    responseSchema: createListResponseSchema(ActiveChangedEventModel, "device's events"),
-  })
-
-/** All kinds of status events that devices can have, such as a full memory card, and how long each is shown. */
-export const getChangedEvents = () =>
-  createApiCall('GET', '/api/v1/device-management/devices/status-changed-events', {
-    responseSchema: createListResponseSchema(ChangedEventModel, 'kind of event'),
   })
 
 /** The day on which the device was set up, as an ISO string. */

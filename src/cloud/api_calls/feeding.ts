@@ -1,11 +1,6 @@
 import { AppFailure } from '../../kernel/failure'
-import { isFeederIdle } from '../../models/camera/feeder_state'
+import { isFeederIdle } from '../../models/camera/current_feeder_activity'
 import { FeedAnalyticsDto, FeedDaysLeftModel } from '../../models/feeders/feed_usage'
-import {
-  FeederCalibrationStateModel,
-  isFeederCalibrationUnchanged,
-  isMeasuring,
-} from '../../models/feeders/feeder_calibration'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { formatIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
 import { buildApiPath, createApiCall } from '../api_call'
@@ -47,45 +42,4 @@ const zonedText = (time: TimeWithUtcOffset): string =>
 export const getFeedDaysLeft = (cloudId: number) =>
   createApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/days-left`, {
     responseSchema: FeedDaysLeftModel,
-  })
-
-export const getFeederCalibration = (cloudId: number) =>
-  createApiCall('GET', buildApiPath`/api/v1/feeder/calibration/${cloudId}`, {
-    responseSchema: FeederCalibrationStateModel,
-  })
-
-/**
- * Starts a measurement of the feed. Resolves when the server has accepted the request. `former` is the calibration
- * before the request. If the response is lost, a newer calibration shows that the feeder has measured.
- */
-const measure = (cloudId: number, how: string, former: FeederCalibrationStateModel | undefined, query = {}) =>
-  createApiCall('POST', `${buildApiPath`/api/v1/feeder/calibration/${cloudId}`}/${how}`, {
-    query,
-    ifOutcomeUnknown: async ask => {
-      const current = await ask(getFeederCalibration(cloudId))
-      if (isMeasuring(current) || (former && !isFeederCalibrationUnchanged(current, former))) return true
-      if (current.updatedOn === undefined) throw new AppFailure('unclear', 'Nobody knows whether it has measured')
-      return false
-    },
-  })
-
-/** Measures the empty hopper. `pounds` is its capacity. */
-export const setEmptyLevel = (cloudId: number, pounds: number, former?: FeederCalibrationStateModel) =>
-  measure(cloudId, 'empty-level', former, { size: pounds })
-
-export const setFullLevel = (cloudId: number, former?: FeederCalibrationStateModel) =>
-  measure(cloudId, 'full-level', former)
-
-/** Measures the full hopper if the empty level has been measured before. */
-export const recalibrateNotEmpty = (cloudId: number, former?: FeederCalibrationStateModel) =>
-  measure(cloudId, 'recalibrate-not-empty', former)
-
-/** Measures the level after a refill. */
-export const fillHopper = (cloudId: number, former?: FeederCalibrationStateModel) =>
-  measure(cloudId, 'fill-hopper', former)
-
-export const cancelCalibration = (cloudId: number) =>
-  createApiCall('POST', buildApiPath`/api/v1/feeder/calibration/${cloudId}/cancel`, {
-    keepalive: true,
-    ifOutcomeUnknown: 'repeat',
   })

@@ -2,8 +2,8 @@ import * as z from 'zod/mini'
 import {
   createListSchema,
   createOptionalSchema,
+  createRequiredEnumSchema,
   defineServerEnum,
-  requiredEnumSchema,
   wholeNumberSchema,
 } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
@@ -80,7 +80,7 @@ const ConversationMessageModel = z.object({
 
 const ConversationEventModel = z.object({
   event_id: z.string(),
-  event_subtype: requiredEnumSchema(ConversationEventSubtype),
+  event_subtype: createRequiredEnumSchema(ConversationEventSubtype),
   timestamp: isoTimestampSchema,
   details: createOptionalSchema(z.object({ agent_name: createOptionalSchema(z.string()) })),
 })

@@ -7,7 +7,7 @@ import { createApiCall } from '../api_call'
 // queries only select the former.
 
 /** URL and access key of the weather service. The app gets both from our server. */
-export interface WeatherGateway {
+export interface WeatherGatewayConfig {
   readonly url: string
   readonly key: string
 }
@@ -42,7 +42,7 @@ const none = z.optional(z.nullable(z.array(z.unknown()).check(z.maxLength(0))))
 
 const ask =
   <T>({ operationName, alias, type, third, selection, model, toleratesErrors = false }: Question<T>) =>
-  ({ url, key }: WeatherGateway, { lat, lon }: LocationCoordinates, value?: number) => {
+  ({ url, key }: WeatherGatewayConfig, { lat, lon }: LocationCoordinates, value?: number) => {
     const [name, kind, argument] = third
     const root = `${alias}: ${snake(alias)}(lat: $latitude, lon: $longitude, ${argument}: $${name}, feature: RZ_WEATHER_VIEW_MOBILE)`
     const Answer = z.intersection(z.object({ __typename: z.literal(type) }), model)

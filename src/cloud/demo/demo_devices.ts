@@ -131,7 +131,7 @@ export const demoDeviceStatusEventTypes = [
   { event: 'SdFormatRequired', eventType: 'Persistent' },
 ]
 
-export const demoActiveStatusEventsPerDevice = [
+export const demoDeviceStatusEvents = [
   { physicalDeviceIdentifier: secondDemoCameraId, events: ['DvrMode'] },
   { physicalDeviceIdentifier: '309_309309309309777', events: ['DeviceShared'] },
 ]

@@ -5,16 +5,16 @@ import * as faults from '../../kernel/error_reporting'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
 import { type ApiCall, createApiCall } from '../api_call'
+import { getGroups } from '../api_calls/camera_groups'
 import { getDeviceSettings, setDeviceSettings } from '../api_calls/device_settings'
+import { getActiveChangedEvents, getChangedEvents } from '../api_calls/device_status_events'
 import {
   firmwareUpdate,
   formatSd,
-  getActiveChangedEvents,
   getCameraById,
   getCameraStates,
   getCameraStatuses,
   getCameras,
-  getChangedEvents,
   getIssues,
   getOnboardDate,
 } from '../api_calls/devices'
@@ -31,7 +31,7 @@ import {
 import { requestCloudFrontToken } from '../api_calls/media_token'
 import { getCameraPlanById, getCamerasPlan } from '../api_calls/plans'
 import { getAppVersions, getProfile, getUserSettings } from '../api_calls/session'
-import { getGroups, getShareInvites } from '../api_calls/sharing'
+import { getShareInvites } from '../api_calls/sharing'
 import { getRwsStatusHistory } from '../api_calls/weather_station'
 import { HttpClient } from '../http_client'
 import { createDemoRequestInterceptor } from './demo_interceptor'

@@ -8,10 +8,10 @@ import {
   demoUserSettings,
 } from './demo_account'
 import {
-  demoActiveStatusEventsPerDevice,
   demoCameraGroups,
   demoCameraStatuses,
   demoCameras,
+  demoDeviceStatusEvents,
   demoDeviceStatusEventTypes,
   demoShareInvites,
   firstDemoCameraId,
@@ -36,7 +36,7 @@ import {
 import { createDemoPhotoCounts } from './demo_photo_counts'
 import { demoAvailablePlans, demoCameraPlans, getDemoPlanChangePrice } from './demo_plans'
 import { getDemoDeviceState, getDemoSettings, saveDemoSettings } from './demo_settings'
-import { demoStationHistory } from './demo_station_history'
+import { demoStationHistory } from './demo_weather_station_history'
 import { shiftDatesToToday } from './shift_dates'
 
 export interface DemoServerEndpoint {
@@ -81,7 +81,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   exact('POST', '/api/v1/device-management/ordered-devices', done),
   exact('PUT', `${devices}/sync`, ({ body }) => (removesDevice(body) ? undefined : json([]))),
   exact('GET', `${devices}/status-changed-events`, () => json(demoDeviceStatusEventTypes)),
-  exact('GET', `${devices}/active-status-changed-events`, () => json(demoActiveStatusEventsPerDevice)),
+  exact('GET', `${devices}/active-status-changed-events`, () => json(demoDeviceStatusEvents)),
   exact('GET', `${devices}/versions/all`, () => json(demoAppVersions)),
   exact('GET', '/api/v1/device-management/share/awaited', () => json(demoShareInvites)),
   exact('GET', '/api/v1/device-management/group', () => json(demoCameraGroups)),

@@ -5,9 +5,9 @@ import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import type { StatusEventsByDeviceId } from './bread_crumb_provider'
 import { CameraSharingUseCase } from './camera_sharing_use_case'
 import { DeviceSharingInvitationsBloc } from './device_sharing_invitations_bloc'
+import type { StatusEventsByDeviceId } from './device_status_event_provider'
 import { cachedDeviceSharingStates } from './sharing_states'
 
 const down = new AppFailure('unreachable', 'on purpose')

@@ -8,12 +8,12 @@ import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import type { Loadable, ObservableValue } from '../../kernel/state'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import { ChannelProvider } from '../../platform/channel_provider'
+import { ChannelProvider } from '../../platform/native_app_bridge'
+import { LocalCamerasUseCase } from './cached_cameras_use_case'
+import { combineCamerasAndGroups, type GroupContainer, toggleCameraGroupSelection } from './cameras_and_selected_groups'
 import { loadGroups } from './cameras_group_use_case'
 import { CamerasUseCase } from './cameras_use_case'
 import { devicesTexts as texts } from './devices_texts'
-import { combineCamerasAndGroups, type GroupContainer, toggleCameraGroupSelection } from './group_container'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
 
 const freshForMs = 60_000
 /**

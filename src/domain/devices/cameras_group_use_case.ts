@@ -8,13 +8,13 @@ import {
   renameGroup,
   setGroupDevicesOrder,
   setGroupsOrder,
-} from '../../cloud/api_calls/sharing'
+} from '../../cloud/api_calls/camera_groups'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './cached_cameras_use_case'
 
 /** Loads the groups into the local list, in the order that the user has chosen. */
 export async function loadGroups(

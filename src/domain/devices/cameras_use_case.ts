@@ -5,24 +5,24 @@ import { getCamerasPlan } from '../../cloud/api_calls/plans'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { hasPermission } from '../../models/camera/access_rights'
 import type { ActivationState } from '../../models/camera/activation_state'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { CameraModel } from '../../models/camera/camera_model'
-import { deviceTypeOf } from '../../models/camera/device_kind'
-import { statusOf } from '../../models/camera/device_status'
 import {
   fromCameraModel,
   getCameraFieldsFromFeederState,
   getCameraFieldsFromPlan,
   getCameraFieldsFromRegistration,
   getCameraFieldsFromStatus,
-} from '../../models/camera/from_camera_model'
+} from '../../models/camera/app_camera_from_server_camera'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraModel } from '../../models/camera/camera_model'
+import { hasPermission } from '../../models/camera/device_access_rights'
+import { deviceTypeOf } from '../../models/camera/device_kind'
+import { statusOf } from '../../models/camera/device_status'
+import { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
 import { emptyLatestPhotoFields, getLatestPhotoFields } from './latest_photo'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
 import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>

@@ -1,16 +1,16 @@
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
-import { SettingsChanges } from './settings/settings_changes'
+import { LocalCamerasUseCase } from './cached_cameras_use_case'
+import { SettingsChangeQueue } from './settings/settings_changes'
 
 /** Turns on a device's on-demand setting, so that users can request photos at any time. */
 export class EnablePhotoRequestsUseCase {
   static readonly provided = provideInHomeScope(
-    get => new EnablePhotoRequestsUseCase(get(SettingsChanges), get(LocalCamerasUseCase)),
+    get => new EnablePhotoRequestsUseCase(get(SettingsChangeQueue), get(LocalCamerasUseCase)),
   )
 
   constructor(
-    private readonly settings: Pick<SettingsChanges, 'save'>,
+    private readonly settings: Pick<SettingsChangeQueue, 'save'>,
     private readonly local: LocalCamerasUseCase,
   ) {}
 

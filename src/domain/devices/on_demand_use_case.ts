@@ -6,10 +6,14 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { ForegroundPoller } from '../../kernel/foreground_poller'
 import { getCameraFieldsFromDeviceState } from '../../models/camera/app_camera_model'
-import type { OnDemandType } from '../../models/camera/on_demand'
-import { isPhotoOrVideoRequestPending, isStreaming, shouldPollDeviceState } from '../../models/camera/on_demand_rules'
+import {
+  isPhotoOrVideoRequestPending,
+  isStreaming,
+  shouldPollDeviceState,
+} from '../../models/camera/photo_and_video_request_rules'
+import type { OnDemandType } from '../../models/camera/photo_and_video_request_state'
 import { AppLifeCycle } from '../../platform/life_cycle'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { LocalCamerasUseCase } from './cached_cameras_use_case'
 
 /** Why a request failed. `unclear`: the camera may have received the request anyway. */
 export type OnDemandError = 'error' | 'unclear' | 'notSupported' | 'cardRefused' | PlanMediaLimitError

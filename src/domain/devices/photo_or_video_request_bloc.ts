@@ -5,14 +5,19 @@ import { DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import type { ObservableValue } from '../../kernel/state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { isLowBatteryError, isVideoRequest, type OnDemandState, type OnDemandType } from '../../models/camera/on_demand'
-import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/on_demand_rules'
+import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/photo_and_video_request_rules'
+import {
+  isLowBatteryError,
+  isVideoRequest,
+  type OnDemandState,
+  type OnDemandType,
+} from '../../models/camera/photo_and_video_request_state'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { GalleryBloc } from '../gallery/gallery_bloc'
 import { shouldAutoBuyAdditionalMedia } from '../plans/additional_media'
-import { BreadCrumbProvider } from './bread_crumb_provider'
+import { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasBloc } from './cameras_bloc'
-import { LocalCamerasUseCase } from './local_cameras_use_case'
+import { BreadCrumbProvider } from './device_status_event_provider'
 import { photoOrVideoRequestTexts as texts } from './on_demand_texts'
 import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './on_demand_use_case'
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
 import type { ApiCall } from '../../cloud/api_call'
-import * as operations from '../../cloud/api_calls/feeding'
+import * as calibration from '../../cloud/api_calls/feeder_calibration'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
@@ -150,7 +150,7 @@ export class CalibrationUseCase {
   /** Loads the hopper's capacity in pounds. Undefined if the server doesn't know it or the request fails. */
   async loadHopperSize({ cloudId }: Feeder): Promise<number | undefined> {
     try {
-      return (await this.cloud.send(operations.getFeederCalibration(cloudId))).hopperSize || undefined
+      return (await this.cloud.send(calibration.getFeederCalibration(cloudId))).hopperSize || undefined
     } catch (error) {
       AppLogger.d(`Failed to get the hopper size: ${error}`)
       return undefined
@@ -158,11 +158,11 @@ export class CalibrationUseCase {
   }
 
   setEmptyLevel(feeder: Feeder, pounds: number): Promise<void> {
-    return this.#measure(feeder, previous => operations.setEmptyLevel(feeder.cloudId, pounds, previous))
+    return this.#measure(feeder, previous => calibration.setEmptyLevel(feeder.cloudId, pounds, previous))
   }
 
   setFullLevel(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, previous => operations.setFullLevel(feeder.cloudId, previous))
+    return this.#measure(feeder, previous => calibration.setFullLevel(feeder.cloudId, previous))
   }
 
   /**
@@ -170,11 +170,11 @@ export class CalibrationUseCase {
    * valid.
    */
   setNoEmptyLevel(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, previous => operations.recalibrateNotEmpty(feeder.cloudId, previous))
+    return this.#measure(feeder, previous => calibration.recalibrateNotEmpty(feeder.cloudId, previous))
   }
 
   fillHopper(feeder: Feeder): Promise<void> {
-    return this.#measure(feeder, previous => operations.fillHopper(feeder.cloudId, previous))
+    return this.#measure(feeder, previous => calibration.fillHopper(feeder.cloudId, previous))
   }
 
   /** Cancels a measurement. Never rejects: a measurement that can't be canceled ends by itself. */
@@ -182,7 +182,7 @@ export class CalibrationUseCase {
     this.#setPending(feeder.id, false)
     this.#stopPolling(feeder.cloudId)
     try {
-      await this.cloud.send(operations.cancelCalibration(feeder.cloudId))
+      await this.cloud.send(calibration.cancelCalibration(feeder.cloudId))
     } catch (error) {
       const { code, message } = AppFailure.from(error)
       AppLogger.d(`Failed to cancel calibration ${code} ${message}`)
@@ -209,7 +209,7 @@ export class CalibrationUseCase {
     this.#setPending(feeder.id, true)
     let previous: FeederCalibrationStateModel | undefined
     try {
-      previous = await this.cloud.send(operations.getFeederCalibration(feeder.cloudId))
+      previous = await this.cloud.send(calibration.getFeederCalibration(feeder.cloudId))
       await this.cloud.send(operationAfter(previous))
     } catch (error) {
       const failure = AppFailure.from(error)
@@ -231,7 +231,7 @@ export class CalibrationUseCase {
     const current = this.#states.value.get(cloudId)
     const isExpected = this.#openOnPage.has(id) || this.#isPending(id) || (isKnown(current) && isMeasuring(current))
     try {
-      const state = await this.cloud.send(operations.getFeederCalibration(cloudId), { signal })
+      const state = await this.cloud.send(calibration.getFeederCalibration(cloudId), { signal })
       if (signal.aborted) return 'done'
       this.#isConnectionLost.next(false)
       const polled = this.#polled.get(cloudId)

@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
 import * as z from 'zod/mini'
-import * as operations from '../../cloud/api_calls/feeder_programs'
+import * as apiCalls from '../../cloud/api_calls/feeder_programs'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
@@ -90,12 +90,12 @@ export class FeederProgramUseCase {
     before?: Programs,
   ): Promise<FeederProgramModel> {
     const existing = before ?? this.#list.records.value ?? (await this.#fetchPrograms())
-    const earlier = before && operations.findNewlyCreatedFeederProgram(await this.#fetchPrograms(), name, before)
+    const earlier = before && apiCalls.findNewlyCreatedFeederProgram(await this.#fetchPrograms(), name, before)
     if (earlier) {
       await this.#updateEarlierAttempt(earlier.id, earlier.timeSlots[0], timeSlots[0])
       return earlier
     }
-    const created = await this.cloud.send(operations.createFeederProgram({ name, timeSlots, feederIds }, existing))
+    const created = await this.cloud.send(apiCalls.createFeederProgram({ name, timeSlots, feederIds }, existing))
     if (created) this.#list.add(created, existing.length)
     const listed = this.#reloadAfterChange()
     if (created) {
@@ -103,7 +103,7 @@ export class FeederProgramUseCase {
       return created
     }
     await listed
-    const listedProgram = operations.findNewlyCreatedFeederProgram(this.#list.records.value ?? [], name, existing)
+    const listedProgram = apiCalls.findNewlyCreatedFeederProgram(this.#list.records.value ?? [], name, existing)
     if (!listedProgram) throw new AppFailure('unclear', 'The new program isn’t in the list')
     return listedProgram
   }
@@ -114,13 +114,13 @@ export class FeederProgramUseCase {
   }
 
   async renameProgram(programId: number, name: string): Promise<void> {
-    await this.cloud.send(operations.renameFeederProgram(programId, name))
+    await this.cloud.send(apiCalls.renameFeederProgram(programId, name))
     this.#change(programId, () => ({ name }))
   }
 
   async deleteProgram(programId: number): Promise<void> {
     try {
-      await this.cloud.send(operations.deleteFeederProgram(programId))
+      await this.cloud.send(apiCalls.deleteFeederProgram(programId))
     } catch (error) {
       if (AppFailure.from(error).kind !== 'refused') throw error
       // Ignore the error if the program is gone: another phone or an earlier request may have deleted it.
@@ -131,7 +131,7 @@ export class FeederProgramUseCase {
   }
 
   async setProgramActive(feederId: number, programId: number, isActive: boolean): Promise<void> {
-    await this.cloud.send(operations.activateFeederProgram(feederId, programId, isActive))
+    await this.cloud.send(apiCalls.activateFeederProgram(feederId, programId, isActive))
     const isAssigned = this.#list.find(String(programId))?.feeders.some(feeder => feeder.feederId === feederId)
     if (!isAssigned) return this.#reloadAfterChange()
     this.#change(programId, ({ feeders }) => ({
@@ -143,12 +143,12 @@ export class FeederProgramUseCase {
    * Assigns a program to a feeder. Resolves after the list is reloaded, since the server chooses the feeder's color.
    */
   async assignProgram(feederId: number, programId: number): Promise<void> {
-    await this.cloud.send(operations.assignFeederProgram(feederId, programId))
+    await this.cloud.send(apiCalls.assignFeederProgram(feederId, programId))
     await this.#reloadAfterChange()
   }
 
   async unassignProgram(feederId: number, programId: number): Promise<void> {
-    await this.cloud.send(operations.deleteDeviceFeederProgram(feederId, programId))
+    await this.cloud.send(apiCalls.deleteDeviceFeederProgram(feederId, programId))
     this.#change(programId, ({ feeders }) => ({ feeders: feeders.filter(feeder => feeder.feederId !== feederId) }))
   }
 
@@ -172,7 +172,7 @@ export class FeederProgramUseCase {
       if (earlier) return this.#updateEarlierAttempt(program.id, earlier, slot)
     }
     const previous = this.#list.find(String(program.id)) ?? program
-    await this.cloud.send(operations.addTimeSlot(program, withoutId(slot)))
+    await this.cloud.send(apiCalls.addTimeSlot(program, withoutId(slot)))
     await this.#reloadAfterChange()
     const isNew = (each: FeederProgramTimeSlot) =>
       !previous.timeSlots.some(({ id }) => id === each.id) && isSameSlot(each, slot)
@@ -189,17 +189,17 @@ export class FeederProgramUseCase {
     const program = opened && (await this.#fetchPrograms()).find(each => each.id === programId)
     const current = program?.timeSlots.find(each => each.id === id)
     const merged = opened && current ? mergeChanges(slot, opened, current) : slot
-    await this.cloud.send(operations.updateTimeSlot(programId, id, merged))
+    await this.cloud.send(apiCalls.updateTimeSlot(programId, id, merged))
     this.#changeSlot(programId, id, () => merged)
   }
 
   async enableTimeSlot(programId: number, slotId: string, isEnabled: boolean): Promise<void> {
-    await this.cloud.send(operations.enableTimeSlot(programId, slotId, isEnabled))
+    await this.cloud.send(apiCalls.enableTimeSlot(programId, slotId, isEnabled))
     this.#changeSlot(programId, slotId, slot => ({ ...slot, isEnabled }))
   }
 
   async deleteTimeSlot(programId: number, slotId: string): Promise<void> {
-    await this.cloud.send(operations.deleteTimeSlot(programId, slotId))
+    await this.cloud.send(apiCalls.deleteTimeSlot(programId, slotId))
     this.#changeSlot(programId, slotId, () => undefined)
   }
 
@@ -209,7 +209,7 @@ export class FeederProgramUseCase {
 
   /** Loads the programs without updating the list. */
   #fetchPrograms(): Promise<Programs> {
-    return this.cloud.send(operations.getFeederPrograms())
+    return this.cloud.send(apiCalls.getFeederPrograms())
   }
 
   /**
@@ -234,7 +234,7 @@ export class FeederProgramUseCase {
     chosen?: FeederProgramTimeSlot,
   ) {
     if (earlier?.id && chosen && !isDeepEqual(withoutId(earlier), withoutId(chosen))) {
-      await this.cloud.send(operations.updateTimeSlot(programId, earlier.id, { ...chosen, id: earlier.id }))
+      await this.cloud.send(apiCalls.updateTimeSlot(programId, earlier.id, { ...chosen, id: earlier.id }))
     }
     await this.#reloadAfterChange()
   }
@@ -263,7 +263,7 @@ export class FeederProgramUseCase {
     this.#status.next('loading')
     const request = this.#list.startRequest()
     try {
-      const programs = await this.cloud.send(operations.getFeederPrograms(), { signal })
+      const programs = await this.cloud.send(apiCalls.getFeederPrograms(), { signal })
       if (signal.aborted) return 'failed'
       const byId = new Map(programs.map(program => [String(program.id), program]))
       request.replaceAll([...byId.keys()], id => byId.get(id) as FeederProgramModel)

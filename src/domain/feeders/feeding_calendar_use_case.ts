@@ -12,11 +12,11 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { FeederProgramStatus } from '../../models/feeders/feeder_program'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
-import { getDatesInSameWeek, startOfWeek } from '../../utils/periods'
+import { getDatesInSameWeek, startOfWeek } from '../../utils/calendar_periods'
+import { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
 import { getCurrentDeviceTime } from '../devices/device_clock'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
 import { FeederProgramUseCase } from './feeder_program_use_case'
-import { getFeederProgramStatusDay } from './feeding_dots'
+import { getFeederProgramStatusDate } from './feeding_calendar_dots'
 
 /** The feedings of each day. Keys have feeder ID and date, as in "31607 2024-05-31". Days that aren't loaded are missing. */
 type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
@@ -144,7 +144,7 @@ export class FeedingCalendarUseCase {
         }
       }
       for (const status of statuses) {
-        const key = `${status.feederId} ${getFeederProgramStatusDay(status)}`
+        const key = `${status.feederId} ${getFeederProgramStatusDate(status)}`
         const dayStatuses = updated.get(key)
         if (dayStatuses && this.#latestRequests.get(key) === requestNumber) updated.set(key, [...dayStatuses, status])
       }

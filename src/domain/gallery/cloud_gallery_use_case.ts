@@ -16,13 +16,12 @@ import {
 import { resetPhotosPushCounter } from '../../cloud/api_calls/notifications'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { ObservableValue } from '../../kernel/state'
-import { convertCameraToGalleryDevice, type Device } from '../../models/gallery/device'
-import { isMatchingGalleryFilter } from '../../models/gallery/filter_matches'
+import { isMediaMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
   type FilterModel,
   getGalleryFilterDeviceIds,
@@ -34,11 +33,12 @@ import {
   type FilterRequestModel,
   type GalleryPagination,
 } from '../../models/gallery/filter_request_model'
+import { convertCameraToGalleryDevice, type Device } from '../../models/gallery/gallery_item_device'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { createOptionalSchema, createSchemaWithFallback } from '../../models/json_schemas'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { yieldToMainThread } from '../../utils/yield_to_main_thread'
-import { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
 
 /**
  * A page of gallery items that aren't validated yet. The items are validated a few at a time, since validating the
@@ -126,7 +126,7 @@ export class CloudGalleryUseCase {
     const items = await this.#load(list(createGalleryFilterRequest(filter, page), this.#version), signal)
     if (!this.cloud.isDemoMode) return items
     // The demo's responses are only filtered by camera, so the other restrictions are applied here.
-    return items.filter(item => isMatchingGalleryFilter({ ...filter, cameras: [], groups: [] }, item))
+    return items.filter(item => isMediaMatchingGalleryFilter({ ...filter, cameras: [], groups: [] }, item))
   }
 
   /** Loads recently deleted media, which the server keeps for a while. */

@@ -4,7 +4,7 @@ import {
   isAirPressureFilterActive,
   isTemperatureFilterActive,
   isWindSpeedFilterActive,
-} from '../../models/gallery/filter_kinds'
+} from '../../models/gallery/available_filters'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { padToTwoDigits } from '../../utils/date_formats'
 

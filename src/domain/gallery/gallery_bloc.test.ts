@@ -1,21 +1,21 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { Feedback } from '../../kernel/feedback'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
-import { ChannelProvider } from '../../platform/channel_provider'
+import { ChannelProvider } from '../../platform/native_app_bridge'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { KeyValueStore } from '../../storage/key_value_store'
 import type { PreferenceStore } from '../../storage/preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
-import type { LocalCamerasUseCase } from '../devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
-import { GalleryInitialPageCacheUseCase, identifyCachedGalleryPage } from './gallery_initial_page_cache_use_case'
+import { GalleryInitialPageCacheUseCase, getCachedGalleryPageId } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase, isNewMedia, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 
@@ -391,7 +391,7 @@ it.each([
   ['two cameras', { ...unrestrictedGalleryFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
   ['any other filter', { ...unrestrictedGalleryFilter, onlyVideo: true }, undefined],
 ])('finds the owner of the stored first page for %s', (_, filter, owner) => {
-  expect(identifyCachedGalleryPage(filter)).toEqual(owner)
+  expect(getCachedGalleryPageId(filter)).toEqual(owner)
 })
 
 it('marks as many of a camera’s last uploads as its card counts, even on a new phone', () => {

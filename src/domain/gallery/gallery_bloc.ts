@@ -7,7 +7,7 @@ import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import type { Loadable, ObservableValue } from '../../kernel/state'
-import { isMatchingGalleryFilter } from '../../models/gallery/filter_matches'
+import { isMediaMatchingGalleryFilter } from '../../models/gallery/filter_matches'
 import {
   type FilterModel,
   getGalleryFilterDeviceIds,
@@ -15,7 +15,7 @@ import {
   unrestrictedGalleryFilter,
 } from '../../models/gallery/filter_model'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { ChannelProvider } from '../../platform/channel_provider'
+import { ChannelProvider } from '../../platform/native_app_bridge'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { FilterBloc } from './filter_bloc'
 import { galleryErrorTexts as texts } from './gallery_error_texts'
@@ -470,7 +470,7 @@ export class GalleryBloc {
    * the stored first page is shown instead and is more complete.
    */
   #loadedMatches(filter: FilterModel): readonly GalleryItemModel[] {
-    return isFiltered(filter) ? this.items.filter(item => isMatchingGalleryFilter(filter, item)) : []
+    return isFiltered(filter) ? this.items.filter(item => isMediaMatchingGalleryFilter(filter, item)) : []
   }
 
   /** Shows the first page of the last visit until the server responds, with placeholders for newer media. */

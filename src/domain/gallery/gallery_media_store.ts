@@ -7,8 +7,8 @@ import {
   type Loadable,
   type ObservableValue,
 } from '../../kernel/state'
-import type { Device } from '../../models/gallery/device'
 import type { GalleryPagination } from '../../models/gallery/filter_request_model'
+import type { Device } from '../../models/gallery/gallery_item_device'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import type { MediaLastSeenTimes } from './gallery_new_media_use_case'
 import {

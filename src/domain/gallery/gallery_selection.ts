@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../../kernel/state'
-import { type AppCameraPermissions, hasPermission } from '../../models/camera/access_rights'
+import { type AppCameraPermissions, hasPermission } from '../../models/camera/device_access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isVideo } from '../../models/gallery/media_url'
 import type { GalleryMediaStore } from './gallery_media_store'

@@ -7,7 +7,7 @@ import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import {
   filterPresetToJson,
-  getFilterPresetNameError,
+  getSavedFilterNameProblem,
   parseStoredFilterPreset,
   type SavedFilterPresetModel,
   type StoredFilterPreset,
@@ -98,7 +98,7 @@ export class SavedFilterPresetBloc {
 
   /** Saves a filter under a name. Returns undefined if the user has too many filters, or if the name is invalid or taken. */
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
-    if (this.isLimitReached || getFilterPresetNameError(name, this.#presets.value)) return undefined
+    if (this.isLimitReached || getSavedFilterNameProblem(name, this.#presets.value)) return undefined
     const preset = { id: generateUuid(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
     this.choices.change(savedPresets, stored => [...stored, filterPresetToJson(preset)])
     this.#track(event, preset)
@@ -109,7 +109,7 @@ export class SavedFilterPresetBloc {
   updatePreset(id: string, filter: FilterModel, name: string): boolean {
     const current = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)
-    if (!current || getFilterPresetNameError(name, others) || !this.isWorthSaving(filter)) return false
+    if (!current || getSavedFilterNameProblem(name, others) || !this.isWorthSaving(filter)) return false
     const preset = { ...current, name: name.trim(), filter: this.withoutDeleted(filter) }
     this.choices.change(savedPresets, stored =>
       stored.map(each => (each.id === id ? filterPresetToJson(preset) : each)),

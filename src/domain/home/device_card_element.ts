@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import type { Observable } from 'rxjs'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../models/camera/changed_event'
+import type { ChangedEvent } from '../../models/camera/device_status_event'
 
 /** Data that determines, together with the device's record, which elements its card has. */
 export interface DeviceCardElementConditions {

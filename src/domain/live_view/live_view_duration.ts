@@ -1,6 +1,6 @@
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { Model } from '../../models/camera/camera_type'
 import { supportsLiveView } from '../../models/camera/device_kind'
+import type { Model } from '../../models/camera/product_model_and_device_type'
 import { compareVersions } from '../../utils/versions'
 
 /**

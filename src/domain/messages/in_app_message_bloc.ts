@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ObservableValue } from '../../kernel/state'
-import { ChannelProvider } from '../../platform/channel_provider'
+import { ChannelProvider } from '../../platform/native_app_bridge'
 import { SessionEndNotifier } from '../session/session_end_notifier'
 
 export interface InAppMessage {

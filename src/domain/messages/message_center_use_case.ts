@@ -12,7 +12,7 @@ import {
   type Loadable,
   type ObservableValue,
 } from '../../kernel/state'
-import { ChannelProvider } from '../../platform/channel_provider'
+import { ChannelProvider } from '../../platform/native_app_bridge'
 import { PushNotificationService } from '../../platform/push_service'
 import { CamerasBloc } from '../devices/cameras_bloc'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import { getLiveViewOffer } from './live_view_status'
+import { getLiveViewStatusAndActions } from './live_view_status'
 
 const now = 1000
 const basicPlan = {
@@ -23,6 +23,6 @@ it.each([
   ['paused', stopped, { expirationDate: 2000, status: 'Reactivation' }, ['remove']],
 ])('offers the right actions for live view: %s', (_, more, cameraPlan, actions) => {
   const plan = CameraPlanModel.parse({ basicPlan, cameraPlan, ...more })
-  expect(getLiveViewOffer(plan, true, now)?.actions).toEqual(actions)
-  expect(getLiveViewOffer(plan, false, now)?.actions).toEqual([])
+  expect(getLiveViewStatusAndActions(plan, true, now)?.actions).toEqual(actions)
+  expect(getLiveViewStatusAndActions(plan, false, now)?.actions).toEqual([])
 })

@@ -10,7 +10,7 @@ const lowSeconds = 600
 /** `resume`: live view was canceled, but is paid until the end of the billing period. */
 export type LiveViewSubscriptionAction = 'add' | 'renew' | 'resume' | 'remove'
 
-interface LiveViewOffer {
+interface LiveViewStatusAndActions {
   /** Undefined if there are no minutes to show. */
   readonly secondsLeft: number | undefined
   readonly isCanceled: boolean
@@ -21,11 +21,11 @@ interface LiveViewOffer {
  * Returns a device's remaining live view minutes, and what its owner can do, such as buy more. Undefined if the plan
  * has no live view.
  */
-export function getLiveViewOffer(
+export function getLiveViewStatusAndActions(
   plan: CameraPlanModel,
   canChange: boolean,
   now = Date.now(),
-): LiveViewOffer | undefined {
+): LiveViewStatusAndActions | undefined {
   const isOffered = liveViewFeature(plan.basicPlan) !== undefined
   if (!isOffered && !plan.liveViewEnabled) return undefined
   const { status, expirationDate = 0 } = plan.cameraPlan ?? {}

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import type { PlanCardModel } from '../../models/plans/plan_card'
-import { paymentScheduleItems } from './payment_schedule'
+import { getScheduledPayments } from './payment_schedule'
 import { createReceiptWithAddedLiveView, type ReceiptData } from './receipt'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
@@ -11,7 +11,7 @@ const startDate = day('2026-01-31')
 function itemsOf(duration: PlanCardModel['duration'], receipt: Partial<ReceiptData>, includesLiveView = false) {
   const card = { duration, price: duration === 'annual' ? 96 : 8, entry: {}, plan: {} } as PlanCardModel
   const input = { receipt: { total: 0, freeMonths: 0, ...receipt }, card, includesLiveView, startDate }
-  return paymentScheduleItems(input).map(({ type, date, amount, isDeduction }) => [
+  return getScheduledPayments(input).map(({ type, date, amount, isDeduction }) => [
     type,
     date.toString(),
     amount,

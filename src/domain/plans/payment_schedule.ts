@@ -95,7 +95,7 @@ function firstRegularDateAfter(
 }
 
 /** Lists the upcoming charges by date. Charges on the same date are merged, except an annual plan and live view. */
-export function paymentScheduleItems(input: ScheduleInput): readonly PaymentScheduleItem[] {
+export function getScheduledPayments(input: ScheduleInput): readonly PaymentScheduleItem[] {
   const isAnnual = input.card.duration === 'annual'
   const remaining = scheduledPayments(input).sort((a, b) => Temporal.PlainDate.compare(a.date, b.date))
   const items: PaymentScheduleItem[] = []

@@ -10,7 +10,7 @@ import {
 } from '../../cloud/api_calls/plan_offers'
 import { getCameraPlanById, getCameraPlans } from '../../cloud/api_calls/plans'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import type { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'

@@ -14,9 +14,9 @@ import {
 import type { CardModel } from '../../models/plans/card_model'
 import { definePreferenceKeptAfterSignOut, PreferenceStore } from '../../storage/preference_store'
 import { CamerasBloc } from '../devices/cameras_bloc'
-import { CardsUseCase, getDefaultPaymentCard } from './cards_use_case'
 import { waitForCardChargeResult } from './charge_result'
 import { DevicePlansStore } from './device_plans'
+import { CardsUseCase, getDefaultPaymentCard } from './payment_cards_use_case'
 
 interface Debt {
   readonly isOwed: boolean
@@ -32,17 +32,17 @@ interface Debt {
 }
 
 /** A payment that was sent and whose result isn't known yet. */
-const PendingRepayment = z.object({
+const PendingDebtPayment = z.object({
   at: z.number(),
   /** IDs of the devices with an unpaid bill of their own. */
   devices: z.array(z.string()),
 })
-type PendingRepayment = z.infer<typeof PendingRepayment>
+type PendingDebtPayment = z.infer<typeof PendingDebtPayment>
 
-const pendingRepayment = definePreferenceKeptAfterSignOut('open_repayment', z.nullable(PendingRepayment), null)
+const pendingDebtPayment = definePreferenceKeptAfterSignOut('open_repayment', z.nullable(PendingDebtPayment), null)
 
 /** `refused`: by the bank, which may accept another card. `notPaid`: nothing was charged, for another reason. */
-export type RepaymentResult = 'paid' | 'refused' | 'notPaid'
+export type DebtPaymentResult = 'paid' | 'refused' | 'notPaid'
 
 const joinLimitMs = 15_000
 
@@ -76,7 +76,7 @@ export class UnpaidBillsUseCase {
    * second call waits for the first payment, and charges nothing if the first was successful. Rejects only with a
    * `cancelled` failure, if the user signs out.
    */
-  pay(card?: CardModel): Promise<RepaymentResult> {
+  pay(card?: CardModel): Promise<DebtPaymentResult> {
     const result = this.#lastPayment.then(() => this.#pay(card))
     this.#lastPayment = result.catch(() => {})
     return result
@@ -87,18 +87,18 @@ export class UnpaidBillsUseCase {
     this.#sharedRequest.dispose()
   }
 
-  async #pay(chosenCard: CardModel | undefined): Promise<RepaymentResult> {
+  async #pay(chosenCard: CardModel | undefined): Promise<DebtPaymentResult> {
     const devices = this.#unpaidDevices
     try {
       // A payment may still be pending, from before a restart or from another browser window. Don't pay twice.
-      const pending = this.choices.reload(pendingRepayment)
+      const pending = this.choices.reload(pendingDebtPayment)
       if (pending && (await this.#waitForResult(pending)) === 'paid') return 'paid'
       // The debt may have been settled meanwhile, by the bank or on another phone.
       if (!(await this.#isOwed(devices))) return 'paid'
       const card = chosenCard ?? getDefaultPaymentCard(await this.cards.getCards())
       if (!card) return 'refused'
       const sent = { at: Date.now(), devices: [...devices] }
-      this.choices.set(pendingRepayment, sent)
+      this.choices.set(pendingDebtPayment, sent)
       return await this.#waitForResult(sent, this.cards.repayArrears(card))
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') throw error
@@ -113,7 +113,7 @@ export class UnpaidBillsUseCase {
     }
   }
 
-  async #waitForResult({ at, devices }: PendingRepayment, request?: Promise<unknown>): Promise<RepaymentResult> {
+  async #waitForResult({ at, devices }: PendingDebtPayment, request?: Promise<unknown>): Promise<DebtPaymentResult> {
     const checkPayment = async (isPending: boolean) => {
       try {
         if (!(await this.#isOwed(devices))) return 'paid'
@@ -123,13 +123,13 @@ export class UnpaidBillsUseCase {
         return undefined
       }
     }
-    const result = await waitForCardChargeResult<RepaymentResult>({
+    const result = await waitForCardChargeResult<DebtPaymentResult>({
       sentAt: at,
       request,
       checkPayment,
       signal: this.#abort.signal,
     })
-    this.choices.set(pendingRepayment, null)
+    this.choices.set(pendingDebtPayment, null)
     if (result.kind === 'found') return result.found
     return result.kind === 'accepted' ? 'paid' : 'refused'
   }

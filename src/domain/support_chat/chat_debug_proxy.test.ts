@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { ChannelProvider } from '../../platform/channel_provider'
+import { ChannelProvider } from '../../platform/native_app_bridge'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { ChatDebugProxy } from './chat_debug_proxy'

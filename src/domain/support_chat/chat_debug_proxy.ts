@@ -3,7 +3,7 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { buildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ObservableValue } from '../../kernel/state'
-import { ChannelProvider, defineNativeAppMethod } from '../../platform/channel_provider'
+import { ChannelProvider, defineNativeAppMethod } from '../../platform/native_app_bridge'
 import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
 
 const proxyAddress = definePhonePreference('support_chat_proxy_address', z.string(), '')

@@ -3,9 +3,9 @@ import { ChatSourceModel } from '../../cloud/api_calls/support_chat'
 import {
   createListSchema,
   createOptionalSchema,
+  createRequiredEnumSchema,
   defineServerEnum,
   parseObjectWithSchema,
-  requiredEnumSchema,
 } from '../../models/json_schemas'
 import { UiElementModel } from './chat_message'
 
@@ -37,7 +37,7 @@ const WsChatAuthMethod = defineServerEnum({ jwt: 'jwt', apiKey: 'api_key' })
 /** An event that the support service sends over the socket. */
 export type WsChatEventModel = z.infer<typeof WsChatEventModel>
 const WsChatEventModel = z.object({
-  type: requiredEnumSchema({
+  type: createRequiredEnumSchema({
     fromWire: wire => (wire === undefined ? undefined : (WsChatEventType.fromWire(wire) ?? 'unknown')),
   }),
   message_id: createOptionalSchema(z.string()),

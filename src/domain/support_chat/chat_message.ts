@@ -1,6 +1,11 @@
 import * as z from 'zod/mini'
 import { ChatSourceModel, isoTimestampSchema } from '../../cloud/api_calls/support_chat'
-import { createListSchema, createOptionalSchema, defineServerEnum, requiredEnumSchema } from '../../models/json_schemas'
+import {
+  createListSchema,
+  createOptionalSchema,
+  createRequiredEnumSchema,
+  defineServerEnum,
+} from '../../models/json_schemas'
 import type { JsonObject } from '../../storage/key_value_store'
 
 const literalEnum = <const Member extends string>(...members: readonly Member[]) =>
@@ -68,7 +73,7 @@ const StoredMessage = z.object({
   id: z.string(),
   text: z.string(),
   timestamp: isoTimestampSchema,
-  sender: requiredEnumSchema(ChatMessageSender),
+  sender: createRequiredEnumSchema(ChatMessageSender),
   sources: createListSchema(ChatSourceModel, 'chat source'),
   metadata: createOptionalSchema(z.record(z.string(), z.unknown())),
   session_id: z.string(),

@@ -9,7 +9,7 @@ import {
 } from '../../cloud/api_calls/support_chat'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { AppConfig } from '../../kernel/app_config'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'

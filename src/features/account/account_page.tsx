@@ -3,8 +3,8 @@ import { use, useEffect } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { hasUnsentSupportChatMessages } from '../../domain/support_chat/unsent_messages'
@@ -18,10 +18,10 @@ import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { type AccountMenuEntry, accountMenuOrder } from '../../widgets/frames/account_menu_entry'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { DialogTextButton, PlainDialog } from '../../widgets/frames/dialog_frames'
 import { Logo } from '../../widgets/frames/logo'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Icon } from '../../widgets/icons/icon'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
@@ -29,7 +29,7 @@ import { SettingRow } from '../../widgets/setting_rows/setting_row'
 import { IconButton } from '../../widgets/touch/button'
 import { softwareLicensesRoute } from '../terms/terms_routes'
 import styles from './account_page.module.css'
-import { deletingAccountRoute, personalInfoRoute } from './account_routes'
+import { accountDeletionRoute, personalInfoRoute } from './account_routes'
 import { accountTexts as texts } from './account_texts'
 
 const files = import.meta.glob<readonly AccountMenuEntry[]>('../*/account_menu_entries.ts', {
@@ -43,7 +43,7 @@ const groups = accountMenuOrder.map(places => places.flatMap(place => entries.fi
 export default function AccountPage() {
   const auth = useDependency(AuthUseCase)
   const cloud = useDependency(CloudProvider)
-  const settingsChanges = useDependency(SettingsChanges)
+  const settingsChanges = useDependency(SettingsChangeQueue)
   const choices = useDependency(PreferenceStore)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
@@ -156,7 +156,7 @@ function MoreActions() {
     analytics.track('Account Delete')
     // Demo mode doesn't mock the service that deletes accounts, so the page couldn't work.
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    else void router.push(deletingAccountRoute)
+    else void router.push(accountDeletionRoute)
   }
   return (
     <Menu

@@ -13,7 +13,7 @@ export const changePasswordRoute = defineRoute<void, boolean>(
   () => import('./change_password_page'),
 )
 
-export const deletingAccountRoute = defineRoute('/deleting_account', () => import('./deleting_account_page'))
+export const accountDeletionRoute = defineRoute('/deleting_account', () => import('./deleting_account_page'))
 
 export const appSettingsRoute = defineRoute('/app_settings', () => import('./app_settings_page'))
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { shouldAutoBuyAdditionalMedia } from '../../domain/plans/additional_media'
 import { BiometryUseCase } from '../../domain/session/biometry_use_case'
@@ -17,7 +17,7 @@ import {
   measurementUnit,
 } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'

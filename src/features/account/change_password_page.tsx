@@ -9,7 +9,7 @@ import { useDependency } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
 import { validateAll } from '../../utils/text_field_validator'
-import { focusNextFieldOnEnter, useShowInvalidFields } from '../../widgets/fields/form_field'
+import { focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
@@ -29,7 +29,7 @@ export default function ChangePasswordPage({ close }: PageProps<void, boolean>) 
   /** Whether the server has refused the current password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
+  const { wasSubmitted, showMissing } = useFormErrorVisibility(form)
   useBackNavigationTracking('Personal Info_Change Password_Back')
 
   const problems = problemsOf(current, newPassword, repeated)

@@ -5,7 +5,7 @@ import { AuthUseCase } from '../../domain/session/auth_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import text from '../../theme/text.module.css'
-import { useShowInvalidFields } from '../../widgets/fields/form_field'
+import { useFormErrorVisibility } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
@@ -22,7 +22,7 @@ export default function DeletingAccountPage() {
   /** Whether the server has refused the password. Reset when the user edits it. */
   const [isRefused, setIsRefused] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
+  const { wasSubmitted, showMissing } = useFormErrorVisibility(form)
   useBackNavigationTracking('Account Delete_Back')
   const isComplete = password.trim() !== '' && !isRefused
 

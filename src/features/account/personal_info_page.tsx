@@ -17,11 +17,11 @@ import {
 import { useAsyncData } from '../../kernel/use_async_data'
 import type { ProfileModel } from '../../models/account'
 import { validateAll } from '../../utils/text_field_validator'
-import { FormField, focusNextFieldOnEnter, useShowInvalidFields } from '../../widgets/fields/form_field'
+import { FormField, focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_field'
 import type { PhoneNumberError } from '../../widgets/fields/phone_number'
 import { PhoneNumberField } from '../../widgets/fields/phone_number_field'
 import { TextField } from '../../widgets/fields/text_field'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { UnsavedChangesDialog } from '../../widgets/frames/unsaved_changes_dialog'
 import { useSaveInProgressTracker } from '../../widgets/frames/use_save_in_progress_tracker'
@@ -58,7 +58,7 @@ export default function PersonalInfoPage({ close }: PageProps) {
   const [firstPhone, setFirstPhone] = useState<string>()
   const id = useId()
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
+  const { wasSubmitted, showMissing } = useFormErrorVisibility(form)
   const saving = useSaveInProgressTracker()
 
   const saved = { name: data?.name ?? '', lastName: data?.lastName ?? '', mobilePhone: data?.mobilePhone ?? '' }

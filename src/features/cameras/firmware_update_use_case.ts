@@ -1,8 +1,8 @@
 import { firmwareUpdate } from '../../cloud/api_calls/devices'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { BreadCrumbProvider } from '../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
+import { BreadCrumbProvider } from '../../domain/devices/device_status_event_provider'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 
 /** Requests firmware updates of devices. */

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
 import { watchGestures } from '../../widgets/touch/gestures'
-import type { ImageZoom, PinchPosition, PixelSize } from '../../widgets/touch/zoom'
+import type { ImageZoom, PinchPosition, SizeInPixels } from '../../widgets/touch/zoom'
 import styles from './circular_crop_viewer.module.css'
 import {
   centerPhotoInView,
@@ -38,7 +38,7 @@ const zoomStep = 1.15
 export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropViewerProps) {
   const surface = useRef<HTMLDivElement>(null)
   const image = useRef<HTMLImageElement>(null)
-  const layout = useRef<{ view: PixelSize; photo: PixelSize; zoom: ImageZoom }>(undefined)
+  const layout = useRef<{ view: SizeInPixels; photo: SizeInPixels; zoom: ImageZoom }>(undefined)
 
   const moveTo = (zoom: ImageZoom) => {
     const { current } = layout
@@ -157,7 +157,7 @@ export function CircularCropViewer({ url, cropper, onShown, onBroken }: CropView
 /** Crops the original photo, not its view on the screen, so the result doesn't depend on the phone. */
 function cutOut(
   image: HTMLImageElement,
-  { view, photo, zoom }: { view: PixelSize; photo: PixelSize; zoom: ImageZoom },
+  { view, photo, zoom }: { view: SizeInPixels; photo: SizeInPixels; zoom: ImageZoom },
 ): Promise<Blob> {
   const canvas = document.createElement('canvas')
   canvas.width = picturePx

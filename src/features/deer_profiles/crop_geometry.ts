@@ -1,25 +1,25 @@
-import type { ImageZoom, PinchPosition, PixelSize, TouchPoint } from '../../widgets/touch/zoom'
+import type { ImageZoom, PinchPosition, SizeInPixels, TouchPoint } from '../../widgets/touch/zoom'
 
 // Positions a photo under the round window that crops a deer's face. The photo always fills the window.
 
 const maxZoom = 8
 
 /** Returns the diameter of the round window, which is in the center of the view and as large as possible. */
-export const getCropWindowDiameter = ({ width, height }: PixelSize): number => Math.min(width, height)
+export const getCropWindowDiameter = ({ width, height }: SizeInPixels): number => Math.min(width, height)
 
 /** Returns the smallest size at which the photo still fills the round window. */
-export function fitPhotoToWindow(photo: PixelSize, view: PixelSize): PixelSize {
+export function fitPhotoToWindow(photo: SizeInPixels, view: SizeInPixels): SizeInPixels {
   const scale = getCropWindowDiameter(view) / Math.min(photo.width, photo.height)
   return { width: photo.width * scale, height: photo.height * scale }
 }
 
-export const centerPhotoInView = (photo: PixelSize, view: PixelSize): ImageZoom => ({
+export const centerPhotoInView = (photo: SizeInPixels, view: SizeInPixels): ImageZoom => ({
   x: (view.width - photo.width) / 2,
   y: (view.height - photo.height) / 2,
   scale: 1,
 })
 
-export function clampPhotoToCropWindow({ x, y, scale }: ImageZoom, photo: PixelSize, view: PixelSize): ImageZoom {
+export function clampPhotoToCropWindow({ x, y, scale }: ImageZoom, photo: SizeInPixels, view: SizeInPixels): ImageZoom {
   const clamp = (at: number, room: number, length: number) => {
     const start = (room - getCropWindowDiameter(view)) / 2
     return Math.min(Math.max(at, room - start - length * scale), start)

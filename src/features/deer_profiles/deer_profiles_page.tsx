@@ -5,7 +5,7 @@ import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_conte
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { DeerIcon } from '../../widgets/icons/assets/deer_profile'
 import { SettingRow } from '../../widgets/setting_rows/setting_row'

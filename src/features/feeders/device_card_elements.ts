@@ -1,7 +1,7 @@
 import type { DeviceCardElement, DeviceCardElementConditions } from '../../domain/home/device_card_element'
 import { Router } from '../../kernel/router'
-import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import {
   CalibrateHopperButton,

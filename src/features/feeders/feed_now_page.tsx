@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { useActiveDeviceEvents } from '../../domain/devices/use_active_device_events'
 import { useUpToDateDevice } from '../../domain/devices/use_device'
+import { useDeviceStatusEvents } from '../../domain/devices/use_device_status_events'
 import { FeedNowBloc } from '../../domain/feeders/feed_now_bloc'
 import { getFeedNowAnalyticsProperties } from '../../domain/feeders/feeder_analytics'
 import {
@@ -14,7 +14,7 @@ import type { PageProps } from '../../kernel/route'
 import { FeedingSpeed } from '../../models/feeders/feeder_program'
 import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
@@ -37,7 +37,7 @@ export default function FeedNowPage({ argument: { camera }, close }: PageProps<F
   const analytics = useDependency(AnalyticsUseCase)
   const [seconds, setSeconds] = useStoredPreference(getLastFeedingSecondsPreference(feeder.id))
   const [speed, setSpeed] = useStoredPreference(getLastFeedingSpeedPreference(feeder.id))
-  const isJammed = useActiveDeviceEvents(feeder.id).includes('feederMotorJam')
+  const isJammed = useDeviceStatusEvents(feeder.id).includes('feederMotorJam')
   useEnsureFeederConnection(feeder, 'feeding', close)
   const track = (event: string, chosen = speed) =>
     analytics.track(event, getFeedNowAnalyticsProperties(feeder, seconds, chosen))

@@ -31,7 +31,7 @@ const leftSteps = {
 type SetLocationStep = keyof typeof leftSteps
 type TrackSetLocation = (event: string, camera?: AppCameraModel) => void
 
-export const createCameraLocationEventTracker =
+export const createCameraLocationAnalyticsTracker =
   (analytics: Pick<AnalyticsUseCase, 'track'>): TrackSetLocation =>
   (event, camera) =>
     analytics.track(event, camera ? { 'Camera Model': camera.modelName ?? '' } : {})

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getDeerForecast } from '../../cloud/api_calls/forecast'
+import { getDeerForecast } from '../../cloud/api_calls/deer_activity_forecast'
 import { parseObjectWithSchema } from '../../models/json_schemas'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
 import { chartHeight, createForecastChartAxis, getChartLinePath, getChartValueRange } from './chart_lines'

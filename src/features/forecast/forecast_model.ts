@@ -1,8 +1,8 @@
-import type { DailyForecast, PredictionRating } from '../../cloud/api_calls/forecast'
+import type { DailyForecast, PredictionRating } from '../../cloud/api_calls/deer_activity_forecast'
 import type { MoonPhase } from '../../models/gallery/gallery_item_model'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
-import { isDateAfter } from '../../utils/periods'
+import { isDateAfter } from '../../utils/calendar_periods'
 
 // Forecasts, with all times in the camera's time zone instead of the phone's. All values except times may be missing.
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'

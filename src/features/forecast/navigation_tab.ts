@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'

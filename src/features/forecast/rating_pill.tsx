@@ -1,4 +1,4 @@
-import type { PredictionRating } from '../../cloud/api_calls/forecast'
+import type { PredictionRating } from '../../cloud/api_calls/deer_activity_forecast'
 import text from '../../theme/text.module.css'
 import { forecastTexts as texts } from './forecast_texts'
 import styles from './rating_pill.module.css'

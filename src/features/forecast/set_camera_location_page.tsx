@@ -1,7 +1,7 @@
 import { MapPin, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
@@ -10,14 +10,14 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { AppBarButton } from '../../widgets/frames/app_bar'
+import { StepperWidget } from '../../widgets/frames/page_flow_progress_bar'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { VovaririLogo } from '../../widgets/icons/assets/vovariri'
 import { PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
-import { cameraPickerRoute, editDeviceLocationRoute } from '../map/map_routes'
+import { cameraPickerRoute, deviceLocationEditorRoute } from '../map/map_routes'
 import {
-  createCameraLocationEventTracker,
+  createCameraLocationAnalyticsTracker,
   cameraLocationEventNames as events,
   trackCameraLocationSetupExit,
 } from './camera_location_analytics'
@@ -50,7 +50,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   const feedback = useDependency(Feedback)
   const local = useDependency(LocalCamerasUseCase)
   const router = useRouter()
-  const track = useMemo(() => createCameraLocationEventTracker(analytics), [analytics])
+  const track = useMemo(() => createCameraLocationAnalyticsTracker(analytics), [analytics])
   const [steps, setSteps] = useState<Steps>([{ kind: beginsWith } as Step])
   const [step] = steps
   const go = (next: Step) => setSteps([next, ...steps])
@@ -77,7 +77,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
   const edit = async (camera: AppCameraModel, stepsBefore: number, rotateAngle?: number) => {
     const { id, model, imei, name } = camera
     const stepShare = 1 / (stepsBefore + 1)
-    await router.push(editDeviceLocationRoute, {
+    await router.push(deviceLocationEditorRoute, {
       cameraId: id,
       deviceModel: model,
       mode: 'editLocationAndDirection',

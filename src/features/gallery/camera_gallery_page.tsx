@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import type { DependencyScope } from '../../kernel/dependency_injection'

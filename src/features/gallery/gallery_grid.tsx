@@ -19,17 +19,17 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isGalleryGroupedByDay } from '../../storage/display_preferences'
 import { useStoredPreference } from '../../storage/preference_store'
 import { getTextScale } from '../../theme/text_scale'
+import { getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { isDeepEqual } from '../../utils/is_deep_equal'
-import { getCurrentPhoneDate } from '../../utils/periods'
 import { GalleryDaySection } from './gallery_day'
 import styles from './gallery_grid.module.css'
 import {
   dayHeadingWidthPx,
   findGalleryItemAtScrollPosition,
   type GalleryGridLayout,
-  getDayTileRangeToRender,
-  getGalleryItemRowTop,
+  getGalleryItemRowTopPx,
   getNextGridRangeToRender,
+  getTileIndexRangeToRender,
   layOutGrid,
   tileGapPx,
   type VerticalRange,
@@ -105,7 +105,7 @@ export function GalleryGrid(props: GalleryGridProps) {
       <div className={styles.content} style={{ height: layout.heightPx + framesPx }}>
         {widthPx > 0 &&
           days.map(day => {
-            const [from, to] = getDayTileRangeToRender(day, layout, drawn.fromPx, drawn.toPx)
+            const [from, to] = getTileIndexRangeToRender(day, layout, drawn.fromPx, drawn.toPx)
             return (
               <GalleryDaySection
                 key={`${day.date.year}-${day.date.month}-${day.date.day}`}
@@ -251,14 +251,14 @@ function useScrollPosition(
       scrollPosition &&
       findGalleryItemAtScrollPosition(layout, scrollPosition.rowTopPx)?.item.imageGuid !== scrollPosition.guid
     if (scrollPosition && (isMoved || shownRowPx.current !== layout.rowPx)) {
-      const rowTopPx = getGalleryItemRowTop(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
+      const rowTopPx = getGalleryItemRowTopPx(layout, scrollPosition.guid) ?? scrollPosition.rowTopPx
       const isOtherSize = shownRowPx.current !== undefined && shownRowPx.current !== layout.rowPx
       scrollTo(rowTopPx + (isOtherSize ? -layout.headerPx : scrollPosition.scrollTopPx - scrollPosition.rowTopPx))
     }
     shownRowPx.current = layout.rowPx
 
     const revealedPx =
-      gallery.revealedGuid === undefined ? undefined : getGalleryItemRowTop(layout, gallery.revealedGuid)
+      gallery.revealedGuid === undefined ? undefined : getGalleryItemRowTopPx(layout, gallery.revealedGuid)
     // Keep `revealedGuid` until the list contains the item: a page that has just become visible may still show an older
     // list.
     if (revealedPx !== undefined) {

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import {
   findGalleryItemAtScrollPosition,
-  getDayTileRangeToRender,
-  getGalleryItemRowTop,
+  getGalleryItemRowTopPx,
   getNextGridRangeToRender,
+  getTileIndexRangeToRender,
   layOutGrid,
 } from './grid_layout'
 
@@ -25,8 +25,8 @@ it('finds the item at a position, and the position of an item', () => {
   ] as const) {
     expect(findGalleryItemAtScrollPosition(layout, heightPx)).toMatchObject({ item: { imageGuid: guid }, rowTopPx })
   }
-  expect(getGalleryItemRowTop(layout, '2024-05-02/6')).toBe(184)
-  expect(getGalleryItemRowTop(layout, 'gone')).toBeUndefined()
+  expect(getGalleryItemRowTopPx(layout, '2024-05-02/6')).toBe(184)
+  expect(getGalleryItemRowTopPx(layout, 'gone')).toBeUndefined()
 })
 
 it('puts short days next to each other if they fit into a row', () => {
@@ -48,7 +48,7 @@ it('puts short days next to each other if they fit into a row', () => {
     [4 + 72 / rowPx, 0, 3],
     [5 + 72 / rowPx, 0, 3],
   ])
-  expect(getGalleryItemRowTop(shared, '2024-05-18/0')).toBe(40)
+  expect(getGalleryItemRowTopPx(shared, '2024-05-18/0')).toBe(40)
   expect(findGalleryItemAtScrollPosition(shared, 2 * rowPx)?.item.imageGuid).toBe('2024-05-16/0')
 })
 
@@ -71,9 +71,9 @@ it('has more columns in a wide window', () => {
 it('renders whole rows, and none of a day outside of the range', () => {
   const [first, second] = layout.days
   if (!first || !second) throw new Error('no days')
-  expect(getDayTileRangeToRender(first, layout, 100, 120)).toEqual([0, 6])
-  expect(getDayTileRangeToRender(first, layout, 190, 400)).toEqual([6, 7])
-  expect(getDayTileRangeToRender(second, layout, 0, 200)).toEqual([0, 0])
+  expect(getTileIndexRangeToRender(first, layout, 100, 120)).toEqual([0, 6])
+  expect(getTileIndexRangeToRender(first, layout, 190, 400)).toEqual([6, 7])
+  expect(getTileIndexRangeToRender(second, layout, 0, 200)).toEqual([0, 0])
 })
 
 it('reserves placeholders for new media in today’s section, which it adds if necessary', () => {

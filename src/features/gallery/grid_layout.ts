@@ -104,7 +104,7 @@ function withPlaceholders(sections: readonly GalleryDayItems[], expectedNew: num
  * Returns which tiles of a day are between two vertical positions of the grid: the index of the first tile, and the
  * index after the last one.
  */
-export function getDayTileRangeToRender(
+export function getTileIndexRangeToRender(
   day: GalleryDayLayout,
   layout: GalleryGridLayout,
   fromPx: number,
@@ -129,7 +129,7 @@ export function findGalleryItemAtScrollPosition(
   return item && { item, rowTopPx: rowTopOf(day, layout, row) }
 }
 
-export function getGalleryItemRowTop(layout: GalleryGridLayout, guid: string): number | undefined {
+export function getGalleryItemRowTopPx(layout: GalleryGridLayout, guid: string): number | undefined {
   for (const day of layout.days) {
     const at = day.items.findIndex(item => item.imageGuid === guid)
     if (at >= 0) return rowTopOf(day, layout, Math.floor((at + day.placeholderCount) / day.columns))

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
 import * as z from 'zod/mini'
-import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../domain/devices/bread_crumb_provider'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../domain/devices/device_status_event_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
 import { definePhonePreference, useStoredPreference } from '../../storage/preference_store'

@@ -4,13 +4,13 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
-import { defaultFilterKinds, trackerFilterKinds } from '../../models/gallery/filter_kinds'
+import { defaultFilterKinds, trackerFilterKinds } from '../../models/gallery/available_filters'
 import { isSameGalleryFilter } from '../../models/gallery/filter_model'
 import { TextField } from '../../widgets/fields/text_field'
 import { filterTexts } from '../../widgets/filters/filter_texts'
-import { getSavedFilterNameError } from '../../widgets/filters/save_filter'
+import { getSavedFilterNameErrorMessage } from '../../widgets/filters/save_filter'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import styles from './edit_filter_page.module.css'
@@ -27,7 +27,7 @@ export default function EditFilterPage({ argument, close }: PageProps<SavedFilte
   const [name, setName] = useState(preset.name)
   const [opened] = useState(() => presets.withoutDeleted(preset.filter))
   const [filter, setFilter] = useState(opened)
-  const error = getSavedFilterNameError(name, others)
+  const error = getSavedFilterNameErrorMessage(name, others)
   const isChanged = name !== preset.name || !isSameGalleryFilter(filter, opened)
 
   usePageLeaveGuard(async () => {

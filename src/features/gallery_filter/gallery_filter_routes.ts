@@ -1,6 +1,6 @@
 import { defineRoute } from '../../kernel/route'
 import type { ObservableValue } from '../../kernel/state'
-import type { Filters } from '../../models/gallery/filter_kinds'
+import type { Filters } from '../../models/gallery/available_filters'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import type { FilterSource } from '../../widgets/filters/filter_analytics'
 

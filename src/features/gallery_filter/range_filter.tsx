@@ -24,7 +24,7 @@ import {
   type MetricRange,
   parseTypedNumber,
   toggleMinusSign,
-} from './range_rules'
+} from './range_input_rules'
 
 interface RangeFilterProps {
   readonly row: 'temperature' | 'wind' | 'pressure'

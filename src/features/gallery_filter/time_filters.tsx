@@ -3,8 +3,8 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import type { FilterModel } from '../../models/gallery/filter_model'
+import { BoundedDateRange, getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { formatDate, formatShortTimeOfDay, formatTimeOfDay, shouldUse12HourClock } from '../../utils/date_formats'
-import { BoundedDateRange, getCurrentPhoneDate } from '../../utils/periods'
 import {
   type FilterRowAnalyticsProperties,
   type FilterSource,

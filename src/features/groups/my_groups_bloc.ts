@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'

@@ -4,8 +4,8 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { Icon } from '../../widgets/icons/icon'
 import { Spinner } from '../../widgets/touch/spinner'
+import { LiveViewZoneBloc } from './session/camera_rotation_bloc'
 import { LiveViewBloc } from './session/live_view_bloc'
-import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import styles from './swipe_with_indicator.module.css'
 
 interface SwipeProps {

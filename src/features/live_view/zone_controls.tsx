@@ -1,11 +1,11 @@
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import { ChamomileWidget } from '../../widgets/graphical_controls/chamomile_widget'
-import { HexagonSectionWidget } from './hexagon_section_widget'
+import { ChamomileWidget } from '../../widgets/graphical_controls/camera_zone_picker'
+import { HexagonSectionWidget } from './camera_direction_hexagon'
 import { liveViewTexts as texts } from './live_view_texts'
+import { LiveViewZoneBloc } from './session/camera_rotation_bloc'
 import { LiveViewBloc } from './session/live_view_bloc'
-import { LiveViewZoneBloc } from './session/live_view_zone_bloc'
 import styles from './zone_controls.module.css'
 
 interface ZonesProps {

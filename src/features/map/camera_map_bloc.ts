@@ -1,13 +1,13 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
-import { sortCamerasByGroup } from '../../domain/devices/group_container'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
+import { sortCamerasByGroup } from '../../domain/devices/cameras_and_selected_groups'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import type { ObservableValue } from '../../kernel/state'
 import type { MapViewport } from '../../map_sdk/map_view'
-import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import {
@@ -18,7 +18,7 @@ import {
 } from '../../models/location_coordinates'
 import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
-import type { MapToolMode } from './map_page_element'
+import type { MapInteractionMode } from './map_page_element'
 
 /**
  * `currentLocation`: the map is centered on the user. `compass`: the map is centered on the user and also rotates with
@@ -33,7 +33,7 @@ export interface CameraMapState {
   /** The device whose card is open. */
   readonly selectedId: string | undefined
   /** The tool that the user has opened on the map, such as the wind. Undefined while no tool is open. */
-  readonly mode: MapToolMode | undefined
+  readonly mode: MapInteractionMode | undefined
   readonly compass: CompassState
   readonly hasRuler: boolean
   readonly isLocating: boolean
@@ -94,7 +94,7 @@ export class CameraMapBloc {
     return (
       this.lastView?.center ??
       this.location.location.value ??
-      cameras.map(getDeviceLocationOrDefault).find(isNonDefaultDeviceLocation) ??
+      cameras.map(getDeviceLocationOrDefault).find(isDeviceLocationSet) ??
       defaultDeviceCoordinates
     )
   }
@@ -105,7 +105,7 @@ export class CameraMapBloc {
     this.#update({ selectedId, ...(isOver && { mode: undefined }) })
   }
 
-  setMode(mode: MapToolMode | undefined): void {
+  setMode(mode: MapInteractionMode | undefined): void {
     this.#update({ mode, selectedId: undefined })
   }
 
@@ -178,4 +178,4 @@ export function getDeviceLocationOrDefault({
   return isOnEarth({ lat, lon }) ? { lat, lon } : defaultDeviceCoordinates
 }
 
-export const isNonDefaultDeviceLocation = (place: LocationCoordinates) => !isSameAs(place, defaultDeviceCoordinates, 6)
+export const isDeviceLocationSet = (place: LocationCoordinates) => !isSameAs(place, defaultDeviceCoordinates, 6)

@@ -21,13 +21,13 @@ import { feederPlannerRoute } from '../feeders/feeders_routes'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
 import { deviceSettingsRoute } from '../settings/settings_routes'
 import { weatherStationDetailsRoute } from '../weather_station/weather_station_routes'
-import { CameraMapBloc, getDeviceLocationOrDefault, isNonDefaultDeviceLocation } from './camera_map_bloc'
+import { CameraMapBloc, getDeviceLocationOrDefault, isDeviceLocationSet } from './camera_map_bloc'
 import { mapDeviceCardHeightPx } from './card_height'
 import { getMapDeviceAnalyticsProperties } from './device_analytics'
 import styles from './device_cards_sheet.module.css'
 import { deviceIcons } from './device_icons'
 import { FeederStatusIcons } from './feeder_status_icons'
-import { editDeviceLocationRoute } from './map_routes'
+import { deviceLocationEditorRoute } from './map_routes'
 import { mapTexts as texts } from './map_texts'
 import { DeviceWeatherButton } from './weather/device_weather_button'
 import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
@@ -125,8 +125,8 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const type = deviceTypeOf(camera.model)
   const [photo] = thumbnailPaths
   const isFeederAtWork =
-    type === 'feeder' && isNonDefaultDeviceLocation(getDeviceLocationOrDefault(camera)) && camera.statusIs === 'known'
-  const weather = isOpen && isNonDefaultDeviceLocation(getDeviceLocationOrDefault(camera)) && (
+    type === 'feeder' && isDeviceLocationSet(getDeviceLocationOrDefault(camera)) && camera.statusIs === 'known'
+  const weather = isOpen && isDeviceLocationSet(getDeviceLocationOrDefault(camera)) && (
     <DeviceWeatherButton camera={camera} />
   )
   const openFeeding = () => void router.push(feederPlannerRoute, { camera })
@@ -136,7 +136,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   }
   const openEditor = () => {
     analytics.track('Map_Camera_Edit Location', getMapDeviceAnalyticsProperties(camera))
-    void router.push(editDeviceLocationRoute, {
+    void router.push(deviceLocationEditorRoute, {
       cameraId: id,
       deviceModel: camera.model,
       mode: 'editLocationAndDirection',
@@ -217,7 +217,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
 /** Returns a short text about the device: its direction or kind, or that it has no location yet. */
 function statusText(camera: AppCameraModel): string {
   const type = deviceTypeOf(camera.model)
-  if (!isNonDefaultDeviceLocation(getDeviceLocationOrDefault(camera))) return texts.notPlaced
+  if (!isDeviceLocationSet(getDeviceLocationOrDefault(camera))) return texts.notPlaced
   if (type !== 'camera' || camera.rotateAngle === undefined) return texts.kinds[type]
   return texts.faces(compassDirectionTexts[windDirectionFromDegrees(camera.rotateAngle)].long)
 }

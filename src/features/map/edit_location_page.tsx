@@ -1,10 +1,10 @@
 import { Compass, Hand, Layers, Locate } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../domain/location/location_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DisposableResources } from '../../kernel/disposables'
@@ -30,8 +30,8 @@ import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
+import { StepperWidget } from '../../widgets/frames/page_flow_progress_bar'
 import { PageFrame } from '../../widgets/frames/page_frame'
-import { StepperWidget } from '../../widgets/frames/stepper_widget'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DeviceMapPin } from './device_pin'
@@ -39,7 +39,7 @@ import { EditLocationAnalytics, getDirectionMethodAnalyticsProperty } from './ed
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
 import { CompassWidget, normalizeCompassDegrees } from './instruments/compass_widget'
-import { MapConfiguratorUseCase } from './map_configurator_use_case'
+import { MapConfiguratorUseCase } from './map_configuration_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
@@ -48,10 +48,10 @@ import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
-import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
+import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
 import { useUserLocation } from './use_user_location'
 
-const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
+const CameraMapDrawer = lazyComponent(() => import('./map_layers_panel'))
 
 const closeZoom = 15
 const tick = () => void navigator.vibrate?.(10)
@@ -205,7 +205,7 @@ export default function EditLocationPage({
 
 /** Returns the function that saves a location. Without a connection, the change is sent later and the user can go on. */
 function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
-  const changes = useDependency(SettingsChanges)
+  const changes = useDependency(SettingsChangeQueue)
   const local = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   return async (place: EditLocationResultModel) => {
@@ -271,7 +271,7 @@ interface LocateButtonProps {
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
   const findUser = useUserLocation(onDismissed)
-  const rememberPlace = useCheckUserStillOnMap()
+  const rememberPlace = useCheckMapPageStillOpen()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -323,7 +323,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useCheckUserStillOnMap()
+  const rememberPlace = useCheckMapPageStillOpen()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasWorkingPhoneCompass())

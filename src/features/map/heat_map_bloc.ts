@@ -9,23 +9,23 @@ import {
   of,
   switchMap,
 } from 'rxjs'
-import { getTrackerGroupsPerDevice } from '../../cloud/api_calls/heat_map'
+import { getTrackerGroupsPerDevice } from '../../cloud/api_calls/heat_map_photo_counts'
 import type { CloudProvider } from '../../cloud/cloud_provider'
-import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import type { FilterBloc } from '../../domain/gallery/filter_bloc'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Feedback } from '../../kernel/feedback'
 import { isShallowEqual, type ObservableValue } from '../../kernel/state'
-import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
-import { forHeatMap, getFilterDatesForToday } from '../../models/gallery/filter_kinds'
+import { forHeatMap, getFilterDatesForToday } from '../../models/gallery/available_filters'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
-import { getCurrentPhoneDate } from '../../utils/periods'
+import { getCurrentPhoneDate } from '../../utils/calendar_periods'
 import type { CameraMapBloc } from './camera_map_bloc'
-import { buildHeatMapData, type HeatMapDataModel, isHeatMapCamera } from './heat_map_data'
+import { buildHeatMapData, type HeatMapDataModel, isIncludedInHeatMap } from './heat_map_data'
 import { mapTexts as texts } from './map_texts'
 
 interface HeatMapState {
@@ -142,7 +142,7 @@ export class HeatMapBloc {
 
   #load(filter: FilterModel, cameras: readonly AppCameraModel[]): Observable<readonly HeatMapDataModel[]> {
     const matching = cameras.filter(({ id }) => matchesCameras(filter, id))
-    const countedCameras = matching.filter(isHeatMapCamera)
+    const countedCameras = matching.filter(isIncludedInHeatMap)
     const filteredIds = filteredIdsOf(filter)
     if (filteredIds !== this.#filteredIds) this.#hasNewSelection = filteredIds !== ''
     this.#filteredIds = filteredIds

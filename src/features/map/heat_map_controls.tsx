@@ -9,17 +9,17 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
-import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/filter_kinds'
+import { activeCriteriaCount, heatMapCalendarPeriod, heatMapFiltersShow } from '../../models/gallery/available_filters'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import text from '../../theme/text.module.css'
-import { BoundedDateRange, convertTrackerToCalendarType, getCurrentPhoneDate } from '../../utils/periods'
+import { BoundedDateRange, getCalendarPeriodType, getCurrentPhoneDate } from '../../utils/calendar_periods'
 import { IconButton } from '../../widgets/touch/button'
 import { Spinner } from '../../widgets/touch/spinner'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import { CameraMapBloc } from './camera_map_bloc'
 import { HeatMapBloc } from './heat_map_bloc'
 import styles from './heat_map_controls.module.css'
-import { isHeatMapCamera } from './heat_map_data'
+import { isIncludedInHeatMap } from './heat_map_data'
 import type { HeatMapPeriod } from './heat_map_period_dialog'
 import { HeatmapFilterChipsWidget } from './heatmap_filter_chips'
 import controls from './map_controls.module.css'
@@ -37,7 +37,7 @@ export function HeatMapButtons() {
   const isOffered = useFeatureFlag('heatMap')
   const settings = useObservableValue(useDependency(UserSettingsUseCase).settings)
   const hasCamera = useObservableValue(map.state, ({ cameras }) =>
-    cameras.some(camera => camera.hasSubscription && isHeatMapCamera(camera)),
+    cameras.some(camera => camera.hasSubscription && isIncludedInHeatMap(camera)),
   )
   const { isOn, isLoading } = useObservableValue(bloc.state)
   const criteria = useObservableValue(bloc.filters.appliedFilter, ({ filter }) => activeCriteriaCount(filter))
@@ -125,5 +125,5 @@ function periodOf(filter: FilterModel): HeatMapPeriod {
   const start = filter.startDate?.toPlainDate() ?? getCurrentPhoneDate()
   const range = new BoundedDateRange(start, filter.endDate?.toPlainDate() ?? start)
   const type = filter.type ?? heatMapCalendarPeriod('day', range.startsAt, range.endsAt)
-  return { type: convertTrackerToCalendarType(type), range }
+  return { type: getCalendarPeriodType(type), range }
 }

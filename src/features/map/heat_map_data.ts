@@ -1,7 +1,7 @@
-import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map'
-import { getDetectionZoneCount, settingFactoryOf } from '../../domain/devices/settings/setting_factory'
-import type { HeatMapModel } from '../../map_sdk/factories/heat_map_factory'
-import { type HeatMapConeModel, scaleCones } from '../../map_sdk/heat_map_utils'
+import type { HeatMapAggregationModel } from '../../cloud/api_calls/heat_map_photo_counts'
+import { getDetectionZoneCount, settingFactoryOf } from '../../domain/devices/settings/possible_device_settings'
+import type { HeatMapModel } from '../../map_sdk/drawing/heat_map_factory'
+import { type HeatMapConeModel, scaleCones } from '../../map_sdk/heat_map_direction_cones'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { getDeviceLocationOrDefault } from './camera_map_bloc'
@@ -80,7 +80,7 @@ function conesOf({ model, rotateAngle = 0 }: AppCameraModel, directions: Counts)
 }
 
 /** Whether the heat map includes a device: only the user's own cameras. */
-export const isHeatMapCamera = ({ model, isForeign }: AppCameraModel): boolean =>
+export const isIncludedInHeatMap = ({ model, isForeign }: AppCameraModel): boolean =>
   !isForeign && deviceTypeOf(model) === 'camera'
 
 /** Returns one item for each camera, including those without photos. */

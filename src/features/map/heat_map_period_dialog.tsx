@@ -1,27 +1,27 @@
 import { Dialog } from '@base-ui/react/dialog'
 import { useEffect, useMemo, useState } from 'react'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { DialogProps } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import text from '../../theme/text.module.css'
-import { formatCompactCalendarPeriod } from '../../utils/period_labels'
 import {
   type BoundedDateRange,
   type CalendarType,
-  convertTrackerToCalendarType,
+  getCalendarPeriodType,
   getCurrentPhoneDate,
   getEarlierDate,
-} from '../../utils/periods'
+} from '../../utils/calendar_periods'
+import { formatCompactCalendarPeriod } from '../../utils/chart_period_labels'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { getSelectedDateRange } from '../../widgets/pickers/calendar_rules'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'
+import { TrackerSelectorWidget } from '../../widgets/pickers/period_length_selector'
 import frame from '../../widgets/pickers/picker_dialog.module.css'
-import { TrackerSelectorWidget } from '../../widgets/pickers/tracker_selector_widget'
-import { isHeatMapCamera } from './heat_map_data'
+import { isIncludedInHeatMap } from './heat_map_data'
 import styles from './heat_map_period_dialog.module.css'
 import { mapTexts as texts } from './map_texts'
 
@@ -51,7 +51,7 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
           <TrackerSelectorWidget
             selected={type}
             label={texts.heatMapPeriod}
-            onChanged={chosen => setType(convertTrackerToCalendarType(chosen))}
+            onChanged={chosen => setType(getCalendarPeriodType(chosen))}
           />
         </div>
         <CustomCalendarDatePicker calendarType={type} selectedDate={day} bounds={bounds} onDateChanged={setDay} />
@@ -76,7 +76,7 @@ function useOldestDay(): Temporal.PlainDate {
     // Loads the dates one by one, so that the requests don't delay others. Each camera needs its own request, unless
     // its date is cached.
     const loadDates = async () => {
-      for (const camera of local.cameras.records.value?.filter(isHeatMapCamera) ?? []) {
+      for (const camera of local.cameras.records.value?.filter(isIncludedInHeatMap) ?? []) {
         if (isOpen) await cameras.loadOnboardingDate(camera)
       }
     }
@@ -87,7 +87,7 @@ function useOldestDay(): Temporal.PlainDate {
   }, [local, cameras])
   const oldestDay = useObservableValue(local.cameras.records, all =>
     all
-      ?.filter(isHeatMapCamera)
+      ?.filter(isIncludedInHeatMap)
       .reduce<Temporal.PlainDate | undefined>((oldest, camera) => {
         const day = getDeviceSetupDate(camera) ?? earliestDeviceSetupDate
         return oldest ? getEarlierDate(oldest, day) : day

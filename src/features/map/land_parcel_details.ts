@@ -1,5 +1,5 @@
-import type { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/factories/land_style_factory'
-import type { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
+import type { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/drawing/land_style_factory'
+import type { PrivateLandsStyleFactory } from '../../map_sdk/drawing/private_lands_style_factory'
 import type { LandParcel, LandParcelAttribute, PrivateLandsInfoModel } from '../../map_sdk/land_info'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { formatAreaInAcres } from './objects/map_shape_sizes'

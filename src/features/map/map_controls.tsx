@@ -34,7 +34,7 @@ import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
-import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
+import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
 
 const files = import.meta.glob<readonly MapPageElement[]>('./*/map_page_elements.tsx', {
   eager: true,
@@ -46,7 +46,7 @@ const elementsAt = (place: MapPageElement['place'], map: MapController, isTurnin
     .filter(element => element.place === place && (!isTurning || element.staysInCompassMode))
     .map(({ key, Content }) => <Content key={key} map={map} />)
 
-const CameraMapDrawer = lazyComponent(() => import('./camera_map_drawer'))
+const CameraMapDrawer = lazyComponent(() => import('./map_layers_panel'))
 
 const locationIcons = {
   none: LocationDisabledIcon,
@@ -139,7 +139,7 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const heatMap = useDependency(HeatMapBloc)
-  const rememberPlace = useCheckUserStillOnMap()
+  const rememberPlace = useCheckMapPageStillOpen()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
     if ((await bloc.locate()) || !isStillHere()) return

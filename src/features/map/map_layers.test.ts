@@ -4,9 +4,9 @@ import {
   latestSatelliteMonth,
   type MapLayers,
   removePaidMapLayers,
-  updateMapLayersContourLines,
-  updateMapLayersStyle,
-  updateMapLayersWeather,
+  updateContourLinesInMapLayers,
+  updateStyleInMapLayers,
+  updateWeatherInMapLayers,
 } from './map_layers'
 
 const month = latestSatelliteMonth()
@@ -22,17 +22,17 @@ describe('map layers', () => {
   })
 
   test('never combines monthly satellite images with overlays', () => {
-    const rainy = updateMapLayersWeather(
-      updateMapLayersWeather(updateMapLayersContourLines(plain, true), 'radar', true),
+    const rainy = updateWeatherInMapLayers(
+      updateWeatherInMapLayers(updateContourLinesInMapLayers(plain, true), 'radar', true),
       'temperature',
       true,
     )
     expect(rainy.weather).toEqual(['temperature', 'radar'])
-    const monthly = updateMapLayersStyle(rainy, 'monthlySatellite')
+    const monthly = updateStyleInMapLayers(rainy, 'monthlySatellite')
     expect(monthly).toMatchObject({ hasContours: false, weather: [] })
-    expect(updateMapLayersWeather(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
-    expect(updateMapLayersContourLines(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
-    expect(updateMapLayersWeather(monthly, 'snow', false).style).toBe('monthlySatellite')
+    expect(updateWeatherInMapLayers(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
+    expect(updateContourLinesInMapLayers(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
+    expect(updateWeatherInMapLayers(monthly, 'snow', false).style).toBe('monthlySatellite')
   })
 
   test('removes only layers that need a plan when there is none', () => {

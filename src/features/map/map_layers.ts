@@ -1,5 +1,5 @@
-import type { Gatekeeper } from '../../diagnostics/gatekeeper'
-import type { WeatherParams } from '../../map_sdk/factories/weather_overlay_factory'
+import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import type { WeatherParams } from '../../map_sdk/drawing/weather_overlay_factory'
 import type { MapStyleType } from '../../map_sdk/map_configuration'
 
 /** The map styles that users can choose. */
@@ -53,21 +53,21 @@ export function latestSatelliteMonth(today = Temporal.Now.plainDateISO()): Tempo
  * Changes the map style. The monthly satellite images can't be combined with overlays, so these are turned off. Any
  * other style resets the chosen month.
  */
-export function updateMapLayersStyle(layers: MapLayers, style: MapStyle): MapLayers {
+export function updateStyleInMapLayers(layers: MapLayers, style: MapStyle): MapLayers {
   return style === 'monthlySatellite'
     ? { ...layers, style, hasContours: false, weather: [] }
     : { ...layers, style, month: latestSatelliteMonth() }
 }
 
 const withoutMonthlySatellite = (layers: MapLayers): MapLayers =>
-  layers.style === 'monthlySatellite' ? updateMapLayersStyle(layers, 'satellite') : layers
+  layers.style === 'monthlySatellite' ? updateStyleInMapLayers(layers, 'satellite') : layers
 
-export const updateMapLayersContourLines = (layers: MapLayers, hasContours: boolean): MapLayers => ({
+export const updateContourLinesInMapLayers = (layers: MapLayers, hasContours: boolean): MapLayers => ({
   ...(hasContours ? withoutMonthlySatellite(layers) : layers),
   hasContours,
 })
 
-export function updateMapLayersWeather(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
+export function updateWeatherInMapLayers(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
   const chosen = new Set(layers.weather)
   if (isOn) chosen.add(type)
   else chosen.delete(type)
@@ -77,7 +77,7 @@ export function updateMapLayersWeather(layers: MapLayers, type: MapWeatherType, 
 
 /** Returns the layers without those that need a plan. */
 export const removePaidMapLayers = (layers: MapLayers): MapLayers => ({
-  ...(paidStyles.includes(layers.style) ? updateMapLayersStyle(layers, 'satellite') : layers),
+  ...(paidStyles.includes(layers.style) ? updateStyleInMapLayers(layers, 'satellite') : layers),
   hasContours: false,
   weather: [],
 })

@@ -26,7 +26,7 @@ export interface MapPageElement {
  * a time. To start one, call `bloc.setMode(windMode)`. Its content covers the bottom of the map, up to the height of a
  * device card.
  */
-export interface MapToolMode {
+export interface MapInteractionMode {
   readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
   /**
    * Handles all taps on the map, including those on devices. If undefined, a tap on a device opens its card, and any

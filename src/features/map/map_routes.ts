@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { defineRoute } from '../../kernel/route'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { Model } from '../../models/camera/camera_type'
+import type { Model } from '../../models/camera/product_model_and_device_type'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /** The map tab. With a `cameraId`, it opens the card of that device. */
@@ -65,7 +65,7 @@ export interface EditLocationResultModel {
 }
 
 /** Edits a device's location and direction. No result if the user leaves without saving. */
-export const editDeviceLocationRoute = defineRoute<EditLocationArgumentsModel, EditLocationResultModel>(
+export const deviceLocationEditorRoute = defineRoute<EditLocationArgumentsModel, EditLocationResultModel>(
   '/edit_location',
   () => import('./edit_location_page'),
 )

@@ -17,12 +17,12 @@ import {
 import type { LocationUseCase } from '../../domain/location/location_use_case'
 import { DisposableResources } from '../../kernel/disposables'
 import { isShallowEqual, type ObservableValue } from '../../kernel/state'
-import { CameraFactory, type MapDevicePin } from '../../map_sdk/factories/camera_factory'
-import { CommonOverlaysFactory } from '../../map_sdk/factories/common_overlays_factory'
-import { HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
-import { LocationFactory } from '../../map_sdk/factories/location_factory'
-import { MonthlySatelliteOverlayFactory } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
-import { WeatherOverlayFactory } from '../../map_sdk/factories/weather_overlay_factory'
+import { CommonOverlaysFactory } from '../../map_sdk/drawing/contour_and_lidar_overlays_factory'
+import { CameraFactory, type MapDevicePin } from '../../map_sdk/drawing/device_pins_factory'
+import { HeatMapFactory } from '../../map_sdk/drawing/heat_map_factory'
+import { MonthlySatelliteOverlayFactory } from '../../map_sdk/drawing/monthly_satellite_overlay_factory'
+import { LocationFactory } from '../../map_sdk/drawing/user_location_factory'
+import { WeatherOverlayFactory } from '../../map_sdk/drawing/weather_overlay_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -32,7 +32,7 @@ import {
   type CameraMapBloc,
   type CompassState,
   getDeviceLocationOrDefault,
-  isNonDefaultDeviceLocation,
+  isDeviceLocationSet,
 } from './camera_map_bloc'
 import { getMapObjectButtonsBottomPx, getScaledMapDeviceCardHeightPx } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
@@ -140,7 +140,7 @@ export class MapStateSynchronizer {
     const { view } = this.map
     const start = view.cameraState.value.center
     const devices = property(this.bloc.state, 'cameras').pipe(
-      mapTo(cameras => cameras.map(getDeviceLocationOrDefault).filter(isNonDefaultDeviceLocation)),
+      mapTo(cameras => cameras.map(getDeviceLocationOrDefault).filter(isDeviceLocationSet)),
     )
     const user = this.location.location.pipe(mapTo(position => (position ? [position] : [])))
     return merge(user, devices)

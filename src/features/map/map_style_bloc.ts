@@ -1,7 +1,7 @@
 import { BehaviorSubject, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import type { ObservableValue } from '../../kernel/state'
@@ -15,9 +15,9 @@ import {
   type MapWeatherType,
   mapStyles,
   removePaidMapLayers,
-  updateMapLayersContourLines,
-  updateMapLayersStyle,
-  updateMapLayersWeather,
+  updateContourLinesInMapLayers,
+  updateStyleInMapLayers,
+  updateWeatherInMapLayers,
 } from './map_layers'
 
 const mapStyle = defineUserPreference('mapStyle', z.enum(mapStyles), 'satellite')
@@ -62,13 +62,13 @@ export class MapStyleBloc {
       // If the feature flag for monthly satellite images is off, the map shows the usual satellite images. The user's
       // choice stays stored, since the flag may be on at the next start.
       if (value.style === 'monthlySatellite' && !isMonthlySatelliteMapAvailable(gatekeeper))
-        this.#layers.next(updateMapLayersStyle(value, 'satellite'))
+        this.#layers.next(updateStyleInMapLayers(value, 'satellite'))
     })
     this.#subscriptions.add(flags)
   }
 
   selectStyle(style: MapStyle): void {
-    this.#update(updateMapLayersStyle(this.#layers.value, style))
+    this.#update(updateStyleInMapLayers(this.#layers.value, style))
   }
 
   selectMonth(month: Temporal.PlainYearMonth): void {
@@ -76,11 +76,11 @@ export class MapStyleBloc {
   }
 
   setContours(hasContours: boolean): void {
-    this.#update(updateMapLayersContourLines(this.#layers.value, hasContours))
+    this.#update(updateContourLinesInMapLayers(this.#layers.value, hasContours))
   }
 
   setWeather(type: MapWeatherType, isOn: boolean): void {
-    this.#update(updateMapLayersWeather(this.#layers.value, type, isOn))
+    this.#update(updateWeatherInMapLayers(this.#layers.value, type, isOn))
   }
 
   setWeatherTime(weatherTime: number | undefined): void {

@@ -1,6 +1,6 @@
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
+import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/drawing/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import { formatNumberWithCommas } from '../../utils/text'
 import { CameraMapBloc } from './camera_map_bloc'

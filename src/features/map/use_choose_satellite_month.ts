@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { firstSatelliteImageMonth } from '../../map_sdk/factories/monthly_satellite_overlay_factory'
+import { firstSatelliteImageMonth } from '../../map_sdk/drawing/monthly_satellite_overlay_factory'
 import { getMonthName } from '../../utils/date_formats'
 import { showCustomDatePicker } from '../../widgets/pickers/custom_date_picker_dialog'
 import { latestSatelliteMonth } from './map_layers'

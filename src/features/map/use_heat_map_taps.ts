@@ -4,12 +4,12 @@ import { type Closable, DisposableResources } from '../../kernel/disposables'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../kernel/page_context'
-import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/factories/heat_map_factory'
+import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/drawing/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
-import { forHeatMap } from '../../models/gallery/filter_kinds'
+import { forHeatMap } from '../../models/gallery/available_filters'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
-import { photoTrackerRoute } from '../trackers/trackers_routes'
-import { CameraMapBloc, isNonDefaultDeviceLocation } from './camera_map_bloc'
+import { photoTrackerRoute } from '../photo_tracker_charts/photo_tracker_charts_routes'
+import { CameraMapBloc, isDeviceLocationSet } from './camera_map_bloc'
 import { getHeatMapSheetHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
 import type { HeatMapDataModel } from './heat_map_data'
@@ -87,7 +87,7 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
           const cameras = bloc.takeNewSelection()
           // Doesn't interrupt a user who has opened something else meanwhile.
           if (!isMapIdle()) return
-          const places = cameras.filter(isNonDefaultDeviceLocation)
+          const places = cameras.filter(isDeviceLocationSet)
           if (cameras.length === 1) void showSheet(cameras)
           else if (places.length > 0) view.fitToPoints(places, mapBoundsPaddingPx)
         }),

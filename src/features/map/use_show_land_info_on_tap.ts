@@ -2,14 +2,14 @@ import { useCallback } from 'react'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { useDependency } from '../../kernel/page_context'
-import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/factories/land_style_factory'
-import { PrivateLandsStyleFactory } from '../../map_sdk/factories/private_lands_style_factory'
+import { HuntingLandsStyleFactory, PublicLandsStyleFactory } from '../../map_sdk/drawing/land_style_factory'
+import { PrivateLandsStyleFactory } from '../../map_sdk/drawing/private_lands_style_factory'
 import type { MapController } from '../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { CameraMapBloc } from './camera_map_bloc'
 import { type LandParcelDetails, landParcelDetailsLoaders } from './land_parcel_details'
 import { mapTexts as texts } from './map_texts'
-import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
+import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
 
 const sheetDelayMs = 700
 const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDelayMs)
@@ -23,7 +23,7 @@ const LandSheet = lazyComponent(() => import('./land_parcel_sheet'))
 export function useShowLandInfoOnTap(): (map: MapController) => void {
   const feedback = useDependency(Feedback)
   const bloc = useDependency(CameraMapBloc)
-  const rememberPlace = useCheckUserStillOnMap()
+  const rememberPlace = useCheckMapPageStillOpen()
   return useCallback(
     map => {
       let taps = 0

@@ -5,7 +5,7 @@ import { useDependency } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationPermissionDialog } from './location_permission_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
+import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
 
 /**
  * Returns a function that finds the user's location. If the app may not access the location, a dialog explains how to
@@ -15,7 +15,7 @@ import { useCheckUserStillOnMap } from './use_check_user_still_on_map'
 export function useUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
-  const rememberPlace = useCheckUserStillOnMap()
+  const rememberPlace = useCheckMapPageStillOpen()
   return useCallback(async () => {
     for (;;) {
       const isStillHere = rememberPlace()

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import type { ObservableValue } from '../../kernel/state'

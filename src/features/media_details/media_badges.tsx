@@ -5,7 +5,7 @@ import { hasHqImage, isHqShown, isVideo } from '../../models/gallery/media_url'
 import text from '../../theme/text.module.css'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import { mediaDetailsTexts } from './media_details_texts'
-import styles from './media_page.module.css'
+import styles from './media_pager_item.module.css'
 
 const texts = mediaDetailsTexts.badges
 

@@ -13,10 +13,10 @@ import {
 import { flushSync } from 'react-dom'
 import { combineLatest } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { galleryErrorTexts } from '../../domain/gallery/gallery_error_texts'
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useBackHandler, useDependency, useRouter } from '../../kernel/page_context'
@@ -30,7 +30,7 @@ import { useStoredPreference } from '../../storage/preference_store'
 import unseen from '../../theme/screen_reader_only.module.css'
 import { formatNumberWithCommas } from '../../utils/text'
 import { AppBar, AppBarButton } from '../../widgets/frames/app_bar'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { createTryAgainAction, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { BuckScoringBloc } from './buck_score/buck_scoring_bloc'
 import { ConvertVideoBloc } from './convert_video_bloc'
@@ -45,7 +45,7 @@ import type { MediaDetailsArgs } from './media_details_routes'
 import { mediaDetailsTexts as texts } from './media_details_texts'
 import { MediaFooter } from './media_footer'
 import { MediaGestures } from './media_gestures'
-import { LoadingMoreMediaPage, MediaPage } from './media_page'
+import { LoadingMediaPagerItem, MediaPagerItem } from './media_pager_item'
 import { PhotoOrVideoRequestProgress } from './on_demand_progress'
 import { canMediaHaveRecognizedAnimals } from './recognition_boxes'
 
@@ -102,9 +102,10 @@ function Pages({ gestures, isPortrait }: { gestures: MediaGestures; isPortrait: 
   const onExpired = useCallback((item: GalleryItemModel) => void gallery.renewAddresses(item), [gallery])
   return [-1, 0, 1].map(offset => {
     const item = items[index + offset]
-    if (item) return <MediaPage key={item.imageGuid} {...{ item, offset, gestures, hasBoxes, isPortrait, onExpired }} />
+    if (item)
+      return <MediaPagerItem key={item.imageGuid} {...{ item, offset, gestures, hasBoxes, isPortrait, onExpired }} />
     const isBehindLast = index + offset === items.length && (hasNext || items.length === 0)
-    return isBehindLast && <LoadingMoreMediaPage key="waiting" offset={offset} />
+    return isBehindLast && <LoadingMediaPagerItem key="waiting" offset={offset} />
   })
 }
 

@@ -1,4 +1,4 @@
-import type { PixelSize } from '../../widgets/touch/zoom'
+import type { SizeInPixels } from '../../widgets/touch/zoom'
 
 // Calculates where a page or the information panel comes to rest after a drag. Speeds are in pixels per millisecond.
 
@@ -41,7 +41,7 @@ export function getOverscrollOffset(beyond: number, size: number): number {
  * The offset of the information panel when it's open. The panel is then directly below the app bar, the image, and the
  * space reserved below the image (`foot`).
  */
-export function getInformationPanelOffsetWhenOpen({ width, height }: PixelSize, bar: number, foot = 0): number {
+export function getInformationPanelOffsetWhenOpen({ width, height }: SizeInPixels, bar: number, foot = 0): number {
   return Math.max(0, height - Math.min(height - bar, width / defaultImageAspectRatio + foot) - bar)
 }
 

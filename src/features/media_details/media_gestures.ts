@@ -13,7 +13,7 @@ import {
   isZoomed,
   keepZoomedImageInFrame,
   type PinchPosition,
-  type PixelSize,
+  type SizeInPixels,
   type TouchPoint,
 } from '../../widgets/touch/zoom'
 import { type ElementTransform, ElementTransformAnimator } from './element_transform_animator'
@@ -74,7 +74,7 @@ export class MediaGestures implements GestureHandlers {
     ]
   })
 
-  #size: PixelSize = { width: 1, height: 1 }
+  #size: SizeInPixels = { width: 1, height: 1 }
   #bar = 0
   #bottomBar = 0
   /** The height of the space that is reserved below the current image. It moves up together with the image. */
@@ -108,7 +108,7 @@ export class MediaGestures implements GestureHandlers {
   }
 
   /** Call this when the size of the view has changed, or the height of the bar at its top. */
-  layOut(size: PixelSize, bar: number, hasInformation: boolean): void {
+  layOut(size: SizeInPixels, bar: number, hasInformation: boolean): void {
     const before = this.#frame
     this.#size = size
     this.#bar = bar

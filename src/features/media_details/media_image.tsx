@@ -17,7 +17,7 @@ import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { getFullSizePhotoUrl, getPreviewImageUrls } from './image_urls'
 import { mediaDetailsTexts as texts } from './media_details_texts'
-import styles from './media_page.module.css'
+import styles from './media_pager_item.module.css'
 
 interface MediaPictureProps {
   readonly item: GalleryItemModel

@@ -5,15 +5,15 @@ import {
   type ImageZoom,
   isZoomed,
   type PinchPosition,
-  type PixelSize,
+  type SizeInPixels,
   type TouchPoint,
 } from '../../widgets/touch/zoom'
 import { ElementTransformAnimator } from './element_transform_animator'
 import { getOverscrollOffset } from './media_gesture_rules'
 import {
   clampPanoramaPosition,
+  getEndlessPanoramaCopyCount,
   getMaxPanoramaFlingDistance,
-  getPanoramaCopyCount,
   getPanoramaPartPositions,
   getPanoramaPartWidth,
   type PanoramaDimensions,
@@ -59,7 +59,7 @@ export class PanoramaGestures implements GestureHandlers {
    * Adapts the panorama to the size of the view. Returns how many copies of the panorama have to be rendered side by
    * side, so that an endless one fills the view.
    */
-  layOut(view: PixelSize): number {
+  layOut(view: SizeInPixels): number {
     const previousWidth = getPanoramaPartWidth(this.#around)
     const { x, scale } = this.#motion.at
     this.#around = { ...this.#around, view }
@@ -69,7 +69,7 @@ export class PanoramaGestures implements GestureHandlers {
     this.#moveTo(
       clampPanoramaPosition({ x: -parts * getPanoramaPartWidth(this.#around), y: 0, scale: 1 }, this.#around),
     )
-    return getPanoramaCopyCount(this.#around)
+    return getEndlessPanoramaCopyCount(this.#around)
   }
 
   /** Turns the panorama by a number of parts when the user presses an arrow key. */

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import {
   clampPanoramaPosition,
+  getEndlessPanoramaCopyCount,
   getMaxPanoramaFlingDistance,
-  getPanoramaCopyCount,
   getPanoramaPartPositions,
   getPanoramaPartWidth,
   type PanoramaDimensions,
@@ -42,7 +42,7 @@ it.each([
     seen(around, at.x, scale, places)
     seen(around, thrown.x, scale, places)
   }
-  expect(getPanoramaCopyCount(full)).toBe(1)
+  expect(getEndlessPanoramaCopyCount(full)).toBe(1)
 })
 
 it('stops a 180° panorama at both ends, and centers one that is narrower than the view', () => {

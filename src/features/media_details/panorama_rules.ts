@@ -1,11 +1,11 @@
-import type { ImageZoom, PixelSize, TouchPoint } from '../../widgets/touch/zoom'
+import type { ImageZoom, SizeInPixels, TouchPoint } from '../../widgets/touch/zoom'
 import { defaultImageAspectRatio } from './media_gesture_rules'
 
 // Calculations for a panorama that fills the height of the screen and moves sideways.
 
 /** A panorama and the size of its view. */
 export interface PanoramaDimensions {
-  readonly view: PixelSize
+  readonly view: SizeInPixels
   readonly parts: number
   /** Whether the first part follows the last one, so that the panorama is endless in both directions. */
   readonly isEndless: boolean
@@ -32,7 +32,7 @@ export function zoomAtPoint(zoom: ImageZoom, at: TouchPoint, scale: number): Ima
 }
 
 /** How many copies of an endless panorama are necessary to fill the view at any position. */
-export const getPanoramaCopyCount = (around: PanoramaDimensions): number =>
+export const getEndlessPanoramaCopyCount = (around: PanoramaDimensions): number =>
   around.isEndless ? Math.max(1, Math.ceil((2 * around.view.width) / turnWidth(around, 1))) : 1
 
 /**
@@ -42,7 +42,7 @@ export const getPanoramaCopyCount = (around: PanoramaDimensions): number =>
 export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: number): number =>
   Math.max(
     0,
-    turnWidth(around, scale) * getPanoramaCopyCount(around) -
+    turnWidth(around, scale) * getEndlessPanoramaCopyCount(around) -
       around.view.width -
       2 * getPanoramaPartWidth(around) * scale,
   )
@@ -58,7 +58,7 @@ export function getPanoramaPartPositions(
   to: ImageZoom,
 ): readonly number[] {
   const width = getPanoramaPartWidth(around)
-  const count = around.parts * getPanoramaCopyCount(around)
+  const count = around.parts * getEndlessPanoramaCopyCount(around)
   const places = Array.from({ length: count }, (_, part) => part * width)
   if (!around.isEndless) return places
   const middle = (around.view.width / 2 - (from.x + to.x) / 2) / to.scale

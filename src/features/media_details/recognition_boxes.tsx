@@ -7,8 +7,8 @@ import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
-import type { PixelSize } from '../../widgets/touch/zoom'
-import styles from './media_page.module.css'
+import type { SizeInPixels } from '../../widgets/touch/zoom'
+import styles from './media_pager_item.module.css'
 
 /** Whether the server looks for animals in this item. It only does so in photos and panoramas. */
 export const canMediaHaveRecognizedAnimals = (item: GalleryItemModel): boolean =>
@@ -25,7 +25,7 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
   const hasShortUrls = useFeatureFlag('cloudFrontShortenURL')
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
   const original = useImageLoadingState(url, { group: 'mediaDetails', order: -1 })
-  const [size, setSize] = useState<PixelSize>()
+  const [size, setSize] = useState<SizeInPixels>()
   const zone = isPanoramic(item) ? zoneOfSegment(item, part) : undefined
   const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)
   if (boxes.length === 0 || original.status !== 'shown') return null

@@ -1,6 +1,6 @@
 import { useContext } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { findCameraFromDeepLink } from '../../domain/devices/camera_from_deep_link'
 import { loadPhotoFromDeepLink } from '../../domain/gallery/linked_photo'
 import { isLinkThatOpensApp, notificationUrlScheme } from '../../domain/home/deep_link'

@@ -1,6 +1,6 @@
 import { CircleCheck, CircleExclamationPoint } from 'lucide-react'
-import type { Model } from '../../models/camera/camera_type'
 import { deviceTypeOf, is360Camera } from '../../models/camera/device_kind'
+import type { Model } from '../../models/camera/product_model_and_device_type'
 import { FeederIcon, TrailCamera360Icon, TrailCameraIcon, WeatherStationIcon } from '../../widgets/icons/device_icons'
 import { Icon, type IconComponent } from '../../widgets/icons/icon'
 import styles from './camera_series_icon_widget.module.css'

@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
   AddPaymentCardStep,
@@ -7,20 +7,20 @@ import type {
   PlanPurchaseStepDetails,
   PurchaseAnalyticsReporter,
 } from '../../domain/plans/purchase_reporters'
-import { provideInPageFlowScope } from '../../kernel/dependency_injection'
-import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/activation_model'
-import type { Model } from '../../models/camera/camera_type'
+import { provideInMultiPageFlowScope } from '../../kernel/dependency_injection'
+import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
 import { deviceKindName, is360Camera } from '../../models/camera/device_kind'
+import type { Model } from '../../models/camera/product_model_and_device_type'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import type { ActivationEvent } from './activation/activation_use_case'
-import { isResumedDeviceSetup, resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_analytics_names'
+import { isResumedDeviceSetup, setupResumeButtonAnalyticsNames } from './card/setup_resume_button_analytics_names'
 import {
   type DeviceActivationFailureEventSuffix,
   type DeviceActivationFailureReason,
   getActivationFailureEventNames,
   getResumedSetupEventName,
   type OnboardingAnalyticsEvent,
-  type OnboardingEventNames,
+  type OnboardingEventNameVariants,
   onboardingAnalyticsEventNames,
 } from './onboarding_events'
 import { onboardingFlow } from './onboarding_routes'
@@ -33,7 +33,7 @@ import {
 
 /** How the user started the setup of the device. */
 export const describeHowDeviceSetupStarted = (device: ActivationModel | undefined): string =>
-  resumeSetupButtonAnalyticsNames[device?.activationMode as DeviceSetupResumeMode] ??
+  setupResumeButtonAnalyticsNames[device?.activationMode as DeviceSetupResumeMode] ??
   (device?.isManualEntry ? 'Manual IMEI' : 'Scan QR')
 
 export const formatPlanNameForAnalytics = (card: PlanCardModel): string => `${card.duration} ${card.displayName}`
@@ -52,7 +52,7 @@ const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Fa
 
 /** Tracks the setup of a device. The event names depend on how the setup was started. */
 export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReporter {
-  static readonly provided = provideInPageFlowScope(
+  static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get => new DeviceOnboardingAnalyticsUseCase(get(AnalyticsUseCase), get(Gatekeeper)),
   )
@@ -79,8 +79,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     this.#isImeiTyped = isTyped
   }
 
-  track(event: OnboardingAnalyticsEvent | OnboardingEventNames, more: AnalyticsProperties = {}): void {
-    const names: OnboardingEventNames = typeof event === 'string' ? onboardingAnalyticsEventNames[event] : event
+  track(event: OnboardingAnalyticsEvent | OnboardingEventNameVariants, more: AnalyticsProperties = {}): void {
+    const names: OnboardingEventNameVariants = typeof event === 'string' ? onboardingAnalyticsEventNames[event] : event
     this.#send(names, { ...this.#flowProperties(names), ...more })
   }
 
@@ -159,7 +159,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     return this.#isNewFlow || isNew || isResumedDeviceSetup(mode)
   }
 
-  #send(names: OnboardingEventNames, properties: AnalyticsProperties): void {
+  #send(names: OnboardingEventNameVariants, properties: AnalyticsProperties): void {
     const name = this.gatekeeper.isOn('mixpanel') ? this.#nameOf(names) : undefined
     if (!name) return
     const device = this.#device
@@ -175,7 +175,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
 
   #stepProperties(step: PlanPurchaseStep, { card, isCodeAccepted }: PlanPurchaseStepDetails): AnalyticsProperties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
-      const isResumed = (this.#device?.activationMode ?? '') in resumeSetupButtonAnalyticsNames
+      const isResumed = (this.#device?.activationMode ?? '') in setupResumeButtonAnalyticsNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`
       return { ...(step === 'Promocode_Apply' && !isResumed && { Action: action }), ...fromCard }
     }
@@ -191,9 +191,9 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     return isChosen ? { 'Plan Selected': formatPlanNameForAnalytics(card) } : {}
   }
 
-  #nameOf({ now, scanned, typed, resumed }: OnboardingEventNames): string | undefined {
+  #nameOf({ now, scanned, typed, resumed }: OnboardingEventNameVariants): string | undefined {
     if (this.#isNewFlow && now) return now
-    const buttonName = resumeSetupButtonAnalyticsNames[this.#device?.activationMode as DeviceSetupResumeMode]
+    const buttonName = setupResumeButtonAnalyticsNames[this.#device?.activationMode as DeviceSetupResumeMode]
     if (!buttonName) return this.#isImeiTyped ? typed : scanned
     return getResumedSetupEventName(buttonName, resumed)
   }
@@ -211,7 +211,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     return this.gatekeeper.isOn('newOnboardingFlow')
   }
 
-  #flowProperties({ now, hasSource }: OnboardingEventNames): AnalyticsProperties {
+  #flowProperties({ now, hasSource }: OnboardingEventNameVariants): AnalyticsProperties {
     const device = this.#device
     if (!this.#isNewFlow || !now) {
       const mode = device?.activationMode

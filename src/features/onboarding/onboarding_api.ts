@@ -3,12 +3,15 @@ import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import type { Router } from '../../kernel/router'
-import { createActivationModel, type DeviceSetupResumeMode } from '../../models/camera/activation_model'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import {
+  createActivationModelFromCamera,
+  type DeviceSetupResumeMode,
+} from '../../models/camera/device_activation_model'
+import {
   deviceSetupRoute,
-  movePlanToNewDeviceRoute,
   openDeviceActivation,
+  planTransferToNewDeviceRoute,
   scanDeviceQrCodeRoute,
   simCardChoiceRoute,
 } from './onboarding_routes'
@@ -30,7 +33,7 @@ export function useAddDevice(): () => void {
 
 /** Resumes the activation of a device that doesn't work yet. */
 export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
-  openDeviceActivation(router, createActivationModel(camera, mode), camera)
+  openDeviceActivation(router, createActivationModelFromCamera(camera, mode), camera)
 
 /** Opens the setup of a device that works, where the user can add a plan, location and settings. */
 export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
@@ -38,13 +41,13 @@ export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<
 
 /** Opens a page where the user can move the plan of their old device to `camera`, which replaces the old device. */
 export const openImportPlanPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
-  router.push(movePlanToNewDeviceRoute, {
-    activation: createActivationModel(camera, 'onboardResumeContinueActivation'),
+  router.push(planTransferToNewDeviceRoute, {
+    activation: createActivationModelFromCamera(camera, 'onboardResumeContinueActivation'),
   })
 
 /** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
 export const openSimCardChangePage = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
-  const activation = createActivationModel(camera, 'simChange')
+  const activation = createActivationModelFromCamera(camera, 'simChange')
   return (
     (await router.push(simCardChoiceRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) ===
     'successful'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ActivationModel } from '../../models/camera/activation_model'
+import type { ActivationModel } from '../../models/camera/device_activation_model'
 import { sampleDevice as device } from '../../testing/sample_device'
 import type { ActivationEvent } from './activation/activation_use_case'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
@@ -9,7 +9,7 @@ import {
   getActivationFailureEventNames,
   getImeiFailureSupportEventNames,
   type OnboardingAnalyticsEvent,
-  type OnboardingEventNames,
+  type OnboardingEventNameVariants,
 } from './onboarding_events'
 
 const scanned = device
@@ -18,7 +18,7 @@ const continued: ActivationModel = { ...device, activationMode: 'onboardResumeCo
 const resumed: ActivationModel = { ...device, activationMode: 'onboardResumeActivation' }
 
 function namesOf(
-  event: OnboardingAnalyticsEvent | OnboardingEventNames,
+  event: OnboardingAnalyticsEvent | OnboardingEventNameVariants,
   of: ActivationModel,
   isNewFlow = false,
 ): readonly string[] {

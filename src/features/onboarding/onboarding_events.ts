@@ -1,5 +1,5 @@
 import type { DeviceActivationProblem } from './activation/activation_step'
-import { resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_analytics_names'
+import { setupResumeButtonAnalyticsNames } from './card/setup_resume_button_analytics_names'
 
 // Names of the analytics events for adding a device. Don't correct irregular names: reports compare the events of
 // several years by name.
@@ -8,7 +8,7 @@ import { resumeSetupButtonAnalyticsNames } from './card/resume_setup_button_anal
  * The names of one analytics event. Which name is sent depends on how the user started the setup, for example by
  * scanning a code. If there is no name for that case, no event is sent.
  */
-export interface OnboardingEventNames {
+export interface OnboardingEventNameVariants {
   /**
    * The event's name in the new onboarding flow. If it's missing, the new flow uses `scanned`, `typed` or `resumed`,
    * as the old flow does.
@@ -146,7 +146,7 @@ export const onboardingAnalyticsEventNames = {
   placeWanted: { now: 'Go to Home_Trigger to Set Location_Set' },
   placeDeclined: { now: 'Go to Home_Trigger to Set Location_Cancel' },
   home: { now: 'Go to Home' },
-} satisfies Readonly<Record<string, OnboardingEventNames>>
+} satisfies Readonly<Record<string, OnboardingEventNameVariants>>
 
 export type OnboardingAnalyticsEvent = keyof typeof onboardingAnalyticsEventNames
 
@@ -202,7 +202,7 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
   'Resume Activation_Subscription_Setup Payment_Add Card_Back': 'Resume Activation_Subscription_Setup Payment_Back',
 }
 
-const cardLabels = Object.values(resumeSetupButtonAnalyticsNames)
+const cardLabels = Object.values(setupResumeButtonAnalyticsNames)
 
 /**
  * Returns the name of an analytics event for a setup that was resumed with the button `card`. A `*` in `name` stands
@@ -220,7 +220,7 @@ export function getResumedSetupEventName(card: string, name: string | undefined)
 /** What the user does in the support dialog, as the end of an event name. */
 export type SupportDialogEventSuffix = '' | '_Call' | '_Email' | '_Cancel'
 
-export function getImeiFailureSupportEventNames(step: SupportDialogEventSuffix): OnboardingEventNames {
+export function getImeiFailureSupportEventNames(step: SupportDialogEventSuffix): OnboardingEventNameVariants {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
@@ -266,7 +266,7 @@ export function getActivationFailureEventNames(
   problem: DeviceActivationFailureReason,
   step: DeviceActivationFailureEventSuffix,
   isNewPage: boolean,
-): OnboardingEventNames {
+): OnboardingEventNameVariants {
   if (step === '_Ok') {
     return {
       now: 'Device Already Activated_Ok',

@@ -1,16 +1,16 @@
 import { getReplaceableDevices } from '../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../cloud/cloud_provider'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { provideInPageFlowScope } from '../../kernel/dependency_injection'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
+import { provideInMultiPageFlowScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
-import type { ActivationModel } from '../../models/camera/activation_model'
 import { isDeviceActivated } from '../../models/camera/activation_state'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraModel } from '../../models/camera/camera_model'
-import type { Model } from '../../models/camera/camera_type'
+import type { ActivationModel } from '../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../models/camera/device_kind'
+import type { Model } from '../../models/camera/product_model_and_device_type'
 import {
   deviceActivationRoute,
   getSimCardChoicePageArgsIfNeeded,
@@ -25,7 +25,7 @@ const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Mo
 
 /** Chooses the next page when a device is added. Depends on the device and on feature flags. */
 export class OnboardingRouter {
-  static readonly provided = provideInPageFlowScope(
+  static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get =>
       new OnboardingRouter(get(Router), get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(Feedback)),

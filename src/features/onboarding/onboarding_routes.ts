@@ -1,13 +1,13 @@
 import type { MultiPageFlow } from '../../kernel/dependency_injection'
 import { defineRoute } from '../../kernel/route'
 import type { Router } from '../../kernel/router'
+import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import type { CameraModel } from '../../models/camera/camera_model'
 import {
   type ActivationModel,
   canSwitchToOtherSimCard,
   type ReplacedDevice,
-} from '../../models/camera/activation_model'
-import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { CameraModel } from '../../models/camera/camera_model'
+} from '../../models/camera/device_activation_model'
 import type { Carrier } from '../../models/camera/sim_card'
 
 /** The pages for adding a device, from its QR code to the end of its setup. */
@@ -63,7 +63,7 @@ export const replaceDeviceRoute = defineRoute<ReplaceableDevicesArgs, ReplacedDe
 )
 
 /** Lets the user move the plan of the replaced device to the new one. */
-export const movePlanToNewDeviceRoute = defineRoute<DeviceActivationArgs>(
+export const planTransferToNewDeviceRoute = defineRoute<DeviceActivationArgs>(
   '/onboard/import_plan',
   () => import('./replacement/move_plan_to_new_device_page'),
   flow,

@@ -5,7 +5,7 @@ import type {
   PlanPurchaseStep,
   PlanPurchaseStepDetails,
 } from '../../domain/plans/purchase_reporters'
-import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/activation_model'
+import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import { getReplacementPurchaseEventName } from './replacement/replacement_analytics'

@@ -3,12 +3,12 @@ import type {
   PlanPurchaseStep,
   PlanPurchaseStepDetails,
 } from '../../domain/plans/purchase_reporters'
-import type { ActivationMode } from '../../models/camera/activation_model'
-import { isResumedDeviceSetup } from './card/resume_setup_button_analytics_names'
+import type { ActivationMode } from '../../models/camera/device_activation_model'
+import { isResumedDeviceSetup } from './card/setup_resume_button_analytics_names'
 import {
   createLegacyOnboardingEventNames,
   createNewDeviceEventNames,
-  type OnboardingEventNames,
+  type OnboardingEventNameVariants,
 } from './onboarding_events'
 
 /**
@@ -33,8 +33,11 @@ const irregularNames: Readonly<Record<string, string>> = {
 export const getChosenLiveViewOption = ({ card, hasLiveView }: PlanPurchaseStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
-const completed: OnboardingEventNames = { now: 'Onboarding_Completed', ...createNewDeviceEventNames('Completed') }
-const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNames>> = {
+const completed: OnboardingEventNameVariants = {
+  now: 'Onboarding_Completed',
+  ...createNewDeviceEventNames('Completed'),
+}
+const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNameVariants>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
   without: { ...completed, resumed: '*_Onboarding without Live View_Completed' },
   included: {
@@ -52,7 +55,7 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNa
 export function getOnboardingPurchaseEventNames(
   step: PlanPurchaseStep,
   choice: PlanPurchaseStepDetails,
-): OnboardingEventNames | undefined {
+): OnboardingEventNameVariants | undefined {
   const [now, resumed] = nameStarts[getChosenLiveViewOption(choice)]
   const newName = `${now}_${step}`
   const newNames = { now: irregularNames[newName] ?? newName }
@@ -136,7 +139,7 @@ export function getOnboardingPurchaseEventNames(
 export function getLiveViewPurchaseEventNames(
   step: PlanPurchaseStep,
   choice: PlanPurchaseStepDetails,
-): OnboardingEventNames | undefined {
+): OnboardingEventNameVariants | undefined {
   if ((step !== 'Success' && step !== 'Failed') || !choice.card || getChosenLiveViewOption(choice) !== 'included')
     return undefined
   const end = `Camera Onboarding - Subscription and Live View_${step.toLowerCase()}`
@@ -147,14 +150,14 @@ const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
 const newCardCancelled = createNewDeviceEventNames(`${payment}_Add Card_Cancel`)
-const saved: OnboardingEventNames = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
+const saved: OnboardingEventNameVariants = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
  * Payment card events while a new device is added. `first`: the user's first payment card; `other`: a card that replaces one
  * that can't be charged.
  */
 const cardNames: Readonly<
-  Record<AddPaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNames[]>>>
+  Record<AddPaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNameVariants[]>>>
 > = {
   asked: {
     first: [{ now: 'Setup Payment', ...createNewDeviceEventNames(payment) }],
@@ -187,7 +190,7 @@ const cardNames: Readonly<
 }
 
 /** Events for adding the user's first payment card, in a device setup that was resumed from the list of cameras. */
-const resumedCardNames: Readonly<Record<AddPaymentCardStep, readonly OnboardingEventNames[]>> = {
+const resumedCardNames: Readonly<Record<AddPaymentCardStep, readonly OnboardingEventNameVariants[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
   declined: [{ now: 'Setup Payment_Cancel', resumed: `*_${payment}_Cancel` }],
@@ -226,7 +229,7 @@ export function getPaymentCardFormEventNames(
   step: AddPaymentCardStep,
   isNew: boolean,
   mode: ActivationMode | undefined,
-): readonly OnboardingEventNames[] {
+): readonly OnboardingEventNameVariants[] {
   if (!isResumedDeviceSetup(mode)) return cardNames[step][isNew ? 'first' : 'other']
   if (isNew) return resumedCardNames[step]
   return updateSteps[step].map(([usual, continued]) => {
@@ -241,4 +244,4 @@ export function getPaymentCardFormEventNames(
  * Whether this is the event for saving a payment card. Only this event has a property that says whether the card was
  * saved.
  */
-export const isPaymentCardSaveEvent = (names: OnboardingEventNames): boolean => names === saved
+export const isPaymentCardSaveEvent = (names: OnboardingEventNameVariants): boolean => names === saved

@@ -3,7 +3,6 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { openDeviceSetup } from '../onboarding/onboarding_api'
 import {
   type AvailablePlansPageArguments,
-  addPaymentCardRoute,
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
   cameraPlanActionsRoute,
@@ -11,6 +10,7 @@ import {
   type LiveViewReceiptArgumentsModel,
   liveViewActivationRoute,
   type PlanLimitPageArgs,
+  paymentCardFormRoute,
   planLimitRoute,
   subscriptionReceiptRoute,
   type UnlimitedPlanPromoPageArgs,
@@ -81,4 +81,4 @@ export async function requestMediaOrOfferHigherLimit(
 
 /** Opens the form to add a payment card, or to replace the one with the given ID. */
 export const openAddPaymentCardPage = async (router: PageOpener, cardId?: string): Promise<boolean> =>
-  (await router.push(addPaymentCardRoute, { cardId })) === 'success'
+  (await router.push(paymentCardFormRoute, { cardId })) === 'success'

@@ -20,7 +20,7 @@ export type PurchaseResult = 'done' | 'setUp'
  * Whether the purchase is part of another flow, such as onboarding. If so, it's for one device only, and the user
  * returns to the other flow afterwards.
  */
-export const isPlanPurchaseInOtherPageFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
+export const isPlanPurchasePartOfLargerFlow = ({ pages }: Pick<Router, 'pages'>): boolean =>
   pages.value.some(({ flow }) => flow !== undefined && flow.flow !== planPurchaseFlow)
 
 /** What the user does with a device's plan. Also determines the names of analytics events. */
@@ -99,7 +99,7 @@ export const planLimitRoute = defineRoute<PlanLimitPageArgs, PlanLimitPageResult
 )
 
 /** Shows the server's form for payment cards. No result if the user goes back. */
-export const addPaymentCardRoute = defineRoute<AddCardPageArgs, AddCardResult>(
+export const paymentCardFormRoute = defineRoute<AddCardPageArgs, AddCardResult>(
   '/addCard',
   () => import('./cards/add_card_page'),
 )
@@ -118,7 +118,7 @@ export const paymentErrorRoute = defineRoute<PaymentErrorPageArgs, PaymentErrorP
 )
 
 /** Blocks the app until an unpaid bill is paid. */
-export const unpaidBillRoute = defineRoute('/billing_banner', () => import('./arrears/billing_banner_page'))
+export const unpaidBillRoute = defineRoute('/billing_banner', () => import('./arrears/unpaid_bill_page'))
 
 /** All devices with their plans and prices. */
 export const plansRoute = defineRoute('/plans', () => import('./overview/plans_page'))
@@ -136,7 +136,7 @@ export const cameraPlanInfoRoute = defineRoute<CameraPlanInfoPageArgs>(
 /** Explains that a plan can't be changed until its last charge is paid. */
 export const unpaidPlanRoute = defineRoute<CameraPlanInfoPageArgs>(
   '/processing-payment-error',
-  () => import('./device_plan/processing_payment_error_page'),
+  () => import('./device_plan/pay_current_plan_first_page'),
 )
 
 export interface AvailablePlansPageArguments {

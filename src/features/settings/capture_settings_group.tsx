@@ -1,7 +1,7 @@
-import { isSisterBrandDevice } from '../../domain/devices/settings/setting_factory'
+import { isSisterBrandDevice } from '../../domain/devices/settings/possible_device_settings'
 import {
+  getMotionSensitivityForLevel,
   getMotionSensitivityOptions,
-  getSensitivityForLevel,
   photoBurstOptions,
   sensitivityLevel,
 } from '../../domain/devices/settings/setting_options'
@@ -171,7 +171,7 @@ function SensitivityRow() {
     name: texts.sensitivity,
     members: ['sensitivity'],
     read: settings => sensitivityLevel(settings.sensitivity),
-    write: level => ({ sensitivity: getSensitivityForLevel(level, options) }),
+    write: level => ({ sensitivity: getMotionSensitivityForLevel(level, options) }),
     textOf,
     copiedAs: 'sensitivity',
   })

@@ -7,7 +7,7 @@ import { ActionRow } from '../../widgets/setting_rows/action_row'
 import { SettingChoiceRow, SettingSwitchRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { getDeviceTypeText, useDeviceSettingsContext, useSettingsAnalyticsTracker } from './use_setting'
+import { getDeviceTypeName, useDeviceSettingsContext, useSettingsAnalyticsTracker } from './use_setting'
 
 /** Settings for the connection and the storage. */
 export function ConnectionSettingsGroup() {
@@ -17,7 +17,7 @@ export function ConnectionSettingsGroup() {
   const askForQuickConnect = () =>
     feedback.dialog(ConfirmationDialog, {
       title: texts.onDemandQuestion,
-      message: texts.onDemandMessage(getDeviceTypeText(camera)),
+      message: texts.onDemandMessage(getDeviceTypeName(camera)),
       action: texts.actionTurnOn,
     })
   return (

@@ -1,8 +1,8 @@
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
-import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasBatteryForFirmwareUpdate } from '../../models/camera/battery'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { formatEpochMilliseconds } from '../../utils/date_formats'
 import { convertTimestampToMs } from '../../utils/unix_time'
@@ -15,7 +15,7 @@ import { DeviceNameField } from './device_name_field'
 import { ReadOnlySettingRow, SettingsGroup } from './setting_rows'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
-import { getDeviceTypeText, useDeviceSettingsContext } from './use_setting'
+import { getDeviceTypeName, useDeviceSettingsContext } from './use_setting'
 
 function hasNewerFirmware({ firmware, lastAvailableFirmware }: AppCameraModel): boolean {
   const newest = lastAvailableFirmware?.version
@@ -25,7 +25,7 @@ function hasNewerFirmware({ firmware, lastAvailableFirmware }: AppCameraModel): 
 const canUpdate = (camera: AppCameraModel) => hasNewerFirmware(camera) && hasPermission(camera, 'firmwareUpdate')
 
 /** The device's name, owner and last sync, and its firmware if there is an update. */
-export function DeviceNameAndOwnerGroup() {
+export function DeviceNameAndOwnerRows() {
   const { camera } = useDeviceSettingsContext()
   const { email, lastSyncTimestamp } = camera
   const lastSync = lastSyncTimestamp
@@ -60,7 +60,7 @@ function FirmwareRow() {
     }
     const isSure = await feedback.dialog(ConfirmationDialog, {
       title: texts.updateQuestion,
-      message: texts.updateMessage(getDeviceTypeText(camera)),
+      message: texts.updateMessage(getDeviceTypeName(camera)),
       action: texts.actionUpdate,
     })
     if (isSure) await bloc.save({ firmwareUploadRequired: true })

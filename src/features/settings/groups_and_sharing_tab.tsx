@@ -1,15 +1,15 @@
 import { useState } from 'react'
 import { CloudProvider } from '../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { useAsyncData } from '../../kernel/use_async_data'
-import { hasPermission } from '../../models/camera/access_rights'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import text from '../../theme/text.module.css'
 import { TextField } from '../../widgets/fields/text_field'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
@@ -19,7 +19,7 @@ import { SwitchRow } from '../../widgets/setting_rows/switch_row'
 import { ErrorBar } from '../../widgets/states/loadable_view'
 import { Button } from '../../widgets/touch/button'
 import { cameraGroupsRoute } from '../groups/groups_routes'
-import { shareAccessRoute } from '../sharing/sharing_routes'
+import { shareDevicesRoute } from '../sharing/sharing_routes'
 import styles from './fields.module.css'
 import { ReadOnlySettingRow, SettingsGroup } from './setting_rows'
 import { accessAnalyticsProperties } from './settings_analytics'
@@ -39,7 +39,7 @@ export function GroupsAndSharingTab() {
 }
 
 /** Returns a function that tracks when the user opens this tab or one of the pages that it links to. */
-export function useSharingTabTracking() {
+export function useSharingTabAnalyticsTracker() {
   const analytics = useDependency(AnalyticsUseCase)
   const { groups } = useDependency(LocalCamerasUseCase)
   const { camera } = useDeviceSettingsContext()
@@ -51,7 +51,7 @@ function GroupsSection() {
   const useCase = useDependency(CamerasGroupUseCase)
   const local = useDependency(LocalCamerasUseCase)
   const router = useRouter()
-  const track = useSharingTabTracking()
+  const track = useSharingTabAnalyticsTracker()
   const groups = useObservableValue(local.groups.records)
   const { camera, canChange } = useDeviceSettingsContext()
   const [{ status }, load] = useAsyncData(() => useCase.getGroups())
@@ -141,11 +141,11 @@ function SharedSection() {
   const feedback = useDependency(Feedback)
   const router = useRouter()
   const cloud = useDependency(CloudProvider)
-  const track = useSharingTabTracking()
+  const track = useSharingTabAnalyticsTracker()
   const { camera, canChange } = useDeviceSettingsContext()
   const share = () => {
     if (cloud.isDemoMode) return feedback.showMessage(commonTexts.notSupportedInDemoModeError)
-    void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })
+    void router.push(shareDevicesRoute, { cameras: [camera], source: 'camera' })
     track('Shared Access')
   }
   const remove = async (email: string) => {

@@ -2,8 +2,8 @@ import type { SettingsModel } from '../../domain/devices/settings/settings_model
 import { timeZoneOf } from '../../domain/devices/settings/time_zone'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../models/camera/camera_group_model'
-import type { Model } from '../../models/camera/camera_type'
 import { deviceInfoProperties } from '../../models/camera/device_analytics'
+import type { Model } from '../../models/camera/product_model_and_device_type'
 import { padToTwoDigits, type TimeOfDay } from '../../utils/date_formats'
 
 const enumText = (type: string, member: string | undefined) => (member === undefined ? '' : `${type}.${member}`)

@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
-import { Gatekeeper } from '../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
+import type { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
-import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
+import { MulticamUseCase } from '../../domain/devices/settings/copy_settings_use_case'
 import { DeviceSettingsDbProvider } from '../../domain/devices/settings/device_settings_db_provider'
-import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
-import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { SettingsChangesDbProvider } from '../../domain/devices/settings/settings_changes_db_provider'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import { AppFailure } from '../../kernel/failure'
@@ -61,7 +61,7 @@ function open(useCase = start()): SettingsBloc {
   const feedback = { showMessage: messages, showFailure: messages } as never
   const isUp = new BehaviorSubject(true)
   const changes = untilTestEnds(
-    new SettingsChanges(useCase, records, new SettingsChangesDbProvider(boxes), isUp, feedback),
+    new SettingsChangeQueue(useCase, records, new SettingsChangesDbProvider(boxes), isUp, feedback),
   )
   return untilTestEnds(new SettingsBloc(camera, useCase, changes, multicam, local, { loadOne }, records, feedback))
 }

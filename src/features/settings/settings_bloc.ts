@@ -1,16 +1,16 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
+import type { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { DeviceDetailsChange, DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
-import type { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
 import type {
   CameraSettingsModel,
   MulticamUseCase,
   SettingCopyTargets,
-} from '../../domain/devices/settings/multicam_use_case'
+} from '../../domain/devices/settings/copy_settings_use_case'
 import { addDependentSettingChanges } from '../../domain/devices/settings/setting_options'
 import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
-import type { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
 import type { DeviceSettingKey, SettingsModel, StatusSettingsModel } from '../../domain/devices/settings/settings_model'
 import type { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
@@ -67,7 +67,7 @@ export class SettingsBloc {
   constructor(
     camera: AppCameraModel,
     private readonly useCase: SettingsUseCase,
-    private readonly changes: SettingsChanges,
+    private readonly changes: SettingsChangeQueue,
     private readonly multicam: MulticamUseCase,
     private readonly local: LocalCamerasUseCase,
     private readonly cameras: Pick<CamerasUseCase, 'loadOne'>,

@@ -2,26 +2,26 @@ import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { filter, skip } from 'rxjs'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
-import { LocalCamerasUseCase } from '../../domain/devices/local_cameras_use_case'
-import { MulticamUseCase } from '../../domain/devices/settings/multicam_use_case'
+import { MulticamUseCase } from '../../domain/devices/settings/copy_settings_use_case'
 import { combineDeviceWithSettings, isSettingShown, type Settings } from '../../domain/devices/settings/settings'
-import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case'
 import type { DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
-import { hasPermission } from '../../models/camera/access_rights'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { ConfirmationDialog } from '../../widgets/frames/confirmation_dialog'
-import { ModeBanner } from '../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { PageTabs } from '../../widgets/frames/page_tabs'
 import { ErrorBar } from '../../widgets/states/loadable_view'
@@ -29,9 +29,9 @@ import { ShaderProgressWidget } from '../../widgets/states/placeholder_and_loadi
 import { CaptureSettingsGroup } from './capture_settings_group'
 import { ConnectionSettingsGroup } from './connection_settings_group'
 import { DetectionSettingsGroup } from './detection_settings_group'
-import { DeviceDetailsGroup, DeviceNameAndOwnerGroup } from './device_details_group'
+import { DeviceDetailsGroup, DeviceNameAndOwnerRows } from './device_details_group'
 import { FeederSettingsGroup } from './feeder_settings_group'
-import { GroupsAndSharingTab, useSharingTabTracking } from './groups_and_sharing_tab'
+import { GroupsAndSharingTab, useSharingTabAnalyticsTracker } from './groups_and_sharing_tab'
 import { ReadOnlySettingRow } from './setting_rows'
 import { settingsAnalyticsProperties } from './settings_analytics'
 import { type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bloc'
@@ -40,7 +40,7 @@ import type { SettingsPageArgs, SettingsResult } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
 import { TimeAndLocationGroup } from './time_and_location_group'
 import { DeviceUploadSettingsGroup } from './upload_settings_group'
-import { DeviceSettingsContext, getDeviceTypeText, useDeviceSettingsContext } from './use_setting'
+import { DeviceSettingsContext, getDeviceTypeName, useDeviceSettingsContext } from './use_setting'
 
 export const bindPageDependencies = (scope: DependencyScope, { camera }: SettingsPageArgs) =>
   scope.bind(
@@ -49,7 +49,7 @@ export const bindPageDependencies = (scope: DependencyScope, { camera }: Setting
       new SettingsBloc(
         camera,
         get(SettingsUseCase),
-        get(SettingsChanges),
+        get(SettingsChangeQueue),
         get(MulticamUseCase),
         get(LocalCamerasUseCase),
         get(CamerasUseCase),
@@ -116,7 +116,7 @@ function Content() {
 
 function Tabs() {
   const { camera } = useDeviceSettingsContext()
-  const track = useSharingTabTracking()
+  const track = useSharingTabAnalyticsTracker()
   const [tab, setTab] = useState<'settings' | 'extras'>('settings')
   const show = (next: typeof tab) => {
     if (next === 'extras') track()
@@ -154,7 +154,7 @@ function ReadOnlySettings() {
   const { camera } = useDeviceSettingsContext()
   return (
     <div>
-      <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(getDeviceTypeText(camera))}</p>
+      <p className={`${styles.note} ${text.bodyMedium}`}>{texts.onlyToLookAt(getDeviceTypeName(camera))}</p>
       <GroupsAndSharingTab />
       {camera.email && <ReadOnlySettingRow name={texts.owner} value={camera.email} />}
     </div>
@@ -169,7 +169,7 @@ function DeviceSettings() {
   return (
     <>
       <Note />
-      <DeviceNameAndOwnerGroup />
+      <DeviceNameAndOwnerRows />
       {status === 'failed' && canChange && (
         <ErrorBar message={texts.settingsLoadFailed} onRetry={() => void bloc.reload()} />
       )}
@@ -199,7 +199,7 @@ function FurtherGroups() {
 /** A note about changes that concerns the whole page. Notes about single settings are shown in their rows. */
 function Note() {
   const { camera, shown, canChange } = useDeviceSettingsContext()
-  const device = getDeviceTypeText(camera)
+  const device = getDeviceTypeName(camera)
   const sentence = !canChange
     ? texts.offline(shown !== undefined)
     : shown?.status === 'pending' && shown.onTheWay.length === 0

@@ -3,7 +3,7 @@ import {
   carrierNames,
   deviceSettingNames,
   deviceSettingUnitTexts,
-  deviceSettingValueNames,
+  deviceSettingValueTexts,
   onOffHighLowTexts,
   unknownValueText,
 } from '../../domain/devices/settings/setting_names'
@@ -182,7 +182,7 @@ export const settingsTexts = defineTexts({
   copyFailedSomeMessage: (title: string) => `“${title}” hasn’t changed on these:`,
 
   values: {
-    ...deviceSettingValueNames,
+    ...deviceSettingValueTexts,
     ...deviceSettingUnitTexts,
     carrier: carrierNames,
     uploadFrequencyHint: {

@@ -5,7 +5,7 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { ChoiceRow } from '../../widgets/setting_rows/choice_row'
 import { LinkRow } from '../../widgets/setting_rows/link_row'
-import { editDeviceLocationRoute } from '../map/map_routes'
+import { deviceLocationEditorRoute } from '../map/map_routes'
 import { DeviceCoordinateFields, DeviceDirectionField } from './location_fields'
 import { OperatingHoursRow } from './operating_hours_row'
 import { SettingChoiceRow, SettingsGroup } from './setting_rows'
@@ -63,7 +63,7 @@ function EditorRow({ mode }: { readonly mode: 'editLocation' | 'editDirection' }
   const currentPosition = lat === undefined || lon === undefined ? undefined : { lat, lon }
   const isPlacing = mode === 'editLocation'
   const open = () => {
-    void router.push(editDeviceLocationRoute, {
+    void router.push(deviceLocationEditorRoute, {
       cameraId: id,
       deviceModel: device.model,
       mode,

@@ -2,10 +2,10 @@ import { createContext, type ReactNode, useContext, useRef } from 'react'
 import { filter, firstValueFrom } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DeviceDetailsChange } from '../../domain/devices/device_details_use_case'
-import type { CameraSettingsModel } from '../../domain/devices/settings/multicam_use_case'
-import { getDefaultDeviceSettings } from '../../domain/devices/settings/setting_factory'
+import type { CameraSettingsModel } from '../../domain/devices/settings/copy_settings_use_case'
+import { getDefaultDeviceSettings } from '../../domain/devices/settings/possible_device_settings'
 import type { DeviceWithSettings, Settings } from '../../domain/devices/settings/settings'
-import { SettingsChanges } from '../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import type { DeviceSettingKey, SettingsModel, SettingValue } from '../../domain/devices/settings/settings_model'
 import { commonTexts } from '../../kernel/common_texts'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
@@ -43,7 +43,7 @@ export function useDeviceSettingsContext(): SettingsView {
 }
 
 /** Returns what to call the device in texts: "camera", "feeder" or "weather station". */
-export const getDeviceTypeText = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
+export const getDeviceTypeName = ({ model }: AppCameraModel): string => texts.device[deviceTypeOf(model)]
 
 /** Describes how a row reads its value from the settings, writes it and displays it. */
 interface Setting<T> {
@@ -123,7 +123,7 @@ export function useUnsentDeviceChangeHint(member: keyof DeviceDetailsChange): st
 }
 
 const useUnsentText = (): string =>
-  useObservableValue(useDependency(SettingsChanges).isStored) ? texts.unsent : texts.unsentOnFullPhone
+  useObservableValue(useDependency(SettingsChangeQueue).isStored) ? texts.unsent : texts.unsentOnFullPhone
 
 /** Returns a hint if the last change is unsent, refused, or hasn't reached the device yet. */
 function useDelivery(members: readonly DeviceSettingKey[]): string | undefined {
@@ -132,8 +132,8 @@ function useDelivery(members: readonly DeviceSettingKey[]): string | undefined {
   const concerns = (changed: readonly DeviceSettingKey[]) => members.some(each => changed.includes(each))
   if (!shown) return undefined
   if (concerns(shown.unsent)) return unsentText
-  if (concerns(shown.refused)) return texts.refused(getDeviceTypeText(camera))
-  return concerns(shown.onTheWay) ? texts.waiting(getDeviceTypeText(camera)) : undefined
+  if (concerns(shown.refused)) return texts.refused(getDeviceTypeName(camera))
+  return concerns(shown.onTheWay) ? texts.waiting(getDeviceTypeName(camera)) : undefined
 }
 
 interface Copying<T> {

@@ -1,5 +1,5 @@
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { AccessRightsType } from '../../models/camera/access_rights'
+import { AccessRightsType } from '../../models/camera/device_access_rights'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { Button } from '../../widgets/touch/button'
 import { sharingTexts as texts } from './sharing_texts'

@@ -1,5 +1,5 @@
 import type { DeviceCardElement } from '../../domain/home/device_card_element'
-import { hasPermission } from '../../models/camera/access_rights'
+import { hasPermission } from '../../models/camera/device_access_rights'
 import { DeviceSharingButton } from './device_sharing_button'
 
 export const deviceCardElements: readonly DeviceCardElement[] = [

@@ -9,7 +9,7 @@ import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { Button } from '../../widgets/touch/button'
 import styles from './device_sharing_button.module.css'
-import { shareAccessRoute, sharedAccessRoute } from './sharing_routes'
+import { shareDevicesRoute, sharedAccessRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
 /**
@@ -26,13 +26,13 @@ export function DeviceSharingButton({ camera }: { readonly camera: AppCameraMode
     analytics.track('Device Card_Share', deviceAnalyticsProperties(camera))
     if (cloud.isDemoMode) feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     else if (count > 0) void router.push(sharedAccessRoute, { camera, source: 'camera' })
-    else void router.push(shareAccessRoute, { cameras: [camera], source: 'camera' })
+    else void router.push(shareDevicesRoute, { cameras: [camera], source: 'camera' })
   }
   return (
     <Button
       look="outlined"
       icon={Share2}
-      onPointerDown={() => void (count > 0 ? sharedAccessRoute : shareAccessRoute).load().catch(() => {})}
+      onPointerDown={() => void (count > 0 ? sharedAccessRoute : shareDevicesRoute).load().catch(() => {})}
       onClick={open}
       {...getTestIdAttributes('deviceList_share', { value: name })}
       aria-label={texts.shareNamed(name, count)}

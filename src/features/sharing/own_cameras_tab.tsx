@@ -24,7 +24,7 @@ import {
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
 import { getAccessRightsEventProperties, getSharingEventName, getStopSharingEventSuffix } from './sharing_events'
-import { type SharedAccessPageArgs, shareAccessRoute } from './sharing_routes'
+import { type SharedAccessPageArgs, shareDevicesRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
 interface OwnCamerasTabProps extends SharedAccessPageArgs {
@@ -74,7 +74,7 @@ function CameraBlock({ camera, isChosen, source, pending, onPending }: CameraBlo
   }
   const addPeople = () => {
     analytics.track(getSharingEventName('addUser', source))
-    void router.push(shareAccessRoute, { cameras: [camera], source })
+    void router.push(shareDevicesRoute, { cameras: [camera], source })
   }
   return (
     <details ref={block} open={isOpen} onToggle={event => toggle(event.currentTarget.open)}>

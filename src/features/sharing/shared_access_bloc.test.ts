@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { cachedDeviceSharingStates } from '../../domain/devices/sharing_states'
 import { AppFailure } from '../../kernel/failure'
-import type { AccessRightsType } from '../../models/camera/access_rights'
+import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import { SharingStateModel } from '../../models/camera/sharing_state_model'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import {

@@ -1,4 +1,4 @@
-import type { AccessRightsType } from '../../models/camera/access_rights'
+import type { AccessRightsType } from '../../models/camera/device_access_rights'
 import type { SharedAccessSource } from './sharing_routes'
 
 /**

@@ -16,13 +16,13 @@ export const sharedAccessRoute = defineRoute<SharedAccessPageArgs>(
   () => import('./shared_access_page'),
 )
 
-export interface ShareAccessPageArgs {
+export interface ShareDevicesPageArgs {
   readonly cameras: readonly AppCameraModel[]
   readonly source: SharedAccessSource
 }
 
 /** Shares devices with more people. Resolves to true if they were shared. */
-export const shareAccessRoute = defineRoute<ShareAccessPageArgs, boolean>(
+export const shareDevicesRoute = defineRoute<ShareDevicesPageArgs, boolean>(
   '/share_access',
-  () => import('./share_access_page'),
+  () => import('./share_devices_page'),
 )

@@ -17,7 +17,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { BiometricUnlockOffer } from './biometry_offer'
-import { getLoginFailureCause, loginFailures } from './login_failures'
+import { getLoginFailureCause, loginFailureMessagesAndEvents } from './login_failures'
 import styles from './offer.module.css'
 import { type AccountCreationFromScreen, loginRoute } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
@@ -84,7 +84,7 @@ export default function AccountCreationPage({ argument: from }: PageProps<Accoun
       router.navigate(camerasRoute, 'fromRegistrationPage')
     } catch (error) {
       if (AppFailure.from(error).kind === 'cancelled') return
-      feedback.showMessage(loginFailures[getLoginFailureCause(error)][1], { type: 'error' })
+      feedback.showMessage(loginFailureMessagesAndEvents[getLoginFailureCause(error)][1], { type: 'error' })
     } finally {
       track('Sign Up_confirm_next')
       track('Welcome Screen_Next')

@@ -2,7 +2,7 @@ import { AuthError } from '../../domain/session/auth_error'
 import { signInTexts as texts } from './sign_in_texts'
 
 /** For each cause of a failed sign-in, the analytics event and the message. */
-export const loginFailures = {
+export const loginFailureMessagesAndEvents = {
   invalidData: ['Login_Failed_Invalid Data', texts.loginInvalidData],
   accountLocked: ['Login_Failed_Account Blocked', texts.loginLock],
   accountLockedByAdmin: ['Login_Failed_Account Blocked by Admin', texts.loginLockByAdmin],
@@ -11,7 +11,9 @@ export const loginFailures = {
 } as const
 
 /** Returns the cause of a failed sign-in. Any error other than an `AuthError` means that the server didn't respond. */
-export function getLoginFailureCause(error: unknown): keyof typeof loginFailures {
+export function getLoginFailureCause(error: unknown): keyof typeof loginFailureMessagesAndEvents {
   if (!(error instanceof AuthError)) return 'noAnswer'
-  return error.reason in loginFailures ? (error.reason as keyof typeof loginFailures) : 'refused'
+  return error.reason in loginFailureMessagesAndEvents
+    ? (error.reason as keyof typeof loginFailureMessagesAndEvents)
+    : 'refused'
 }

@@ -17,7 +17,7 @@ import { Button } from '../../widgets/touch/button'
 import { camerasRoute } from '../cameras/cameras_routes'
 import { EmailField, isEmail } from './email_field'
 import styles from './form_page.module.css'
-import { getLoginFailureCause, loginFailures } from './login_failures'
+import { getLoginFailureCause, loginFailureMessagesAndEvents } from './login_failures'
 import { PopUpHelpAction } from './pop_up_help_action'
 import { accountCreationRoute, forgotPasswordRoute, type LoginPageRequest } from './sign_in_routes'
 import { signInTexts as texts } from './sign_in_texts'
@@ -67,7 +67,7 @@ export default function LoginPage({ argument: request }: PageProps<LoginPageRequ
       if (AppFailure.from(error).kind === 'cancelled') return
       AppLogger.i(`Login failed: ${error}`)
       const reason = getLoginFailureCause(error)
-      const [name, message] = loginFailures[reason]
+      const [name, message] = loginFailureMessagesAndEvents[reason]
       analytics.track(name, { 'First Name': '', 'Last Name': '', 'Email Address': email })
       if (reason === 'invalidData') setIsRefused(true)
       else feedback.showMessage(message, { type: 'error' })

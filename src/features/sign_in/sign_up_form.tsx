@@ -6,7 +6,7 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import text from '../../theme/text.module.css'
 import { CheckBox } from '../../widgets/fields/check_box'
-import { FormField, focusNextFieldOnEnter, useShowInvalidFields } from '../../widgets/fields/form_field'
+import { FormField, focusNextFieldOnEnter, useFormErrorVisibility } from '../../widgets/fields/form_field'
 import { PasswordField } from '../../widgets/fields/password_field'
 import type { PhoneNumberError } from '../../widgets/fields/phone_number'
 import { PhoneNumberField } from '../../widgets/fields/phone_number_field'
@@ -50,7 +50,7 @@ export function SignUpForm({ takenEmail, onCreate, onLogin }: SignUpFormProps) {
   const [isOldEnough, setIsOldEnough] = useState(false)
   const [hasAgreed, setHasAgreed] = useState(false)
   const form = useRef<HTMLFormElement>(null)
-  const { wasSubmitted, showMissing } = useShowInvalidFields(form)
+  const { wasSubmitted, showMissing } = useFormErrorVisibility(form)
 
   const problems = validateSignUp(fields)
   const isTaken = takenEmail !== undefined && takenEmail === fields.email

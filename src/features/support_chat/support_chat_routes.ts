@@ -1,4 +1,4 @@
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'

@@ -18,7 +18,7 @@ import { reportError } from '../../kernel/error_reporting'
 import type { ObservableValue } from '../../kernel/state'
 import { builtInWorldMapStyle } from '../world/world_style'
 import type { MapStyleLoader } from './base_style'
-import { pauseBeforeRetry } from './cached_fetch'
+import { waitBeforeRetry } from './cached_fetch'
 import type { MapLayerManager } from './map_layer_manager'
 import type { MapTileRequestResult } from './map_request_handler'
 import type { MapServiceConfig } from './map_services'
@@ -108,7 +108,7 @@ export class BaseMapStyleManager {
         // Shows the failure without waiting for the time limit if another style is shown, or if the phone is offline.
         if (this.#shownMap.value === 'wanted' || !navigator.onLine) this.#showFailure()
       }
-      await pauseBeforeRetry(tries, signal).catch(() => {})
+      await waitBeforeRetry(tries, signal).catch(() => {})
     }
   }
 

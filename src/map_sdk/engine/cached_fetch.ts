@@ -35,7 +35,7 @@ const lastFailureAt = new Map<string, number>()
 const recent = new MapServiceResponseCache(16 * 1024 * 1024)
 
 /** Suffix for URLs whose data is soon outdated, such as weather. Outdated responses are never used for them. */
-export const shortLivedDataUrlSuffix = '#live'
+export const noStaleCacheUrlSuffix = '#live'
 
 /**
  * Loads a URL. Resolves when the response is complete. If the host can't be reached, uses an outdated response from the
@@ -46,7 +46,7 @@ export async function fetchWithCache(url: string, signal: AbortSignal, headers: 
   const startedAt = Date.now()
   const get = (cache: RequestCache, responseLimitMs = idleLimitMs) =>
     fetchWithIdleLimit(url, { signal, headers, cache, responseLimitMs, startedAt })
-  if (url.endsWith(shortLivedDataUrlSuffix)) return get('default')
+  if (url.endsWith(noStaleCacheUrlSuffix)) return get('default')
   const hasFailedRecently = startedAt - (lastFailureAt.get(host) ?? 0) < failureMemoryMs
   if (hasFailedRecently || !navigator.onLine) return recent.get(url) ?? get('force-cache')
   try {
@@ -103,7 +103,7 @@ async function fetchWithIdleLimit(url: string, { signal, headers, cache, respons
       },
     })
     const body = await new Response(response.body?.pipeThrough(activityRecorder)).blob()
-    if (!url.endsWith(shortLivedDataUrlSuffix)) recent.add(url, body, response.headers)
+    if (!url.endsWith(noStaleCacheUrlSuffix)) recent.add(url, body, response.headers)
     return new Response(body, { headers: response.headers })
   } finally {
     clearInterval(idleCheck)
@@ -116,7 +116,7 @@ const maxPauseMs = 8000
  * Waits before a retry. Each pause is longer than the previous one, up to a limit, but ends early when the phone is
  * online again. Rejects if aborted.
  */
-export async function pauseBeforeRetry(previousRetries: number, signal: AbortSignal): Promise<void> {
+export async function waitBeforeRetry(previousRetries: number, signal: AbortSignal): Promise<void> {
   const ms = Math.min(maxPauseMs, 500 * 2 ** previousRetries)
   await firstValueFrom(race(timer(ms), fromEvent(window, 'online'), fromEvent(signal, 'abort')))
   signal.throwIfAborted()

@@ -1,7 +1,7 @@
 import { getGlobalDispatcher } from 'maplibre-gl'
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../../kernel/state'
-import { fetchWithCache, pauseBeforeRetry } from './cached_fetch'
+import { fetchWithCache, waitBeforeRetry } from './cached_fetch'
 
 const responseLimitMs = 4000
 const startupLimitMs = 2000
@@ -37,7 +37,7 @@ export class MapWorkerRestarter {
         if (!(await getGlobalDispatcher().ping(startupLimitMs))) await getGlobalDispatcher().ensureWorkers()
       } catch {
         this.#areMissing.next(true)
-        await pauseBeforeRetry(tries, signal)
+        await waitBeforeRetry(tries, signal)
       }
     }
     this.#areMissing.next(false)

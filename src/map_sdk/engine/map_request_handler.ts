@@ -1,7 +1,7 @@
 import { AJAXError, addProtocol, type RequestParameters, type ResourceType, removeProtocol } from 'maplibre-gl'
 import { type Observable, Subject } from 'rxjs'
 import { reportWarning } from '../../kernel/error_reporting'
-import { fetchWithCache, MapServiceError, pauseBeforeRetry } from './cached_fetch'
+import { fetchWithCache, MapServiceError, waitBeforeRetry } from './cached_fetch'
 import { type MapServiceConfig, resolveMapServiceUrl } from './map_services'
 
 const notFound = 404
@@ -91,7 +91,7 @@ export class MapNetworkRequestHandler {
         if (isFinal || isAborted) throw error
         this.#reportOnce(host, error)
       }
-      await pauseBeforeRetry(tries, AbortSignal.any([signal, this.#closed.signal]))
+      await waitBeforeRetry(tries, AbortSignal.any([signal, this.#closed.signal]))
     }
   }
 

@@ -38,7 +38,7 @@ function distanceToSegment([px, py]: ProjectedPoint, [ax, ay]: ProjectedPoint, [
 }
 
 /** Returns the distance to the nearest edge of an area's outline or holes, in projected meters. */
-export function getDistanceToBorder(point: LocationCoordinates, rings: PolygonRings): number {
+export function getDistanceToAreaEdge(point: LocationCoordinates, rings: PolygonRings): number {
   return Math.min(...rings.map(ring => getDistanceToLine(point, [...ring, ...ring.slice(0, 1)])))
 }
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { readWkt, writePolygonWkt } from '../../utils/wkt'
-import { getDistanceToBorder, getDistanceToLine, getLineTapToleranceMeters, metersPerPixel } from './distances'
+import { getDistanceToAreaEdge, getDistanceToLine, getLineTapToleranceMeters, metersPerPixel } from './distances'
 import {
   containsPoint,
   convertAreaToGeoJson,
@@ -99,7 +99,7 @@ describe('distances', () => {
   })
 
   it('measures the distance to the nearest edge, including the one that closes the ring', () => {
-    expect(getDistanceToBorder({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
+    expect(getDistanceToAreaEdge({ lon: 0.001, lat: 0.5 }, [square(0, 1)])).toBeCloseTo(111.3, 0)
   })
 
   it('halves the meters per pixel at 60° north', () => {

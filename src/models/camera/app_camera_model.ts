@@ -7,16 +7,16 @@ import {
   defineServerEnum,
   wholeNumberSchema,
 } from '../json_schemas'
-import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
 import { AppCameraSubscriptionModel } from './camera_subscription'
-import { Model } from './camera_type'
+import { FeederDeviceState } from './current_feeder_activity'
+import { AccessRightsType } from './device_access_rights'
 import { ActiveDeviceReplacementModel } from './device_replacement'
 import { BatteryLevel, ExternalBatteryLevel, SignalStrength } from './device_status'
 import { AppDeviceWeatherModel } from './device_weather'
-import { FeederDeviceState } from './feeder_state'
 import { FirmwareModel } from './firmware_model'
-import { type CameraStateModel, OnDemandState, OnDemandStateError } from './on_demand'
+import { type CameraStateModel, OnDemandState, OnDemandStateError } from './photo_and_video_request_state'
+import { Model } from './product_model_and_device_type'
 import { Carrier, SimCard, SimState } from './sim_card'
 
 /** Schema for an enumeration in stored records. They contain the names that the app uses, not the server's. */

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, createSchemaWithFallback, wholeNumberSchema } from '../json_schemas'
-import { AccessRightsType } from './access_rights'
 import { ActivationState } from './activation_state'
-import { CameraTypeModel, Model } from './camera_type'
+import { AccessRightsType } from './device_access_rights'
 import { ActiveDeviceReplacementModel } from './device_replacement'
+import { CameraTypeModel, Model } from './product_model_and_device_type'
 import { Carrier, SimCard, SimState } from './sim_card'
 import { UserModel } from './user_model'
 

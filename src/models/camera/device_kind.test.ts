@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-import { deviceModelCodes, modelFromCode } from './camera_type'
 import {
   cameraSeriesOf,
   deviceKindName,
@@ -9,6 +8,7 @@ import {
   supportsHqRequest,
   supportsLiveView,
 } from './device_kind'
+import { deviceModelCodes, modelFromCode } from './product_model_and_device_type'
 
 it.each([
   ['527', 'feeder', 'Feeder', false, false, false],

@@ -1,6 +1,6 @@
 import { compareFirmwareBuildNumbers } from '../../utils/versions'
-import type { Model } from './camera_type'
 import { getDeviceModelProperties } from './device_models'
+import type { Model } from './product_model_and_device_type'
 
 // What each device model is and can do.
 

@@ -1,4 +1,4 @@
-import type { DeviceModelCode, Model } from './camera_type'
+import type { DeviceModelCode, Model } from './product_model_and_device_type'
 
 /** Properties of a model. Only those that differ from the default are listed. */
 interface DeviceModelRow {

@@ -7,7 +7,7 @@ import {
   wholeNumberSchema,
 } from '../json_schemas'
 import type { DeviceType } from './device_kind'
-import { CameraDeviceStateModel } from './on_demand'
+import { CameraDeviceStateModel } from './photo_and_video_request_state'
 
 export const SignalStrength = defineServerEnum({
   unknown: 'unknown',

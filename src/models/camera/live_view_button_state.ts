@@ -1,10 +1,10 @@
 import { compareFirmwareBuildNumbers } from '../../utils/versions'
-import { hasPermission } from './access_rights'
 import type { AppCameraModel } from './app_camera_model'
 import { hasBatteryForLiveView } from './battery'
 import { getLiveViewSecondsLeft } from './camera_subscription'
+import { hasPermission } from './device_access_rights'
 import { supportsLiveView } from './device_kind'
-import type { OnDemandState } from './on_demand'
+import type { OnDemandState } from './photo_and_video_request_state'
 
 export type LiveViewButtonState =
   | 'active'

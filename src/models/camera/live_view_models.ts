@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../json_schemas'
-import { OnDemandState, OnDemandStateError } from './on_demand'
+import { OnDemandState, OnDemandStateError } from './photo_and_video_request_state'
 
 /** Parses the number of a zone after a prefix, such as 3 in "Zone3". */
 const numbered = (word: string) =>

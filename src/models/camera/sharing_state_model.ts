@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema } from '../json_schemas'
-import { AccessRightsType } from './access_rights'
+import { AccessRightsType } from './device_access_rights'
 
 /** A user with whom a device is shared. */
 const SharedDeviceStateModel = z.object({

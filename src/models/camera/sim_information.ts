@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, createSchemaWithFallback } from '../json_schemas'
-import { CameraTypeModel } from './camera_type'
+import { CameraTypeModel } from './product_model_and_device_type'
 import { SimCard } from './sim_card'
 
 /** Data of a device that hasn't been set up yet, found by its IMEI. */

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
 import {
   createOptionalSchema,
+  createRequiredEnumSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  requiredEnumSchema,
   wholeNumberSchema,
 } from '../json_schemas'
 
@@ -38,7 +38,7 @@ const FeederCalibrationType = defineServerEnum({
 type FeederCalibrationType = (typeof FeederCalibrationType.members)[number]
 
 export const FeederCalibrationStateModel = z.object({
-  state: requiredEnumSchema(FeederCalibrationState),
+  state: createRequiredEnumSchema(FeederCalibrationState),
   type: FeederCalibrationType.optional,
   /** Time of the last report, which distinguishes a new measurement from an old one with the same result. */
   updatedOn: createOptionalSchema(z.string()),

@@ -1,9 +1,9 @@
 import * as z from 'zod/mini'
 import {
   createOptionalSchema,
+  createRequiredEnumSchema,
   createSchemaWithFallback,
   defineServerEnum,
-  requiredEnumSchema,
   wholeNumberSchema,
 } from '../json_schemas'
 
@@ -35,11 +35,11 @@ export const FeederProgramTimeSlot = z.object({
   hours: createOptionalSchema(wholeNumberSchema),
   minutes: createOptionalSchema(wholeNumberSchema),
   /** Sunrise or sunset, instead of a time of day. */
-  sunPosition: createOptionalSchema(requiredEnumSchema(SunPosition)),
+  sunPosition: createOptionalSchema(createRequiredEnumSchema(SunPosition)),
   /** How long the feeder dispenses, in seconds. */
   duration: createSchemaWithFallback(wholeNumberSchema, 0),
-  speed: requiredEnumSchema(FeedingSpeed),
-  days: z.readonly(z.array(requiredEnumSchema(FeedingDay))),
+  speed: createRequiredEnumSchema(FeedingSpeed),
+  days: z.readonly(z.array(createRequiredEnumSchema(FeedingDay))),
   isEnabled: z.boolean(),
 })
 export type FeederProgramTimeSlot = Readonly<z.infer<typeof FeederProgramTimeSlot>>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isMatchingGalleryFilter } from './filter_matches'
+import { isMediaMatchingGalleryFilter } from './filter_matches'
 import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 import { GalleryItemModel } from './gallery_item_model'
 
@@ -44,7 +44,7 @@ it.each<[string, Partial<FilterModel>, GalleryItemModel, boolean]>([
   ['videos', { onlyVideo: true }, item({ type: 'CameraVideo' }), true],
   ['a photo doesn’t match a filter for videos', { onlyVideo: true }, item(), false],
 ])('matches loaded items: %s', (_, changes, known, isMatch) => {
-  expect(isMatchingGalleryFilter({ ...unrestrictedGalleryFilter, ...changes }, known)).toBe(isMatch)
+  expect(isMediaMatchingGalleryFilter({ ...unrestrictedGalleryFilter, ...changes }, known)).toBe(isMatch)
 })
 
 function at(latitude: number, longitude: number): GalleryItemModel {

@@ -1,5 +1,5 @@
 import { parseCameraLocal } from '../../utils/camera_time'
-import { hasExcludedFilterValues } from './filter_kinds'
+import { hasExcludedFilterValues } from './available_filters'
 import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 import type { GalleryItemModel } from './gallery_item_model'
 import { windDirectionFromDegrees } from './wind_direction'
@@ -7,7 +7,7 @@ import { windDirectionFromDegrees } from './wind_direction'
 /**
  * Whether an item matches a filter, by the same rules as on the server. Used for cached items until the response arrives.
  */
-export function isMatchingGalleryFilter(filter: FilterModel, item: GalleryItemModel): boolean {
+export function isMediaMatchingGalleryFilter(filter: FilterModel, item: GalleryItemModel): boolean {
   const { temperature, wind, windDirection, pressure, moonPhase, pressureTendency, device } = item
   return (
     isInTime(filter, item) &&

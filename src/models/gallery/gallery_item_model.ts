@@ -6,7 +6,7 @@ import {
   defineServerEnum,
   wholeNumberSchema,
 } from '../json_schemas'
-import { Device } from './device'
+import { Device } from './gallery_item_device'
 
 export const MediaType = defineServerEnum({
   animatedThumbnails: 'AnimatedThumbnails',

@@ -140,7 +140,7 @@ const timeText = (time: Temporal.PlainTime | undefined) => time && `${time.hour}
 const mostLetters = 25
 
 /** Why a name can't be used for a saved filter. Upper and lower case count as the same. */
-export function getFilterPresetNameError(
+export function getSavedFilterNameProblem(
   name: string,
   others: readonly SavedFilterPresetModel[],
 ): 'empty' | 'tooLong' | 'taken' | undefined {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { BoundedDateRange, TrackerType } from '../../utils/periods'
+import type { BoundedDateRange, TrackerType } from '../../utils/calendar_periods'
 import { CalendarBloc } from './calendar_bloc'
 
 const day = (text: string) => Temporal.PlainDate.from(text)

@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { PaginatedDataLoader } from '../../kernel/paginated_data_loader'
 import type { Loadable, ObservableValue } from '../../kernel/state'
-import { trackerTypeForClock } from '../../utils/period_labels'
+import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter, type TrackerType } from '../../utils/calendar_periods'
+import { trackerTypeForClock } from '../../utils/chart_period_labels'
 import { CalendarPeriodPagination } from '../../utils/period_pagination'
-import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter, type TrackerType } from '../../utils/periods'
 
 const maxAgeMs = 30 * 60_000
 

@@ -2,12 +2,12 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
-import { formatCalendarPeriodWithYear } from '../../utils/period_labels'
-import { convertTrackerToCalendarType, type TrackerType } from '../../utils/periods'
+import { getCalendarPeriodType, type TrackerType } from '../../utils/calendar_periods'
+import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
 import type { PageController } from '../pager/page_controller'
 import { CalendarDateSelectorWidget } from '../pickers/calendar_date_selector_widget'
 import { showCustomDatePicker } from '../pickers/custom_date_picker_dialog'
-import { TrackerSelectorWidget } from '../pickers/tracker_selector_widget'
+import { TrackerSelectorWidget } from '../pickers/period_length_selector'
 import type { CalendarBloc } from './calendar_bloc'
 import styles from './period_header.module.css'
 
@@ -38,7 +38,7 @@ export function ChartPeriodHeader(props: PeriodHeaderProps) {
     const day = await showCustomDatePicker(feedback, {
       bounds: pages.bounds,
       initialDate: pages.range(controller.page).start,
-      calendarType: convertTrackerToCalendarType(type),
+      calendarType: getCalendarPeriodType(type),
       currentDate: today,
     })
     if (day) controller.jumpTo(bloc.selectDate(day))

@@ -1,10 +1,10 @@
 import { ChevronRight } from 'lucide-react'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import { getDatesInSameWeek } from '../../utils/periods'
+import { getDatesInSameWeek } from '../../utils/calendar_periods'
 import { Icon } from '../icons/icon'
-import { FeederCalendarDayWidget } from './feeder_day'
 import { feederTexts as texts } from './feeder_texts'
 import styles from './feeder_week_calendar_widget.module.css'
+import { FeederCalendarDayWidget } from './feeding_dots_of_day'
 import { useFeedingCalendarDots, useTodayInFeederTimeZone } from './use_feeding_calendar_dots'
 
 interface WeekProps {

@@ -1,7 +1,7 @@
 import { useId, useMemo, useState } from 'react'
 import type { UserRegion } from '../../kernel/app_config'
 import type { DialogProps } from '../../kernel/feedback'
-import { findCountries, type PhoneCountry } from '../../utils/phone_countries'
+import { type CountryWithDialingCode, findCountries } from '../../utils/phone_countries'
 import { EditorDialog } from '../frames/editor_dialog'
 import styles from './country_dialog.module.css'
 import { CountryFlag } from './country_flag'
@@ -11,14 +11,14 @@ import { TextField } from './text_field'
 
 interface Countries {
   readonly region: UserRegion
-  readonly chosen: PhoneCountry['code']
+  readonly chosen: CountryWithDialingCode['code']
 }
 
 /** Number of countries that are rendered at a time. All 245 at once would take half a second on an old phone. */
 const chunkSize = 24
 
 /** Dialog to select a country. It can be searched by name, nationality or dialing code. */
-export function CountryDialog({ argument, close }: DialogProps<Countries, PhoneCountry['code']>) {
+export function CountryDialog({ argument, close }: DialogProps<Countries, CountryWithDialingCode['code']>) {
   const [chosen, setChosen] = useState(argument.chosen)
   const [query, setQuery] = useState('')
   const [count, setCount] = useState(chunkSize)
@@ -66,7 +66,7 @@ function EndOfList({ onSeen }: { readonly onSeen: () => void }) {
 }
 
 /** In the US region, the US and Canada come first. Elsewhere, the order is alphabetical. */
-function countriesFor(region: UserRegion, query: string): readonly PhoneCountry[] {
+function countriesFor(region: UserRegion, query: string): readonly CountryWithDialingCode[] {
   const found = findCountries(query)
   if (region === 'us') return found
   const { compare } = new Intl.Collator('en')

@@ -33,7 +33,7 @@ export function FormField({ problem, wasSubmitted, error, onBlur, ...rest }: For
  * Lets a form show all its problems and focus the first invalid field when the user submits it too early. For forms
  * whose submit button looks disabled until everything is filled in, but can still be tapped.
  */
-export function useShowInvalidFields(form: RefObject<HTMLElement | null>) {
+export function useFormErrorVisibility(form: RefObject<HTMLElement | null>) {
   const [attempts, setAttempts] = useState(0)
   useEffect(() => {
     if (attempts > 0) form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()

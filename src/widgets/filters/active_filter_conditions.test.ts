@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { activeCriteriaCount, heatMapCalendarPeriod } from '../../models/gallery/filter_kinds'
+import { activeCriteriaCount, heatMapCalendarPeriod } from '../../models/gallery/available_filters'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { getActiveFilterConditions } from './active_filter_conditions'
 

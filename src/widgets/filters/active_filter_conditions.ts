@@ -21,7 +21,7 @@ import {
   isAirPressureFilterActive,
   isTemperatureFilterActive,
   isWindSpeedFilterActive,
-} from '../../models/gallery/filter_kinds'
+} from '../../models/gallery/available_filters'
 import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { MoonPhase } from '../../models/gallery/gallery_item_model'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { SavedFilterPresetBloc } from '../../domain/gallery/saved_filter_preset_bloc'
-import { SpecialModeUseCase } from '../../domain/session/special_mode_use_case'
+import { SpecialModeUseCase } from '../../domain/session/demo_mode_use_case'
 import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import type { FilterModel } from '../../models/gallery/filter_model'
-import { getFilterPresetNameError, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
+import { getSavedFilterNameProblem, type SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import { TextField } from '../fields/text_field'
 import { DialogTextButton, PlainDialog } from '../frames/dialog_frames'
 import { EditorDialog } from '../frames/editor_dialog'
@@ -47,14 +47,17 @@ const nameErrors = {
 } as const
 
 /** Returns an error message if a saved filter can't have this name. */
-export function getSavedFilterNameError(name: string, others: readonly SavedFilterPresetModel[]): string | undefined {
-  const fault = getFilterPresetNameError(name, others)
+export function getSavedFilterNameErrorMessage(
+  name: string,
+  others: readonly SavedFilterPresetModel[],
+): string | undefined {
+  const fault = getSavedFilterNameProblem(name, others)
   return fault && nameErrors[fault]
 }
 
 function FilterNameDialog({ argument: others, close }: DialogProps<readonly SavedFilterPresetModel[], string>) {
   const [name, setName] = useState<string>()
-  const error = getSavedFilterNameError(name ?? '', others)
+  const error = getSavedFilterNameErrorMessage(name ?? '', others)
   const save = () => error === undefined && close(name?.trim())
   return (
     <EditorDialog

@@ -1,5 +1,5 @@
 import type { ComponentType, RefObject } from 'react'
-import type { Gatekeeper } from '../../diagnostics/gatekeeper'
+import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import type { GetDependency } from '../../kernel/dependency_injection'
 import type { IconComponent } from '../icons/icon'
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { findCameraZoneIndexAtPoint } from './chamomile_rules'
+import { findRotationZoneIndexAtPoint } from './camera_zone_angles'
 import { createRoundedPolygonSvgPath } from './geometry'
 
 describe('the zone under a finger', () => {
@@ -11,7 +11,7 @@ describe('the zone under a finger', () => {
     { name: 'nothing is behind three zones', at: [0, 10], count: 3, zone: -1 },
     { name: 'the exact center has no zone', at: [0, 0], count: 6, zone: undefined },
   ] as const)('$name', ({ at: [x, y], count, zone }) => {
-    expect(findCameraZoneIndexAtPoint({ x, y }, count)).toBe(zone)
+    expect(findRotationZoneIndexAtPoint({ x, y }, count)).toBe(zone)
   })
 })
 

@@ -1,5 +1,5 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type RepaymentResult, UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
+import { type DebtPaymentResult, UnpaidBillsUseCase } from '../../domain/plans/unpaid_bills_use_case'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
@@ -31,7 +31,7 @@ export function useUnpaidDebt() {
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useDependency(UnpaidBillsUseCase)
   const feedback = useDependency(Feedback)
-  const showResult = (result: RepaymentResult) => {
+  const showResult = (result: DebtPaymentResult) => {
     // `showMessage` ignores a message that was already shown a moment ago. Allow it again: the user may have stopped
     // waiting and paid again, and the first message may have been on a page that has closed since.
     feedback.clearMessage()

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
-import type { BoundedDateRange } from '../../utils/periods'
+import type { BoundedDateRange } from '../../utils/calendar_periods'
 import type { PageController } from '../pager/page_controller'
 import { Pager } from '../pager/pager'
 import styles from './calendar_dates.module.css'

@@ -1,5 +1,3 @@
-import { getMonthName } from '../../utils/date_formats'
-import { weekdayNames } from '../../utils/format_texts'
 import {
   type AvailableDateRange,
   type BoundedDateRange,
@@ -7,7 +5,9 @@ import {
   countMonthsBetween,
   getFirstDayOfMonth,
   getFirstDayOfWeek,
-} from '../../utils/periods'
+} from '../../utils/calendar_periods'
+import { getMonthName } from '../../utils/date_formats'
+import { weekdayNames } from '../../utils/format_texts'
 import { type CalendarCellDate, getCalendarCellsOfMonth, getCalendarCellsOfYear, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 

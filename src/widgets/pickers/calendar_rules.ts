@@ -1,4 +1,3 @@
-import { padToTwoDigits } from '../../utils/date_formats'
 import {
   type AvailableDateRange,
   BoundedDateRange,
@@ -8,7 +7,8 @@ import {
   getLaterDate,
   isDateAfter,
   startOfWeek,
-} from '../../utils/periods'
+} from '../../utils/calendar_periods'
+import { padToTwoDigits } from '../../utils/date_formats'
 
 export const showsDays = (type: CalendarType): boolean => type === 'day' || type === 'week'
 

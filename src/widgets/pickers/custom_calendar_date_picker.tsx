@@ -7,7 +7,7 @@ import {
   type BoundedDateRange,
   type CalendarType,
   getCurrentPhoneDate,
-} from '../../utils/periods'
+} from '../../utils/calendar_periods'
 import { Icon } from '../icons/icon'
 import { getNearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'

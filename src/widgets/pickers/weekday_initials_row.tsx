@@ -1,6 +1,6 @@
 import text from '../../theme/text.module.css'
+import { getFirstDayOfWeek } from '../../utils/calendar_periods'
 import { weekdayNames } from '../../utils/format_texts'
-import { getFirstDayOfWeek } from '../../utils/periods'
 import styles from './weekday_initials_row.module.css'
 
 /**

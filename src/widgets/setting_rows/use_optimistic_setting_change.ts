@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { reportError } from '../../kernel/error_reporting'
 import { AppFailure } from '../../kernel/failure'
-import { Feedback, getUnknownChangeOutcomeMessage } from '../../kernel/feedback'
-import { useCheckPageIsOnTop, useDependency } from '../../kernel/page_context'
+import { Feedback, getUnconfirmedChangeMessage } from '../../kernel/feedback'
+import { useCheckIfPageIsOnTop, useDependency } from '../../kernel/page_context'
 import { settingRowTexts as texts } from './setting_row_texts'
 
 export interface SettingChangeHandlers<T> {
@@ -34,7 +34,7 @@ export function useOptimisticSettingChange<T>(
 ): Change<T> {
   const { networkStatus } = useDependency(ConnectivityUseCase)
   const feedback = useDependency(Feedback)
-  const isOnTop = useCheckPageIsOnTop()
+  const isOnTop = useCheckIfPageIsOnTop()
   const [chosen, setChosen] = useState<{ readonly value: T }>()
   const [errorMessage, setRefusal] = useState<string>()
 
@@ -42,7 +42,7 @@ export function useOptimisticSettingChange<T>(
     const failure = AppFailure.from(error)
     if (failure.kind === 'cancelled') return undefined
     if (failure.kind === 'unexpected') reportError('saving a setting', error)
-    if (failure.kind === 'unclear') return getUnknownChangeOutcomeMessage(failure)
+    if (failure.kind === 'unclear') return getUnconfirmedChangeMessage(failure)
     return explain?.(failure) ?? (networkStatus.value ? texts.notSaved : texts.notSavedOffline)
   }
   const change = async (next: T) => {

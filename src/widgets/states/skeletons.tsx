@@ -7,7 +7,7 @@ export function MessageCenterLoadingWidget() {
 }
 
 /** Skeleton of a heading, a photo and a text. */
-export function ThreeBlockLoadingWidget() {
+export function PhotoAndTextSkeleton() {
   return <Blocks heights={['48px', 'photo', '216px']} />
 }
 

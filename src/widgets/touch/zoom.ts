@@ -1,6 +1,6 @@
 // Calculations for zooming and moving an image. They don't access the DOM.
 
-export interface PixelSize {
+export interface SizeInPixels {
   readonly width: number
   readonly height: number
 }
@@ -20,9 +20,9 @@ export interface ImageZoom extends TouchPoint {
 
 /** The area in which an image is visible. */
 export interface ImageViewport {
-  readonly visible: PixelSize
+  readonly visible: SizeInPixels
   /** Size of the image when it isn't zoomed. It is centered in the frame. */
-  readonly image: PixelSize
+  readonly image: SizeInPixels
   /** Heights of the bars that cover the top and the bottom of the frame. */
   readonly top: number
   readonly bottom: number
@@ -36,7 +36,7 @@ const sameScale = 0.01
 export const isZoomed = ({ scale }: ImageZoom): boolean => scale > 1 + sameScale
 
 /** Returns the largest size that fits. `ratio` is width divided by height. */
-export function getLargestFittingSize(ratio: number, { width, height }: PixelSize): PixelSize {
+export function getLargestFittingSize(ratio: number, { width, height }: SizeInPixels): SizeInPixels {
   return width / height > ratio ? { width: ratio * height, height } : { width, height: width / ratio }
 }
 

@@ -2,13 +2,13 @@ import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
+import { fromCameraModel } from '../../../models/camera/app_camera_from_server_camera'
 import { CameraModel } from '../../../models/camera/camera_model'
-import { fromCameraModel } from '../../../models/camera/from_camera_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoLeaks } from '../../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { DeviceDetailsUseCase } from '../device_details_use_case'
-import { SettingsChanges } from './settings_changes'
+import { SettingsChangeQueue } from './settings_changes'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 
 interface Action {
@@ -63,7 +63,9 @@ function start() {
   const records = new DeviceDetailsUseCase(cloud as never, local)
   const stored = new SettingsChangesDbProvider(boxes)
   const feedback = { showMessage: messages }
-  const changes = untilTestEnds(new SettingsChanges({} as never, records, stored, new BehaviorSubject(true), feedback))
+  const changes = untilTestEnds(
+    new SettingsChangeQueue({} as never, records, stored, new BehaviorSubject(true), feedback),
+  )
   const device = (id: string) => {
     const found = local.cameras.find(id)
     if (!found) throw new Error(`No ${id}`)

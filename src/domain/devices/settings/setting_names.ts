@@ -36,7 +36,7 @@ export const deviceSettingNames = defineTexts({
 export const onOffHighLowTexts = defineTexts({ on: 'On', off: 'Off', high: 'High', low: 'Low' })
 
 /** Texts for the values of settings that have a fixed list of values. */
-export const deviceSettingValueNames = defineTexts({
+export const deviceSettingValueTexts = defineTexts({
   uploadFrequency: {
     instant: 'Right away',
     instantGroup: 'Right away, in groups',

@@ -1,5 +1,5 @@
-import type { Model } from '../../../models/camera/camera_type'
 import { getDeviceModelProperties } from '../../../models/camera/device_models'
+import type { Model } from '../../../models/camera/product_model_and_device_type'
 import type { DeviceWithSettings } from './settings'
 import { type PhotoResolution, Sensitivity, type SettingsModel } from './settings_model'
 
@@ -57,7 +57,7 @@ export function sensitivityLevel(sensitivity: Sensitivity | undefined): number |
 /**
  * Converts a number from 1 to 10 to a value that the device accepts: some devices have `low` and `high` instead of numbers.
  */
-export const getSensitivityForLevel = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
+export const getMotionSensitivityForLevel = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
   choices.find(each => sensitivityLevel(each) === level) ?? Sensitivity.fromWire(String(level)) ?? 'undefined'
 
 /** The hopper capacities that the user can choose, in pounds. */

@@ -1,14 +1,14 @@
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasAnimalDetectionFirmware } from '../../../models/camera/device_kind'
 import { getDeviceModelProperties } from '../../../models/camera/device_models'
+import type { Model } from '../../../models/camera/product_model_and_device_type'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import {
   allowedUploadResolutions,
   getDetectionZoneCount,
   type SettingFactory,
   settingFactoryOf,
-} from './setting_factory'
+} from './possible_device_settings'
 import type { CaptureMode, DeviceSettingKey, SettingsModel } from './settings_model'
 
 /** The data that determines which settings a device has, and which values they can have. */
@@ -20,10 +20,10 @@ export interface DeviceWithSettings {
 }
 
 /** The data of a device that is needed to change its settings. */
-export type ConfigurableDevice = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
+export type DeviceToConfigure = Pick<AppCameraModel, 'id' | 'name' | 'model' | 'firmware'>
 
 export const combineDeviceWithSettings = (
-  { model, firmware }: Pick<ConfigurableDevice, 'model' | 'firmware'>,
+  { model, firmware }: Pick<DeviceToConfigure, 'model' | 'firmware'>,
   settings: SettingsModel,
 ): DeviceWithSettings => ({ model, firmware, settings, factory: settingFactoryOf(model) })
 
@@ -216,7 +216,7 @@ export const canImportSetting = (setting: Settings, source: DeviceWithSettings, 
 const neverImported: readonly Settings[] = ['pgvUploadFrequency', 'manageStorage', 'active', 'onDemand', 'batteryType']
 
 /**
- * All settings that can be copied from the source to the target, as a change for `SettingsChanges`. If `initial` is
+ * All settings that can be copied from the source to the target, as a change for `SettingsChangeQueue`. If `initial` is
  * given, leaves out settings whose value in the target differs from `initial`, since somebody has already changed them.
  */
 export function copyCompatibleSettings(

@@ -4,8 +4,8 @@ import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { expectNoLeaks } from '../../../testing/expect_no_leaks'
-import type { ConfigurableDevice } from './settings'
-import { SettingsChanges } from './settings_changes'
+import type { DeviceToConfigure } from './settings'
+import { SettingsChangeQueue } from './settings_changes'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
 import { SettingsUseCase } from './settings_use_case'
 
@@ -16,7 +16,7 @@ interface Sent {
 }
 
 const untilTestEnds = expectNoLeaks()
-const device = (id: string): ConfigurableDevice => ({ id, name: id.toUpperCase(), model: 503, firmware: undefined })
+const device = (id: string): DeviceToConfigure => ({ id, name: id.toUpperCase(), model: 503, firmware: undefined })
 const [gate, barn] = [device('gate'), device('barn')]
 const messages = vi.fn()
 const boxes = new KeyValueStore()
@@ -70,7 +70,7 @@ const cloud = {
 const noRecords = { setOverrides: () => {} } as never
 
 /** Starts the app on another phone, or on the same one after a restart. */
-function start(store = boxes): SettingsChanges {
+function start(store = boxes): SettingsChangeQueue {
   const useCase = new SettingsUseCase(
     cloud as never,
     { put: async () => true } as never,
@@ -78,10 +78,10 @@ function start(store = boxes): SettingsChanges {
   )
   const stored = new SettingsChangesDbProvider(store)
   const feedback = { showMessage: messages }
-  return untilTestEnds(new SettingsChanges(useCase, noRecords, stored, new BehaviorSubject(true), feedback))
+  return untilTestEnds(new SettingsChangeQueue(useCase, noRecords, stored, new BehaviorSubject(true), feedback))
 }
 const otherPhone = { getAll: async () => [], put: async () => true, delete: async () => {} } as unknown as KeyValueStore
-const isSettled = (changes: SettingsChanges) => vi.waitFor(() => expect(changes.pending.value).toEqual([]))
+const isSettled = (changes: SettingsChangeQueue) => vi.waitFor(() => expect(changes.pending.value).toEqual([]))
 
 beforeEach(async () => {
   await boxes.clear()
@@ -214,7 +214,7 @@ it('moves a slow request to the background, and reports if it’s refused later'
   const stored = new SettingsChangesDbProvider(otherPhone)
   const feedback = { showMessage: messages }
   const changes = untilTestEnds(
-    new SettingsChanges(
+    new SettingsChangeQueue(
       { change: () => changing, getCached: () => undefined },
       noRecords,
       stored,

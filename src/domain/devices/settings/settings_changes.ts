@@ -10,7 +10,7 @@ import { PhoneNetworkStatus } from '../../../platform/network'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { type DeviceDetailsChange, DeviceDetailsUseCase } from '../device_details_use_case'
 import { addDependentSettingChanges } from './setting_options'
-import { type ConfigurableDevice, combineDeviceWithSettings } from './settings'
+import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import {
   type PendingDeviceDetailsChange,
   type PendingSettingsChange,
@@ -20,7 +20,7 @@ import { settingsChangesTexts as texts } from './settings_changes_texts'
 import {
   type DeviceSettingKey,
   getChangedSettingKeys,
-  hasOneTimeDeviceAction,
+  hasOneTimeActionInSettings,
   type SettingsModel,
 } from './settings_model'
 import { SettingsUseCase } from './settings_use_case'
@@ -42,10 +42,10 @@ const flushTimeoutMs = 5000
  * Sends all changes of device settings to the server, and those of device records, such as name and location. A change
  * contains only the changed fields. It's stored on the phone until the server has it, so it survives a restart.
  */
-export class SettingsChanges {
+export class SettingsChangeQueue {
   static readonly provided = provideInHomeScope(
     get =>
-      new SettingsChanges(
+      new SettingsChangeQueue(
         get(SettingsUseCase),
         get(DeviceDetailsUseCase),
         get(SettingsChangesDbProvider),
@@ -99,9 +99,9 @@ export class SettingsChanges {
    * can't be sent now, the method rejects. That's the default for one-time actions, such as formatting the memory card.
    */
   save(
-    device: ConfigurableDevice,
+    device: DeviceToConfigure,
     change: SettingsModel,
-    { canWait = !hasOneTimeDeviceAction(change) } = {},
+    { canWait = !hasOneTimeActionInSettings(change) } = {},
   ): Promise<ChangeResult> {
     return this.#add({ devices: [device], change, isCopy: false }, canWait)
   }
@@ -109,12 +109,12 @@ export class SettingsChanges {
   /**
    * Like `save`, but for several devices. Resolves even if some of them refuse the change: the result contains their IDs.
    */
-  copy(devices: readonly ConfigurableDevice[], change: SettingsModel): Promise<ChangeResult> {
-    return this.#add({ devices, change, isCopy: true }, !hasOneTimeDeviceAction(change))
+  copy(devices: readonly DeviceToConfigure[], change: SettingsModel): Promise<ChangeResult> {
+    return this.#add({ devices, change, isCopy: true }, !hasOneTimeActionInSettings(change))
   }
 
   /** Changes a device's record. Resolves and rejects like `save`. */
-  async saveRecord(device: ConfigurableDevice, change: DeviceDetailsChange): Promise<ChangeResult> {
+  async saveRecord(device: DeviceToConfigure, change: DeviceDetailsChange): Promise<ChangeResult> {
     const result = await this.copyRecord([device], change)
     if (result.refused.length > 0) throw new AppFailure('refused', 'The server refused to change a device record')
     return result
@@ -124,7 +124,7 @@ export class SettingsChanges {
    * Like `saveRecord`, but for several devices. Resolves even if some of them refuse the change: the result contains their
    * IDs.
    */
-  copyRecord(devices: readonly ConfigurableDevice[], change: DeviceDetailsChange): Promise<ChangeResult> {
+  copyRecord(devices: readonly DeviceToConfigure[], change: DeviceDetailsChange): Promise<ChangeResult> {
     const recordChanges = this.#pending.value.filter(({ record }) => record)
     const seenOf = (id: string) => [
       this.records.getShown(id),
@@ -149,7 +149,7 @@ export class SettingsChanges {
    * being sent in the background.
    */
   withPendingChanges(
-    device: ConfigurableDevice,
+    device: DeviceToConfigure,
     settings: SettingsModel,
   ): { settings: SettingsModel; unsent: readonly DeviceSettingKey[] } {
     const unsent = this.#pendingFor(device).filter(({ isInBackground }) => isInBackground)
@@ -167,9 +167,9 @@ export class SettingsChanges {
    * The pending changes of a device. Leaves out one-time actions, such as formatting the memory card, which aren't
    * shown until the server has them.
    */
-  #pendingFor({ id }: ConfigurableDevice): readonly PendingSettingsChange[] {
+  #pendingFor({ id }: DeviceToConfigure): readonly PendingSettingsChange[] {
     return this.#pending.value.filter(
-      ({ change, devices }) => !hasOneTimeDeviceAction(change) && devices.some(device => device.id === id),
+      ({ change, devices }) => !hasOneTimeActionInSettings(change) && devices.some(device => device.id === id),
     )
   }
 
@@ -177,7 +177,7 @@ export class SettingsChanges {
    * Returns the device's current settings, then its settings after the first pending change, after the second one, and
    * so on.
    */
-  #settingsAfterEachChange(device: ConfigurableDevice, settings: SettingsModel): readonly SettingsModel[] {
+  #settingsAfterEachChange(device: DeviceToConfigure, settings: SettingsModel): readonly SettingsModel[] {
     const steps = [settings]
     let latest = settings
     for (const { change } of this.#pendingFor(device)) {
@@ -191,7 +191,7 @@ export class SettingsChanges {
    * The values that the app may have shown when the user made the change, by device ID. If the server has different
    * values later, somebody else has changed them.
    */
-  #seenValues(devices: readonly ConfigurableDevice[], change: SettingsModel): PendingSettingsChange['seen'] {
+  #seenValues(devices: readonly DeviceToConfigure[], change: SettingsModel): PendingSettingsChange['seen'] {
     const members = getChangedSettingKeys(change)
     const partOf = (settings: SettingsModel) => Object.fromEntries(members.map(member => [member, settings[member]]))
     const seen = devices.flatMap(device => {

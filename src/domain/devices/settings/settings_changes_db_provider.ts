@@ -1,17 +1,17 @@
 import * as z from 'zod/mini'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
-import { Model } from '../../../models/camera/camera_type'
+import { Model } from '../../../models/camera/product_model_and_device_type'
 import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import { type DeviceDetailsChange, StoredDeviceDetailsChange } from '../device_details_use_case'
-import type { ConfigurableDevice } from './settings'
+import type { DeviceToConfigure } from './settings'
 import { parseSettingsWithoutDefaults, type SettingsModel, serializeDeviceSettings } from './settings_model'
 
 /** A change by the user that the server doesn't have yet. */
 export interface PendingSettingsChange {
   readonly key: string
-  readonly devices: readonly ConfigurableDevice[]
+  readonly devices: readonly DeviceToConfigure[]
   readonly change: SettingsModel
   /**
    * The values that the app may have shown when the user made the change, by device ID. If the server has different

@@ -296,7 +296,7 @@ export const getChangedSettingKeys = (change: SettingsModel): readonly DeviceSet
  * Whether the change contains a one-time action. Such actions do harm if they are sent late or twice. For example,
  * formatting the memory card again would erase newer photos.
  */
-export const hasOneTimeDeviceAction = (change: SettingsModel): boolean =>
+export const hasOneTimeActionInSettings = (change: SettingsModel): boolean =>
   getChangedSettingKeys(change).some(member => onceOnly.includes(member))
 
 /** The request for a change: all settings that the device has reported, with the change applied. */

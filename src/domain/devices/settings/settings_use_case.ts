@@ -12,16 +12,16 @@ import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
-import { LocalCamerasUseCase } from '../local_cameras_use_case'
+import { LocalCamerasUseCase } from '../cached_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
 import { addDependentSettingChanges } from './setting_options'
-import { type ConfigurableDevice, combineDeviceWithSettings } from './settings'
+import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import type { PendingSettingsChange } from './settings_changes_db_provider'
 import {
   createSettingsUpdateRequest,
   type DeviceSettingKey,
   getChangedSettingKeys,
-  hasOneTimeDeviceAction,
+  hasOneTimeActionInSettings,
   parseSettingsWithoutDefaults,
   type SettingsModel,
   type StatusSettingsModel,
@@ -61,7 +61,7 @@ export class SettingsUseCase {
     return this.#cached.get(id)
   }
 
-  async load(camera: ConfigurableDevice): Promise<StatusSettingsModel> {
+  async load(camera: DeviceToConfigure): Promise<StatusSettingsModel> {
     const { id } = camera
     const changes = this.#changeCounts.get(id)
     const loaded = getSanitizedDeviceSettings(camera, await this.cloud.send(getDeviceSettings(id)))
@@ -74,7 +74,7 @@ export class SettingsUseCase {
   /**
    * Sends a change to the server, which passes it on to the devices. The change is applied to the server's current
    * settings, so that it doesn't undo changes by others. Resolves to the IDs of the devices for which the change wasn't
-   * accepted. Only `SettingsChanges` calls this method.
+   * accepted. Only `SettingsChangeQueue` calls this method.
    */
   async change(
     {
@@ -123,7 +123,7 @@ export class SettingsUseCase {
       // it's missing.
       const isAppliedOrDone = (values: DeviceSettingsWithStatus | undefined) =>
         isApplied(change, values) ||
-        (hasOneTimeDeviceAction(change) && values !== undefined && values.timestampMs >= nowMs)
+        (hasOneTimeActionInSettings(change) && values !== undefined && values.timestampMs >= nowMs)
       return [id, { settings: request, isThere: isAppliedOrDone }] as const
     })
     onSend(nowMs)
@@ -168,7 +168,7 @@ interface PreparedChange {
 }
 
 function prepareChange(
-  device: ConfigurableDevice,
+  device: DeviceToConfigure,
   current: StatusSettingsModel,
   values: DeviceSettingsWithStatus | undefined,
   change: SettingsModel,

@@ -1,5 +1,5 @@
-import type { Model } from '../../../models/camera/camera_type'
 import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
+import type { Model } from '../../../models/camera/product_model_and_device_type'
 import {
   allowedUploadResolutions,
   defaultUploadResolution,
@@ -7,7 +7,7 @@ import {
   getDetectionZoneCount,
   type SettingFactory,
   settingFactoryOf,
-} from './setting_factory'
+} from './possible_device_settings'
 import type { DeviceWithSettings } from './settings'
 import {
   type DeviceSettingKey,

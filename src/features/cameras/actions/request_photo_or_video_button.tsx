@@ -14,20 +14,20 @@ import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { isVideoRequest, type OnDemandType } from '../../../models/camera/on_demand'
 import {
   getPanoramaCameraPhotoZones,
   isPhotoOrVideoRequestPending,
   isReadyForPhotoOrVideoRequest,
   type PanoramaCameraPhotoZones,
-} from '../../../models/camera/on_demand_rules'
+} from '../../../models/camera/photo_and_video_request_rules'
+import { isVideoRequest, type OnDemandType } from '../../../models/camera/photo_and_video_request_state'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { Button } from '../../../widgets/touch/button'
 import { requestMediaOrOfferHigherLimit } from '../../plans/plans_api'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 import { EnablePhotoRequestsButton } from './enable_photo_requests_button'
 
-const OnDemandZoneDialog = lazyComponent(() => import('./on_demand_zone_dialog'))
+const OnDemandZoneDialog = lazyComponent(() => import('./choose_photo_direction_dialog'))
 
 /**
  * Whether the app is still sending a request for a photo or video, or the request has timed out. The camera reports all

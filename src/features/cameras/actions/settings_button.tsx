@@ -2,14 +2,14 @@ import { Settings2 } from 'lucide-react'
 import { useEffect } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
+import { useDeviceStatusEvents } from '../../../domain/devices/use_device_status_events'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { Icon } from '../../../widgets/icons/icon'
+import { DotWidget } from '../../../widgets/icons/notification_dot'
 import { Button } from '../../../widgets/touch/button'
-import { DotWidget } from '../../../widgets/touch/dot_widget'
 import { deviceSettingsRoute } from '../../settings/settings_routes'
 import { camerasTexts as texts } from '../cameras_texts'
 
@@ -23,7 +23,7 @@ export function SettingsButton({ camera }: { readonly camera: AppCameraModel }) 
   const analytics = useDependency(AnalyticsUseCase)
   const settings = useDependency(SettingsUseCase)
   useEffect(() => void settings.loadCached(id), [settings, id])
-  const hasNewFirmware = useActiveDeviceEvents(id).includes('newFW')
+  const hasNewFirmware = useDeviceStatusEvents(id).includes('newFW')
   const open = () => {
     analytics.track('Settings', { 'Device Type': deviceKindName(model), 'IMEI Number': imei })
     void router.push(deviceSettingsRoute, { camera })

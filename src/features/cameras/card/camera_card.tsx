@@ -1,20 +1,20 @@
 import { ChevronDown, Share2 } from 'lucide-react'
 import { memo } from 'react'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
-import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
+import { useDeviceStatusEvents } from '../../../domain/devices/use_device_status_events'
 import { getMinutesSince1970 } from '../../../kernel/clock'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { useTimeDependentValue } from '../../../kernel/use_time_dependent_value'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import text from '../../../theme/text.module.css'
 import { formatNumberWithCommas } from '../../../utils/text'
 import { Icon } from '../../../widgets/icons/icon'
-import { getPhotoOrVideoRequestProgress, OnDemandWidget } from '../../../widgets/states/on_demand_widget'
+import { getPhotoOrVideoRequestProgress, OnDemandWidget } from '../../../widgets/states/photo_or_video_request_progress'
 import { IconButton } from '../../../widgets/touch/button'
 import { weatherStationReadingTexts } from '../../../widgets/weather/weather_station_reading_texts'
 import { deviceCardActionTexts } from '../actions/device_card_action_texts'
@@ -29,7 +29,7 @@ import {
   getVisibleDeviceCardDetails,
 } from './card_details'
 import { DeviceCardElementsBloc } from './device_card_elements_bloc'
-import { DeviceCardButtonWidget, DeviceCardStripWidget } from './device_card_elements_widget'
+import { DeviceCardButtonWidget, DeviceCardSectionWidget } from './device_card_elements_widget'
 import { getDeviceActivationNotice, getDeviceStatusNotice, getLastSyncText } from './device_status_texts'
 import { FeederStatusLine } from './feeder_status_line'
 import { LatestImageWidget } from './latest_image_widget'
@@ -54,7 +54,7 @@ interface CameraCardProps {
 export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   const { camera, layout, view, widthPx, textScale, isExpanded, onOpen, onExpand, onImageExpired } = props
   const { id, name, newPhotoCounter = 0 } = camera
-  const events = useActiveDeviceEvents(id)
+  const events = useDeviceStatusEvents(id)
   const elements = useDependency(DeviceCardElementsBloc)
   useObservableValue(elements.version)
   const { above, below, button, tap, actions } = elements.of(camera, { events, view, isOpen: isExpanded })
@@ -64,7 +64,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
   return (
     <article className={styles.card} {...getTestIdAttributes('deviceList_device_card', { value: name })}>
       {above.map(element => (
-        <DeviceCardStripWidget
+        <DeviceCardSectionWidget
           key={element.key}
           element={element}
           camera={camera}
@@ -131,7 +131,7 @@ export const CameraCard = memo(function CameraCard(props: CameraCardProps) {
         )}
       </div>
       {below.map(element => (
-        <DeviceCardStripWidget
+        <DeviceCardSectionWidget
           key={element.key}
           element={element}
           camera={camera}

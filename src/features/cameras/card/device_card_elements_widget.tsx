@@ -28,7 +28,7 @@ interface StripProps {
   readonly widthPx: number
 }
 
-export function DeviceCardStripWidget({ element, camera, textScale, widthPx }: StripProps) {
+export function DeviceCardSectionWidget({ element, camera, textScale, widthPx }: StripProps) {
   return (
     <div className={styles.strip} data-place={element.place} style={{ height: element.heightPx(textScale, widthPx) }}>
       <Guarded name={element.key}>

@@ -1,8 +1,8 @@
-import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { type ChangedEvent, cameraStorageProblemEvents } from '../../../models/camera/changed_event'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
 import type { ExternalBatteryLevel } from '../../../models/camera/device_status'
+import { type ChangedEvent, storageProblemStatusEvents } from '../../../models/camera/device_status_event'
 import { formatBillingDate, getBillingDateFromEpochMs } from '../../../utils/billing_dates'
 import { fromMillisecondsSinceEpoch, localDateTime } from '../../../utils/camera_time'
 import { formatDateWithMonthName } from '../../../utils/date_formats'
@@ -71,7 +71,7 @@ export function getDeviceStorageIconAndText(
   if (reports('sdCardNotMounted') && !isInternal) {
     return { value: missing, icon: SdCardErase, state: 'full', label: texts.memoryCardMissing }
   }
-  if (cameraStorageProblemEvents.some(reports)) {
+  if (storageProblemStatusEvents.some(reports)) {
     const label = isInternal ? texts.storageBroken : texts.memoryCardBroken
     return { value: broken, icon: SdCardErase, state: 'full', label }
   }

@@ -1,17 +1,17 @@
 import { Clock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
-import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
+import { useDeviceStatusEvents } from '../../../domain/devices/use_device_status_events'
 import { CalibrationUseCase, type FeederCalibrationStatus } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import { FeedNowUseCase } from '../../../domain/feeders/feed_now_use_case'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import { isMeasuring } from '../../../models/feeders/feeder_calibration'
 import { feederTexts } from '../../../widgets/feeders/feeder_texts'
 import { Icon } from '../../../widgets/icons/icon'
-import { OnDemandWidget } from '../../../widgets/states/on_demand_widget'
+import { OnDemandWidget } from '../../../widgets/states/photo_or_video_request_progress'
 import { Spinner } from '../../../widgets/touch/spinner'
 
 const texts = feederTexts.line
@@ -79,7 +79,7 @@ export function FeederStatusLine({ feeder, children }: LineProps) {
   const calibrations = useDependency(CalibrationUseCase)
   const isAsked = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const calibration = useObservableValue(calibrations.states, states => states.get(cloudId))
-  const events = useActiveDeviceEvents(id)
+  const events = useDeviceStatusEvents(id)
   useEffect(() => feeding.watch(), [feeding])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other changes of the feeder have no effect on it
   useEffect(() => calibrations.loadIfNeeded(feeder), [calibrations, id, isCalibrated])

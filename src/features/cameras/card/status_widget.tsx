@@ -1,9 +1,9 @@
 import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf, hasAnimalDetectionFirmware, supportsAnimalDetection } from '../../../models/camera/device_kind'
+import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import {
   DeviceStatusIcon,
   FeedSensorBatteryIcon,

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import type { GroupContainer } from '../../../domain/devices/group_container'
+import type { GroupContainer } from '../../../domain/devices/cameras_and_selected_groups'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { camerasTexts as texts } from '../cameras_texts'

@@ -3,7 +3,7 @@ import {
   type CameraListRow,
   combineCamerasAndGroups,
   createCameraListRows,
-} from '../../../domain/devices/group_container'
+} from '../../../domain/devices/cameras_and_selected_groups'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getSortableCameraListSection } from './sortable_section'
 

@@ -1,4 +1,4 @@
-import type { CameraListRow } from '../../../domain/devices/group_container'
+import type { CameraListRow } from '../../../domain/devices/cameras_and_selected_groups'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 
 /**

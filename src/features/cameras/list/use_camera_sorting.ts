@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import type { CameraListRow } from '../../../domain/devices/cameras_and_selected_groups'
 import { DeviceSortOrderBloc } from '../../../domain/devices/device_sort_order_bloc'
-import type { CameraListRow } from '../../../domain/devices/group_container'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { MoveListItemSheet } from '../../../widgets/sorting/move_list_item_sheet'

@@ -1,5 +1,5 @@
-import { getActiveChangedEvents } from '../../../cloud/api_calls/devices'
-import { sendUserFeedback, type UserAction } from '../../../cloud/api_calls/user_feedback'
+import { getActiveChangedEvents } from '../../../cloud/api_calls/device_status_events'
+import { sendUserFeedback, type UserAction } from '../../../cloud/api_calls/rate_app_response'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { buildTimeSettings } from '../../../kernel/build_time_settings'

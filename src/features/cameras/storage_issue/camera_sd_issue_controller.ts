@@ -1,13 +1,13 @@
 import { formatSd } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../../domain/devices/bread_crumb_provider'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../../domain/devices/device_status_event_provider'
 import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
-import { cameraStorageProblemEvents } from '../../../models/camera/changed_event'
+import { storageProblemStatusEvents } from '../../../models/camera/device_status_event'
 
 const loadDialogs = () => import('./sd_issue_dialogs')
 type Dialogs = Awaited<ReturnType<typeof loadDialogs>>
@@ -74,7 +74,7 @@ export class CameraSdIssueController {
 
   #findNew(events: StatusEventsByDeviceId): readonly string[] {
     const affected = [...events]
-      .filter(([, active]) => cameraStorageProblemEvents.some(trouble => active.includes(trouble)))
+      .filter(([, active]) => storageProblemStatusEvents.some(trouble => active.includes(trouble)))
       .map(([id]) => id)
     for (const id of this.#shown) if (!affected.includes(id)) this.#shown.delete(id)
     return affected.filter(id => !this.#shown.has(id))

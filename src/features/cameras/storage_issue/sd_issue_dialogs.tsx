@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
-import { useActiveDeviceEvents } from '../../../domain/devices/use_active_device_events'
+import { useDeviceStatusEvents } from '../../../domain/devices/use_device_status_events'
 import { commonTexts } from '../../../kernel/common_texts'
 import { AppFailure } from '../../../kernel/failure'
 import type { DialogProps } from '../../../kernel/feedback'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import { cameraStorageProblemEvents } from '../../../models/camera/changed_event'
 import { hasInternalStorage } from '../../../models/camera/device_kind'
+import { storageProblemStatusEvents } from '../../../models/camera/device_status_event'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { Button } from '../../../widgets/touch/button'
 import styles from './sd_issue_dialogs.module.css'
@@ -48,8 +48,8 @@ export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>)
   const { camera, format } = argument
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')
   const { formatTitle } = textsFor(camera)
-  const events = useActiveDeviceEvents(camera.id)
-  const wasErased = state === 'unclear' && !cameraStorageProblemEvents.some(trouble => events.includes(trouble))
+  const events = useDeviceStatusEvents(camera.id)
+  const wasErased = state === 'unclear' && !storageProblemStatusEvents.some(trouble => events.includes(trouble))
   useEffect(() => {
     if (wasErased) close()
   }, [wasErased, close])

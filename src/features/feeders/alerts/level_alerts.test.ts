@@ -4,8 +4,8 @@ import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import {
   findDueLowHopperAlert,
   getLowHopperAlertKey,
+  type LowHopperAlertHistory,
   removeAlertsOfRefilledFeeders,
-  type ShownLowHopperAlerts,
 } from './level_alerts'
 
 const feeder = AppCameraModel.parse({
@@ -27,7 +27,7 @@ const program: FeederProgramModel = {
 }
 const wednesdayNoon = Date.parse('2024-05-15T17:00:00Z')
 const dayMs = 86_400_000
-const alertAt = (now: number, shown: ShownLowHopperAlerts = {}, of = feeder) =>
+const alertAt = (now: number, shown: LowHopperAlertHistory = {}, of = feeder) =>
   findDueLowHopperAlert(of, ['lowFeedLevel'], [program], shown, now)
 const shownAt = (now: number) => {
   const alert = alertAt(now)

@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
 import { getCurrentDeviceTime, getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { ChangedEvent } from '../../../models/camera/changed_event'
+import type { ChangedEvent } from '../../../models/camera/device_status_event'
 import {
   type FeederProgramModel,
   type FeederProgramTimeSlot,
   getDayOfWeekNumber,
 } from '../../../models/feeders/feeder_program'
-import { startOfWeek } from '../../../utils/periods'
+import { startOfWeek } from '../../../utils/calendar_periods'
 import { convertTimestampToMs } from '../../../utils/unix_time'
 
 const minRefilledLevel = 21
@@ -32,7 +32,7 @@ export const ShownLowHopperAlert = z.object({
 export type ShownLowHopperAlert = z.infer<typeof ShownLowHopperAlert>
 
 /** The alerts that the user has seen. Each key consists of the feeder's ID and the type of the alert. */
-export type ShownLowHopperAlerts = Readonly<Record<string, ShownLowHopperAlert>>
+export type LowHopperAlertHistory = Readonly<Record<string, ShownLowHopperAlert>>
 
 export const getLowHopperAlertKey = (id: string, event: LowHopperAlertType): string => `${id}_${event}`
 
@@ -50,7 +50,7 @@ export function findDueLowHopperAlert(
   feeder: AppCameraModel,
   events: readonly ChangedEvent[],
   programs: readonly FeederProgramModel[],
-  shown: ShownLowHopperAlerts,
+  shown: LowHopperAlertHistory,
   nowMs = Date.now(),
 ): LowHopperAlert | undefined {
   // After a refill, the event about the low level may still be reported: ignore it.
@@ -109,9 +109,9 @@ export const serializeLowHopperLevels = (feeders: readonly AppCameraModel[] = []
 
 /** Removes the alerts of refilled feeders, so that they appear again when the feeders run low. */
 export function removeAlertsOfRefilledFeeders(
-  shown: ShownLowHopperAlerts,
+  shown: LowHopperAlertHistory,
   feeders: readonly AppCameraModel[],
-): ShownLowHopperAlerts {
+): LowHopperAlertHistory {
   const refilled = new Set(
     feeders
       .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)

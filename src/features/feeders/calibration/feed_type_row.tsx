@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { feedTypeTexts } from '../../../domain/devices/settings/feed_type_texts'
-import { settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { settingFactoryOf } from '../../../domain/devices/settings/possible_device_settings'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../../domain/devices/settings/settings_changes_texts'
 import type { StatusSettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
@@ -24,7 +24,7 @@ interface RowProps {
 /** Selects the type of feed in the hopper, which is one of the feeder's settings. */
 export function FeedTypeRow({ feeder, onType }: RowProps) {
   const useCase = useDependency(SettingsUseCase)
-  const changes = useDependency(SettingsChanges)
+  const changes = useDependency(SettingsChangeQueue)
   const [{ status, data }, load] = useAsyncData(async () => {
     const loaded = await useCase.load(feeder)
     onType?.(loaded.settings.feedingType)

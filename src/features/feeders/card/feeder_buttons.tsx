@@ -1,9 +1,9 @@
 import { ChartColumn, CircleArrowUp, Scale, Wheat } from 'lucide-react'
 import { useState } from 'react'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { BreadCrumbProvider } from '../../../domain/devices/device_status_event_provider'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { CalibrationUseCase } from '../../../domain/feeders/calibration_use_case'
 import { FeedNowBloc } from '../../../domain/feeders/feed_now_bloc'
 import {
@@ -23,7 +23,7 @@ import { HopperFull } from '../../../widgets/icons/assets/feeder'
 import { Button } from '../../../widgets/touch/button'
 import { feederCalibrationRoute, feedNowRoute, feedUsageRoute, fillHopperRoute } from '../feeders_routes'
 import { feederCardTexts as texts } from './feeder_card_texts'
-import { useCheckFeederCommandIsBlocked } from './use_feeder_blocked_check'
+import { useCheckIfFeederCommandIsBlocked } from './use_feeder_blocked_check'
 
 interface ButtonProps {
   readonly camera: AppCameraModel
@@ -36,7 +36,7 @@ interface ButtonProps {
 export function FeedNowButton({ camera }: ButtonProps) {
   const { id, name } = camera
   const router = useRouter()
-  const isBlocked = useCheckFeederCommandIsBlocked(camera)
+  const isBlocked = useCheckIfFeederCommandIsBlocked(camera)
   const isFeeding = useObservableValue(useDependency(FeedNowBloc).pending, feedings => feedings[id] !== undefined)
   const open = () => {
     if (!isBlocked('feed')) void router.push(feedNowRoute, { camera })
@@ -57,7 +57,7 @@ export function FeedNowButton({ camera }: ButtonProps) {
 
 export function RefillHopperButton({ camera }: ButtonProps) {
   const router = useRouter()
-  const isBlocked = useCheckFeederCommandIsBlocked(camera)
+  const isBlocked = useCheckIfFeederCommandIsBlocked(camera)
   return (
     <Button
       look="outlined"
@@ -101,7 +101,7 @@ export function CalibrateHopperButton({ camera }: ButtonProps) {
     const state = states.get(cloudId)
     return state !== undefined && state !== 'unknown' && isCalibrating(state)
   })
-  const isBlocked = useCheckFeederCommandIsBlocked(camera)
+  const isBlocked = useCheckIfFeederCommandIsBlocked(camera)
   const open = async () => {
     analytics.track('Homepage_Calibrate', getFeedNowAnalyticsProperties(camera))
     if (!isInProgress && isBlocked('measure')) return
@@ -124,7 +124,7 @@ export function CalibrateHopperButton({ camera }: ButtonProps) {
 /** Starts a firmware update. Offered before the first calibration, since newer firmware may measure differently. */
 export function UpdateFirmwareButton({ camera }: ButtonProps) {
   const { name } = camera
-  const settings = useDependency(SettingsChanges)
+  const settings = useDependency(SettingsChangeQueue)
   const crumbs = useDependency(BreadCrumbProvider)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)

@@ -1,6 +1,6 @@
-import { BreadCrumbProvider } from '../../../domain/devices/bread_crumb_provider'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { BreadCrumbProvider } from '../../../domain/devices/device_status_event_provider'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -10,7 +10,7 @@ import { type FeederCommandType, getFeederBlockedReason } from './blocked_reason
  * Returns a function that checks whether something prevents the feeder from feeding or measuring now. If so, the
  * function shows the reason and returns true.
  */
-export function useCheckFeederCommandIsBlocked({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
+export function useCheckIfFeederCommandIsBlocked({ id }: AppCameraModel): (work: FeederCommandType) => boolean {
   const local = useDependency(LocalCamerasUseCase)
   const crumbs = useDependency(BreadCrumbProvider)
   const cameras = useDependency(CamerasBloc)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
-import type { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import type { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -8,7 +8,7 @@ import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { buildTimeSlot, fillFromTimeSlot, isSchedulingLimitReached, sortFeedingTimeSlots } from './feeding_time'
+import { buildTimeSlot, fillFromTimeSlot, isFeedingTimeLimitReached, sortFeedingTimeSlots } from './feeding_time'
 
 const slot = (id: string, more: Partial<FeederProgramTimeSlot> = {}): FeederProgramTimeSlot => ({
   id,
@@ -192,8 +192,8 @@ it('names the program that wasn’t renamed even if the connection is lost: its 
 it('limits the active feeding times of a feeder', () => {
   const times = (count: number) => Array.from({ length: count }, (_, at) => slot(`${at}`))
   const off = [program(2, times(9), false), program(3, [slot('a', { isEnabled: false })])]
-  expect(isSchedulingLimitReached([program(1, times(26)), ...off], 9)).toBe(false)
-  expect(isSchedulingLimitReached([program(1, times(27)), ...off], 9)).toBe(true)
+  expect(isFeedingTimeLimitReached([program(1, times(26)), ...off], 9)).toBe(false)
+  expect(isFeedingTimeLimitReached([program(1, times(27)), ...off], 9)).toBe(true)
 })
 
 it('sorts dawn and dusk as noon, and sends them without a clock time', () => {

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
@@ -12,8 +12,8 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/feeders/feeder_program'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
-import { editDeviceLocationRoute } from '../../map/map_routes'
-import { plannerTexts as texts } from './planner_texts'
+import { deviceLocationEditorRoute } from '../../map/map_routes'
+import { feederPlannerTexts as texts } from './planner_texts'
 
 const { refusals, limit, place } = texts
 
@@ -178,7 +178,7 @@ export class FeederProgramBloc {
   async askForLocation({ id, model, name }: AppCameraModel): Promise<void> {
     const question = { title: place.title, message: place.message(name), action: place.action }
     if (!(await this.feedback.dialog(ConfirmationDialog, question))) return
-    await this.router.push(editDeviceLocationRoute, { cameraId: id, deviceModel: model, mode: 'editLocation' })
+    await this.router.push(deviceLocationEditorRoute, { cameraId: id, deviceModel: model, mode: 'editLocation' })
   }
 
   async showLimit({ name }: AppCameraModel): Promise<void> {

@@ -9,10 +9,10 @@ import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import text from '../../../theme/text.module.css'
+import { countMonthsBetween, getDatesInSameWeek, getFirstDayOfMonth } from '../../../utils/calendar_periods'
 import { getMonthName } from '../../../utils/date_formats'
-import { countMonthsBetween, getDatesInSameWeek, getFirstDayOfMonth } from '../../../utils/periods'
-import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeder_day'
 import { feederTexts as texts } from '../../../widgets/feeders/feeder_texts'
+import { FeederCalendarDayWidget } from '../../../widgets/feeders/feeding_dots_of_day'
 import {
   type FeedingCalendarDotsGetter,
   useFeedingCalendarDots,

@@ -8,9 +8,9 @@ import {
   getDayOfWeekNumber,
   type SunPosition,
 } from '../../../models/feeders/feeder_program'
+import { getFirstDayOfWeek } from '../../../utils/calendar_periods'
 import { formatShortTimeOfDay, getShortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'
-import { getFirstDayOfWeek } from '../../../utils/periods'
-import { plannerTexts as texts } from './planner_texts'
+import { feederPlannerTexts as texts } from './planner_texts'
 
 /** The start of a feeding time: a clock time, dawn or dusk. */
 export type TimeSlotSelection = 'selectTime' | SunPosition
@@ -125,7 +125,7 @@ export const isFeedingProgramActive = ({ feeders, timeSlots }: FeederProgramMode
 const maxFeedingTimes = 27
 
 /** Whether the feeder has as many feeding times as it supports. Programs that are off on this feeder don't count. */
-export const isSchedulingLimitReached = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
+export const isFeedingTimeLimitReached = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
   programs
     .filter(({ feeders }) => feeders.some(feeder => feeder.feederId === feederId && feeder.isActive))
     .flatMap(({ timeSlots }) => timeSlots)

@@ -11,7 +11,7 @@ import { AsyncSwitch } from './async_switch'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCardActionsMenu } from './feeding_card_actions_menu'
 import { formatDawnOrDuskTime, formatFeedingStartTime, formatFeedingWeekdays } from './feeding_time'
-import { plannerTexts as texts } from './planner_texts'
+import { feederPlannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 
 interface CardProps {

@@ -10,7 +10,7 @@ import { feedingDurationRangeSeconds } from '../../../domain/feeders/feeder_choi
 import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import {
-  useCheckPageIsOnTop,
+  useCheckIfPageIsOnTop,
   useDependency,
   useOnPageOpen,
   usePageLeaveGuard,
@@ -51,7 +51,7 @@ import {
   type TimeSlotSelection,
 } from './feeding_time'
 import styles from './feeding_time_page.module.css'
-import { plannerTexts as texts } from './planner_texts'
+import { feederPlannerTexts as texts } from './planner_texts'
 import { useHoldToRepeat } from './use_hold_to_repeat'
 
 /** Editor of a feeding time. All choices are on one page, with controls that are large enough for gloves. */
@@ -61,7 +61,7 @@ export default function FeedingTimePage({ argument: { camera, target }, close }:
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const router = useRouter()
-  const isOnTop = useCheckPageIsOnTop()
+  const isOnTop = useCheckIfPageIsOnTop()
   const isNewProgram = 'newProgram' in target
   const slot = isNewProgram ? undefined : target.slot
   const [initial] = useState(() =>

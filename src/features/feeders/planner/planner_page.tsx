@@ -10,11 +10,11 @@ import { FeederProgramUseCase } from '../../../domain/feeders/feeder_program_use
 import { useDependency, useOnPageOpen, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
-import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import text from '../../../theme/text.module.css'
-import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -23,9 +23,9 @@ import { Button } from '../../../widgets/touch/button'
 import { type FeederPageArgs, feedingProgramNameRoute } from '../feeders_routes'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
-import { isFeedingProgramActive, isSchedulingLimitReached } from './feeding_time'
+import { isFeedingProgramActive, isFeedingTimeLimitReached } from './feeding_time'
 import styles from './planner_page.module.css'
-import { plannerTexts as texts } from './planner_texts'
+import { feederPlannerTexts as texts } from './planner_texts'
 import { FeedingProgramCard } from './program_card'
 
 /** A feeder's planner: the calendar of its feedings, and the user's programs. */
@@ -46,7 +46,7 @@ export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs
     analytics.track('ProgramPlanner_Back', getFeedingPlannerAnalyticsProperties(feeder, count)),
   )
   const add = () => {
-    if (isSchedulingLimitReached(data, feeder.cloudId)) return void bloc.showLimit(feeder)
+    if (isFeedingTimeLimitReached(data, feeder.cloudId)) return void bloc.showLimit(feeder)
     analytics.track('ProgramPlanner_AddProgram', getFeedingPlannerAnalyticsProperties(feeder, count))
     void router.push(feedingProgramNameRoute, { camera: feeder })
   }

@@ -1,6 +1,6 @@
 import { defineTexts, pluralizeWithCount } from '../../../kernel/texts'
 
-export const plannerTexts = defineTexts({
+export const feederPlannerTexts = defineTexts({
   programs: 'Programs',
   programsHint: 'A program is a set of feeding times. Several feeders can follow the same one.',
   noPrograms: 'No programs yet',

@@ -3,7 +3,7 @@ import {
   getFeedingPlannerAnalyticsProperties,
   getFeedingProgramAnalyticsProperties,
 } from '../../../domain/feeders/feeder_analytics'
-import { convertServerColorToCss } from '../../../domain/feeders/feeding_dots'
+import { convertServerColorToCss } from '../../../domain/feeders/feeding_calendar_dots'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -21,7 +21,7 @@ import {
   isFeedingProgramActive,
   sortFeedingTimeSlots,
 } from './feeding_time'
-import { plannerTexts as texts } from './planner_texts'
+import { feederPlannerTexts as texts } from './planner_texts'
 import styles from './program_card.module.css'
 import { useFeedingProgramDeletion } from './use_program_deletion'
 import { useUserId } from './use_user_id'

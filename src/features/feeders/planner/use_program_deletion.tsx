@@ -11,7 +11,7 @@ import { defineUserPreference, PreferenceStore } from '../../../storage/preferen
 import { CheckBox } from '../../../widgets/fields/check_box'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { plannerTexts as texts } from './planner_texts'
+import { feederPlannerTexts as texts } from './planner_texts'
 
 const confirmsDeletion = defineUserPreference('needShowDeleteDialogKey', z.boolean(), true)
 

@@ -1,10 +1,10 @@
 import type { FeedUsagePeriod } from '../../../cloud/api_calls/feeding'
 import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
+import type { TrackerType } from '../../../utils/calendar_periods'
 import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../../utils/chart_time_intervals'
-import type { TrackerType } from '../../../utils/periods'
 import { createXAxisPoints, type XAxisPoint } from '../../../widgets/charts/x_axis_points'
 
-export const feedUsageRequestPeriods = {
+export const feedUsageApiPeriodNames = {
   day: 'Day',
   day24h: 'Day',
   week: 'Week',

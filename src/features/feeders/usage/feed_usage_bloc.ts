@@ -18,7 +18,7 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import { getStartOfDayInTimeZone } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
-import { calculateFeedUsage, type FeedUsage, feedUsageRequestPeriods } from './feed_usage'
+import { calculateFeedUsage, type FeedUsage, feedUsageApiPeriodNames } from './feed_usage'
 
 /** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
@@ -38,7 +38,7 @@ export class FeedUsageBloc {
     this.usage = new CalendarBloc(
       async ({ start }, type, signal) => {
         const midnight = getStartOfDayInTimeZone(getDeviceTimeZone(feeder), start)
-        const response = await cloud.send(getFeedUsage(feeder.cloudId, feedUsageRequestPeriods[type], midnight), {
+        const response = await cloud.send(getFeedUsage(feeder.cloudId, feedUsageApiPeriodNames[type], midnight), {
           signal,
         })
         return calculateFeedUsage(type, start, response.feedUsages)

@@ -17,14 +17,14 @@ import {
   type LiveViewCredentialsModel,
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
-import type { OnDemandState } from '../../../models/camera/on_demand'
-import { blockSeconds, LiveViewContinuationPrompt } from './continue_prompt'
+import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
 import type { LiveVideo } from './live_video'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
 import { type LiveViewExitMethod, LiveViewSessionAnalytics } from './live_view_session_analytics'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 import type { LiveViewStatisticsBloc, RequestStats } from './live_view_statistics_bloc'
+import { blockSeconds, LiveViewContinuationPrompt } from './live_view_time_blocks'
 import {
   LiveViewConnectingTimeoutController,
   LiveViewReconnectTimeoutController,

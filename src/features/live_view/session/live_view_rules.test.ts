@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
-import { LiveViewContinuationPrompt } from './continue_prompt'
+import type { OnDemandState, OnDemandStateError } from '../../../models/camera/photo_and_video_request_state'
+import { LiveViewContinuationPrompt } from './live_view_time_blocks'
 import { LiveViewOnDemandStateMachine } from './on_demand_state_machine'
 import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
 

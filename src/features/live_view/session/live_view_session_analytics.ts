@@ -3,7 +3,7 @@ import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_vi
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { is360Camera } from '../../../models/camera/device_kind'
 import type { CameraStatusModel } from '../../../models/camera/device_status'
-import type { OnDemandStateError } from '../../../models/camera/on_demand'
+import type { OnDemandStateError } from '../../../models/camera/photo_and_video_request_state'
 
 /** How the user has left the live view. `unanswered`: they didn't confirm that they were still watching. */
 export type LiveViewExitMethod = 'back' | 'close' | 'endButton' | 'otherApp' | 'unanswered'

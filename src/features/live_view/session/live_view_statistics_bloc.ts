@@ -1,7 +1,7 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map } from 'rxjs'
 import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
-import type { OnDemandState } from '../../../models/camera/on_demand'
+import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import type { LiveVideo } from './live_video'
 import type { LiveViewMetrics } from './live_view_metrics'

@@ -1,5 +1,5 @@
 import { isStreamState, type LiveViewStateModel } from '../../../models/camera/live_view_models'
-import type { OnDemandState, OnDemandStateError } from '../../../models/camera/on_demand'
+import type { OnDemandState, OnDemandStateError } from '../../../models/camera/photo_and_video_request_state'
 
 /** Events of a live view, derived from the states that the camera reports. */
 export type LiveViewStateMachineEvent =

@@ -1,4 +1,4 @@
-import { uploadSharedMarkerImages } from '../../../cloud/api_calls/map_objects'
+import { uploadSharedMarkerImages } from '../../../cloud/api_calls/map_markers_lines_and_areas'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'

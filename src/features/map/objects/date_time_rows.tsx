@@ -1,7 +1,7 @@
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
+import { getCurrentPhoneDate } from '../../../utils/calendar_periods'
 import { formatDate, formatDayMonthYear, formatTimeOfDay } from '../../../utils/date_formats'
-import { getCurrentPhoneDate } from '../../../utils/periods'
 import { showCustomDatePicker } from '../../../widgets/pickers/custom_date_picker_dialog'
 import { TimePickerDialog } from '../../../widgets/pickers/time_picker_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'

@@ -11,10 +11,10 @@ import {
   switchMap,
 } from 'rxjs'
 import { DisposableResources } from '../../../kernel/disposables'
-import { type MapMarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/factories/markers_factory'
-import { PolygonFactory } from '../../../map_sdk/factories/polygon_factory'
-import { PolylineFactory } from '../../../map_sdk/factories/polyline_factory'
-import type { PolygonModel, PolylineModel } from '../../../map_sdk/factories/shape_models'
+import { type MapMarkerModel as MapMarker, MarkersFactory } from '../../../map_sdk/drawing/markers_factory'
+import { PolygonFactory } from '../../../map_sdk/drawing/polygon_factory'
+import { PolylineFactory } from '../../../map_sdk/drawing/polyline_factory'
+import type { PolygonModel, PolylineModel } from '../../../map_sdk/drawing/shape_models'
 import { containsPoint } from '../../../map_sdk/geometry/measurer'
 import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
@@ -37,7 +37,7 @@ import type { MapObjectEditorBloc, MapObjectEditorState } from './map_object_edi
 import { parseMarkerDraftCoordinates } from './marker_draft'
 import type { MarkerFormBloc } from './marker_form_bloc'
 import { createMarkerPinIcon } from './marker_pin'
-import { createMapAreaFromSoil } from './soils_bloc'
+import { createMapAreaFromSoilData } from './soils_bloc'
 
 /** ID of an object on the map that isn't saved yet. */
 const draftId = 'preview'
@@ -302,7 +302,7 @@ const draftsOf =
   }
 
 const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapShape[] =>
-  soils.map(soil => ({ ...createMapAreaFromSoil(soil), markerId: `soil_${soil.orderNumber}` }))
+  soils.map(soil => ({ ...createMapAreaFromSoilData(soil), markerId: `soil_${soil.orderNumber}` }))
 
 /**
  * Whether an edited marker still looks the same, so that it isn't redrawn when the user changes other fields of the form.

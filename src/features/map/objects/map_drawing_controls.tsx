@@ -4,12 +4,12 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import { DrawingFactory } from '../../../map_sdk/factories/drawing_factory'
+import { DrawingFactory } from '../../../map_sdk/drawing/user_drawing_factory'
 import {
   type DrawingManager,
   type DrawingOptions,
   getDrawnAndPreviewedPoints,
-} from '../../../map_sdk/factories/drawing_manager'
+} from '../../../map_sdk/drawing/user_drawing_manager'
 import type { MapController } from '../../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { measurementUnit } from '../../../storage/display_preferences'

@@ -4,7 +4,7 @@ import { convertArgbToCssColor, mapObjectColorPalette } from '../../../models/ma
 import text from '../../../theme/text.module.css'
 import { TickSlider } from '../../../widgets/fields/tick_slider'
 import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
-import { SheetHeading } from '../../../widgets/frames/sheet_heading'
+import { SheetTitle } from '../../../widgets/frames/sheet_title'
 import { Button } from '../../../widgets/touch/button'
 import styles from './map_object_color_sheet.module.css'
 import { mapShapeTexts } from './map_shape_texts'
@@ -27,7 +27,7 @@ export default function MapObjectColorSheet({ argument, close }: DialogProps<Col
   return (
     <div className={styles.sheet}>
       <header className={styles.header}>
-        <SheetHeading title={texts.color} />
+        <SheetTitle title={texts.color} />
         {subtype !== undefined && <MarkerMapPin subtype={subtype} {...colors} />}
       </header>
       <ColorPicker

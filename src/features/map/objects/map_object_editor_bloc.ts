@@ -26,12 +26,12 @@ import type { MapShape } from '../../../models/map_objects/map_shape'
 import type { MarkerModel } from '../../../models/map_objects/marker_model'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { CameraMapBloc } from '../camera_map_bloc'
-import type { MapToolMode } from '../map_page_element'
+import type { MapInteractionMode } from '../map_page_element'
 import { WeatherUseCase } from '../weather/data/weather_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
 import type { MapObjectStore } from './data/object_store'
 import { WalkRecorder } from './data/walk_recorder'
-import { type MapDrawingMode, MapShapeFormBloc, type NewMapDrawing, type UnsavedMapShape } from './map_shape_form_bloc'
+import { type MapDrawingMode, MapShapeFormBloc, type NewMapShape, type UnsavedMapShape } from './map_shape_form_bloc'
 import {
   isMapObjectNotFoundError,
   MarkerFormBloc,
@@ -89,11 +89,11 @@ const baseMode = { Content: () => null, hidesControls: true }
  * Mode for viewing an object. It ends with the next tap on the map. The other modes don't end with a tap, so that the
  * user doesn't lose any work.
  */
-const viewingMode: MapToolMode = baseMode
-const editingMode: MapToolMode = { ...baseMode, staysBehindCards: true }
-const drawingMode: MapToolMode = { ...editingMode, hasCenterTarget: true }
+const viewingMode: MapInteractionMode = baseMode
+const editingMode: MapInteractionMode = { ...baseMode, staysBehindCards: true }
+const drawingMode: MapInteractionMode = { ...editingMode, hasCenterTarget: true }
 
-const modes: Readonly<Record<MapObjectEditorState['kind'], MapToolMode | undefined>> = {
+const modes: Readonly<Record<MapObjectEditorState['kind'], MapInteractionMode | undefined>> = {
   none: undefined,
   marker: viewingMode,
   tool: viewingMode,
@@ -238,7 +238,7 @@ export class MapObjectEditorBloc {
   }
 
   /** Opens the form for a new drawing or recorded path. */
-  finishDrawing(from: NewMapDrawing): void {
+  finishDrawing(from: NewMapShape): void {
     this.#openToolForm(from)
   }
 

@@ -48,14 +48,14 @@ interface ToolDraft {
 export const savableMapShapeTypes = ['line', 'area', 'walk'] as const
 
 /** A new drawing or recorded path. */
-export interface NewMapDrawing {
+export interface NewMapShape {
   readonly shape: MapShapePoints
   readonly drawing: (typeof savableMapShapeTypes)[number]
 }
 
 /** The data of a form that is stored on the phone. It's used to restore the form if the app was closed. */
 export interface UnsavedMapShape {
-  readonly source: MapShape | NewMapDrawing
+  readonly source: MapShape | NewMapShape
   readonly draft: ToolDraft
   /**
    * Versions of the object that were sent to the server without a clear response. The server may have saved one of

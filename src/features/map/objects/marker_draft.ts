@@ -12,8 +12,8 @@ import {
   parseMarkerKind,
 } from '../../../models/map_objects/marker_types'
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
+import { getCurrentPhoneDate, getEarlierDate, isDateAfter } from '../../../utils/calendar_periods'
 import { isDeepEqual } from '../../../utils/is_deep_equal'
-import { getCurrentPhoneDate, getEarlierDate, isDateAfter } from '../../../utils/periods'
 import { formatWithDecimalPoint } from '../../../utils/wkt'
 import { getMarkerKindName } from './objects_texts'
 
@@ -153,7 +153,11 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
 /**
  * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the meantime.
  */
-export function mergeMarkerDraftVersions(draft: MarkerDraft, opening: MarkerDraft, current: MarkerDraft): MarkerDraft {
+export function mergeConcurrentMarkerDraftChanges(
+  draft: MarkerDraft,
+  opening: MarkerDraft,
+  current: MarkerDraft,
+): MarkerDraft {
   const changed = (Object.keys(draft) as (keyof MarkerDraft)[]).filter(key => !isDeepEqual(draft[key], opening[key]))
   const mergedKeys = new Set([
     ...changed,
@@ -268,12 +272,12 @@ export function changeRainChartStartDay(
   today = getCurrentPhoneDate(),
 ): RainChartDayRange {
   const last = Temporal.PlainDate.from(range.end)
-  const limit = getMaxRainChartEndDate(start, today)
+  const limit = getRainChartMaxEndDate(start, today)
   const isFitting = !isDateAfter(Temporal.PlainDate.from(start), last) && !isDateAfter(last, limit)
   return { start, end: (isFitting ? last : limit).toString() }
 }
 
-export const getMaxRainChartEndDate = (start: string, today = getCurrentPhoneDate()): Temporal.PlainDate =>
+export const getRainChartMaxEndDate = (start: string, today = getCurrentPhoneDate()): Temporal.PlainDate =>
   getEarlierDate(Temporal.PlainDate.from(start).add({ days: mostRainDays }), getLastForecastDay(today))
 
 export const getLastForecastDay = (today = getCurrentPhoneDate()): Temporal.PlainDate =>

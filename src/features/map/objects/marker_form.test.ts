@@ -10,7 +10,7 @@ import {
   createMarkerDraft,
   createMarkerFromDraft,
   findInvalidCoordinates,
-  getMaxRainChartEndDate,
+  getRainChartMaxEndDate,
   type MarkerDraft,
   normalizeDecimalInput,
 } from './marker_draft'
@@ -233,8 +233,8 @@ it('removes the weather when an animal is changed into a gate', () => {
 
 it('limits the days of a rain station to a year and to the forecast', () => {
   const today = Temporal.PlainDate.from('2024-07-01')
-  expect(getMaxRainChartEndDate('2024-06-10', today).toString()).toBe('2024-07-16')
-  expect(getMaxRainChartEndDate('2022-06-10', today).toString()).toBe('2023-06-09')
+  expect(getRainChartMaxEndDate('2024-06-10', today).toString()).toBe('2024-07-16')
+  expect(getRainChartMaxEndDate('2022-06-10', today).toString()).toBe('2023-06-09')
   const range = { start: '2024-01-01', end: '2024-07-01' }
   expect(changeRainChartStartDay(range, '2024-06-10', today)).toEqual({ start: '2024-06-10', end: '2024-07-01' })
   expect(changeRainChartStartDay(range, '2022-06-10', today)).toEqual({ start: '2022-06-10', end: '2023-06-09' })

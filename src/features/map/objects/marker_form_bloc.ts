@@ -1,5 +1,5 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, map, skip } from 'rxjs'
-import { uploadMarkerImage } from '../../../cloud/api_calls/map_objects'
+import { uploadMarkerImage } from '../../../cloud/api_calls/map_markers_lines_and_areas'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
@@ -23,7 +23,7 @@ import {
   isSameMarkerDraft,
   type MarkerDraft,
   maxMarkerPhotos,
-  mergeMarkerDraftVersions,
+  mergeConcurrentMarkerDraftChanges,
   parseMarkerDraftCoordinates,
 } from './marker_draft'
 
@@ -285,7 +285,7 @@ export class MarkerFormBloc {
     if (!found) throw new MapObjectDeletedElsewhereError(failure)
     if (found.markerId === savedMarker.markerId) throw failure
     const current = createDraftFromSavedMarker(found)
-    const draft = mergeMarkerDraftVersions(this.draft, this.#opening, current)
+    const draft = mergeConcurrentMarkerDraftChanges(this.draft, this.#opening, current)
     const isOfSameMoment = [current, this.draft].some(each => momentOf(each) === momentOf(draft))
     this.#weatherMoment = draft.weather && isOfSameMoment ? momentOf(draft) : undefined
     this.#opening = current

@@ -22,7 +22,7 @@ import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import {
   changeRainChartStartDay,
   findInvalidCoordinates,
-  getMaxRainChartEndDate,
+  getRainChartMaxEndDate,
   getVisibleMarkerFormFields,
   type MarkerPhoto,
   normalizeDecimalInput,
@@ -32,7 +32,7 @@ import { trackMarkerFieldAnalyticsEvent, trackMarkerFormAnalyticsEvent, trackMar
 import { MapObjectChangedElsewhereError, type MarkerFormBloc } from './marker_form_bloc'
 import { MarkerMapPin } from './marker_icons'
 import { MarkerKindPicker } from './marker_kind_picker'
-import { MarkerPhotos } from './marker_photos'
+import { MarkerPhotoList } from './marker_photos'
 import { MarkerFormWeatherSection } from './marker_weather'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
 import { LabeledValue, MapObjectSheet, MapObjectSheetTitle } from './object_sheet'
@@ -308,7 +308,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
       {fields.hasPhotos && (
         <section className={styles.section}>
           <h3 className={text.titleMedium}>{texts.photos(draft.photos.length)}</h3>
-          <MarkerPhotos
+          <MarkerPhotoList
             photos={draft.photos}
             onPick={() => trackMarkerFormAnalyticsEvent(analytics, form, 'photos')}
             onRemove={photo => void removePhoto(photo)}
@@ -367,7 +367,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
             label={texts.rainTo}
             day={draft.rain.end}
             first={Temporal.PlainDate.from(draft.rain.start)}
-            last={getMaxRainChartEndDate(draft.rain.start)}
+            last={getRainChartMaxEndDate(draft.rain.start)}
             onChange={end => form.change({ rain: { ...draft.rain, end } })}
           />
         </div>

@@ -41,7 +41,7 @@ async function redrawAll(files: readonly File[]): Promise<readonly File[]> {
 }
 
 /** The photos of a marker, with a button to add more. */
-export function MarkerPhotos({ photos, onAdd, onPick, onRemove, onOpen }: MarkerPhotosProps) {
+export function MarkerPhotoList({ photos, onAdd, onPick, onRemove, onOpen }: MarkerPhotosProps) {
   const picker = useRef<HTMLInputElement>(null)
   const feedback = useDependency(Feedback)
   const add = async (files: readonly File[]) => {

@@ -1,5 +1,5 @@
+import type { MarkerIconSource } from '../../../map_sdk/drawing/markers_factory'
 import { createCanvasImageData } from '../../../map_sdk/engine/map_icon_registry'
-import type { MarkerIconSource } from '../../../map_sdk/factories/markers_factory'
 import { convertArgbToCssColor } from '../../../models/map_objects/argb_color'
 import type { MarkerAppearance } from './marker_draft'
 import { markerGlyphs } from './marker_glyphs'

@@ -11,7 +11,7 @@ import { Button, IconButton } from '../../../widgets/touch/button'
 import { MapObjectEditorBloc, type MapObjectEditorState } from './map_object_editor_bloc'
 import { createMarkerPhotoFromImage, getVisibleMarkerFormFields, removeSecondsFromLocalTime } from './marker_draft'
 import { trackMarkerAnalyticsEvent } from './marker_events'
-import { MarkerPhotos } from './marker_photos'
+import { MarkerPhotoList } from './marker_photos'
 import { markerPhotosRoute } from './marker_photos_route'
 import { MarkerWeather } from './marker_weather'
 import { MoreMarkerDetailsSection } from './more_marker_details_section'
@@ -132,7 +132,7 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
           {fields.hasPhotos && hasDetails && (photos.length > 0 || !shared) && (
             <section className={styles.section}>
               <h3 className={text.titleMedium}>{texts.photos(photos.length)}</h3>
-              <MarkerPhotos
+              <MarkerPhotoList
                 photos={photos}
                 onOpen={index => void openPhoto(index)}
                 onAdd={shared ? undefined : addPhotos}

@@ -4,7 +4,7 @@ import type { Loadable } from '../../../kernel/state'
 import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
-import { SheetHeading } from '../../../widgets/frames/sheet_heading'
+import { SheetTitle } from '../../../widgets/frames/sheet_title'
 import { ErrorBar } from '../../../widgets/states/loadable_view'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import styles from './object_sheet.module.css'
@@ -61,7 +61,7 @@ export function MapObjectSheetTitle({ title, isName, kind, children }: TitleProp
   return (
     <header className={styles.title}>
       <div>
-        <SheetHeading title={title} isName={isName} />
+        <SheetTitle title={title} isName={isName} />
         {kind && <p className={text.bodyMedium}>{kind}</p>}
       </div>
       {children}

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { getMapToolSoilData } from '../../../cloud/api_calls/map_objects'
+import { getMapToolSoilData } from '../../../cloud/api_calls/map_markers_lines_and_areas'
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppFailure } from '../../../kernel/failure'
 import {
@@ -57,7 +57,7 @@ export class MapAreaSoilsBloc {
 
   async save(soil: SoilDataModel): Promise<void> {
     const attempt = this.#attempts.get(soil)
-    const tool = attempt ?? createMapAreaFromSoil(soil)
+    const tool = attempt ?? createMapAreaFromSoilData(soil)
     try {
       await this.tools.create(tool, attempt && [attempt])
       this.#attempts.delete(soil)
@@ -69,7 +69,7 @@ export class MapAreaSoilsBloc {
 }
 
 /** Converts a soil to an area that the user can save. */
-export const createMapAreaFromSoil = (soil: SoilDataModel): MapShape => ({
+export const createMapAreaFromSoilData = (soil: SoilDataModel): MapShape => ({
   markerId: '',
   name: soil.muName,
   color: soil.color,

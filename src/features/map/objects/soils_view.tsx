@@ -7,12 +7,12 @@ import { convertArgbToCssColor } from '../../../models/map_objects/argb_color'
 import type { SoilDataModel } from '../../../models/map_objects/map_shape'
 import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
-import { SheetHeading } from '../../../widgets/frames/sheet_heading'
+import { SheetTitle } from '../../../widgets/frames/sheet_title'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { RowsSkeleton } from '../../../widgets/states/rows_skeleton'
 import { Button, IconButton } from '../../../widgets/touch/button'
-import { useCheckUserStillOnMap } from '../use_check_user_still_on_map'
+import { useCheckMapPageStillOpen } from '../use_check_map_page_still_open'
 import { mapShapeTexts as texts } from './map_shape_texts'
 import { LabeledValue } from './object_sheet'
 import styles from './object_sheet.module.css'
@@ -43,7 +43,7 @@ export function SoilsView({ bloc, onClose }: ViewProps) {
           onClick={() => (chosen ? bloc.choose(undefined) : onClose())}
         />
         <div>
-          <SheetHeading title={chosen?.muName ?? texts.soils} isName={chosen !== undefined} />
+          <SheetTitle title={chosen?.muName ?? texts.soils} isName={chosen !== undefined} />
         </div>
         <IconButton icon={Info} aria-label={texts.aboutSoils} onClick={() => void showDisclaimer()} />
       </header>
@@ -87,7 +87,7 @@ export function SaveSoilAreaButton({ bloc }: { readonly bloc: MapAreaSoilsBloc }
   const feedback = useDependency(Feedback)
   const chosen = useObservableValue(bloc.state, state => state.chosen)
   const [isSaving, setSaving] = useState(false)
-  const rememberPlace = useCheckUserStillOnMap()
+  const rememberPlace = useCheckMapPageStillOpen()
   if (!chosen) return null
   const save = async () => {
     feedback.clearMessage()

@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
-import { useCheckPageIsOnTop, useDependency } from '../../../kernel/page_context'
+import { useCheckIfPageIsOnTop, useDependency } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { MapObjectDeletedElsewhereError, PhotoUploadError } from './marker_form_bloc'
 import { mapObjectTexts as texts } from './objects_texts'
@@ -14,7 +14,7 @@ import { mapObjectTexts as texts } from './objects_texts'
  */
 export function useMapObjectSaveErrorHandler(): (error: unknown, words: string) => Promise<boolean> {
   const feedback = useDependency(Feedback)
-  const isOnTop = useCheckPageIsOnTop()
+  const isOnTop = useCheckIfPageIsOnTop()
   return useCallback(
     async (error, message) => {
       const isHere = isOnTop()

@@ -11,7 +11,7 @@ import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import {
   changeRainChartStartDay,
   createDraftFromSavedMarker,
-  getMaxRainChartEndDate,
+  getRainChartMaxEndDate,
   type RainChartDayRange,
 } from './marker_draft'
 import { isMapObjectNotFoundError } from './marker_form_bloc'
@@ -49,7 +49,7 @@ function Rain({ marker }: { readonly marker: MarkerModel }) {
         label={texts.rainTo}
         day={range.end}
         first={start}
-        last={getMaxRainChartEndDate(range.start)}
+        last={getRainChartMaxEndDate(range.start)}
         onChange={day => void change({ ...range, end: day })}
       />
       <RainStationInfoWidget point={getMarkerCoordinates(marker)} start={start} end={end} />

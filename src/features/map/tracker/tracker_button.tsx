@@ -2,7 +2,7 @@ import { useRouter } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import { Tracker } from '../../../widgets/icons/assets/tracker'
 import { IconButton } from '../../../widgets/touch/button'
-import { photoTrackerRoute } from '../../trackers/trackers_routes'
+import { photoTrackerRoute } from '../../photo_tracker_charts/photo_tracker_charts_routes'
 import { mapTexts as texts } from '../map_texts'
 
 /** Opens the photo tracker, which shows how many photos the cameras took and when. */

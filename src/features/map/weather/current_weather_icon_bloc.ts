@@ -1,5 +1,5 @@
 import { BehaviorSubject, debounceTime, distinctUntilChanged, filter, fromEvent, interval, map, merge } from 'rxjs'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { getMillisecondsSince } from '../../../kernel/clock'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'

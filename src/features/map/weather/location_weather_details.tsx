@@ -3,7 +3,7 @@ import { createLoadingState, useObservableValue } from '../../../kernel/state'
 import { usePageVisibleEffect } from '../../../kernel/use_page_visible_effect'
 import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
+import { PhotoAndTextSkeleton } from '../../../widgets/states/skeletons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherUseCase } from './data/weather_use_case'
 import { WeatherPanel } from './weather_panel'
@@ -25,7 +25,7 @@ export function LocationWeatherDetails({ id, point: { lat, lon }, onReload }: Pl
     void weather.loadWeatherFor(id, { lat, lon })
   }
   return (
-    <LoadableView value={cached} skeleton={<ThreeBlockLoadingWidget />} failed={texts.weatherError} onRetry={reload}>
+    <LoadableView value={cached} skeleton={<PhotoAndTextSkeleton />} failed={texts.weatherError} onRetry={reload}>
       {data => <WeatherPanel weather={data} />}
     </LoadableView>
   )

@@ -1,7 +1,7 @@
 import type { MapPageElement } from '../map_page_element'
 import { CurrentWeatherIconWidget } from './current_weather_icon_widget'
 import { MonthlySatelliteChipWidget } from './monthly_satellite_chip_widget'
-import { MapPickerWidget } from './weather_overlay_time'
+import { MapPickerWidget } from './weather_overlay_time_picker'
 import { WindButton } from './wind_button'
 
 export const mapPageElements: readonly MapPageElement[] = [

@@ -46,7 +46,7 @@ const thresholds = [
   [1, 4],
 ] as const
 
-export const getWindReloadDistanceDegrees = (zoom: number): number =>
+export const getMinMapMoveForWindReload = (zoom: number): number =>
   thresholds.find(([least]) => zoom >= least)?.[1] ?? 5
 
 /** The wind in the middle of the map during the next three days, and the selected hour. */
@@ -104,7 +104,7 @@ export class MapWindBloc {
 
   #hasMovedFar(center: LocationCoordinates, zoom: number): boolean {
     if (!this.#requestedPoint) return true
-    const minDegrees = getWindReloadDistanceDegrees(zoom)
+    const minDegrees = getMinMapMoveForWindReload(zoom)
     return (
       Math.abs(center.lat - this.#requestedPoint.lat) >= minDegrees ||
       Math.abs(center.lon - this.#requestedPoint.lon) >= minDegrees

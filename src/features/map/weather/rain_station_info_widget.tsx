@@ -17,7 +17,7 @@ import {
 } from '../../../widgets/icons/assets/rain'
 import type { IconComponent } from '../../../widgets/icons/icon'
 import { LoadableView } from '../../../widgets/states/loadable_view'
-import { ThreeBlockLoadingWidget } from '../../../widgets/states/skeletons'
+import { PhotoAndTextSkeleton } from '../../../widgets/states/skeletons'
 import { weatherTexts as texts } from '../../../widgets/weather/weather_texts'
 import { WeatherValueTile } from './current_weather'
 import { addCacheKeyToRainQuery, RainfallUseCase } from './data/rainfall_use_case'
@@ -61,7 +61,7 @@ export function RainStationInfoWidget({ point: { lat, lon }, start, end }: RainQ
     <section className={styles.section}>
       <LoadableView
         value={rainfall}
-        skeleton={<ThreeBlockLoadingWidget />}
+        skeleton={<PhotoAndTextSkeleton />}
         failed={texts.rainError}
         onRetry={() => void rain.load(query)}
       >

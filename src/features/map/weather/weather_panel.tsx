@@ -1,5 +1,5 @@
 import { CurrentWeather } from './current_weather'
-import { removePastWeather } from './data/current_weather'
+import { removePastWeatherDaysAndHours } from './data/current_weather'
 import type { WeatherDataContainer } from './data/weather_use_case'
 import { HourlyWeather } from './hourly_weather'
 import { MoonPhaseForecast } from './moon_weather'
@@ -8,7 +8,7 @@ import { WeekWeather } from './week_weather'
 
 /** All weather data of a place: now, by the hour, for the week, and the moon. */
 export function WeatherPanel({ weather }: { readonly weather: WeatherDataContainer }) {
-  const present = removePastWeather(weather)
+  const present = removePastWeatherDaysAndHours(weather)
   const { current, daily, hourlyByDay } = present
   return (
     <div className={styles.panel}>

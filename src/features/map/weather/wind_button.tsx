@@ -8,7 +8,7 @@ import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { MapController } from '../../../map_sdk/map_controller'
 import { IconButton } from '../../../widgets/touch/button'
 import { CameraMapBloc, canUseMapObjects } from '../camera_map_bloc'
-import type { MapToolMode } from '../map_page_element'
+import type { MapInteractionMode } from '../map_page_element'
 import { showPlanOrCameraNeededDialog } from '../objects/show_plan_or_camera_needed_dialog'
 import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
@@ -35,7 +35,7 @@ function WindOverMap({ map, onClose }: WindOverMapProps) {
   )
 }
 
-const windMode: MapToolMode = {
+const windMode: MapInteractionMode = {
   Content: WindOverMap,
   onTap: ({ view }, point) => view.moveCamera({ point, isAnimated: true }),
 }

@@ -11,7 +11,7 @@ import text from '../../../theme/text.module.css'
 import { FlexibleBottomSheet } from '../../../widgets/frames/flexible_bottom_sheet'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
 import { SheetHeader } from '../../../widgets/frames/sheet_header'
-import { SheetHeading } from '../../../widgets/frames/sheet_heading'
+import { SheetTitle } from '../../../widgets/frames/sheet_title'
 import { BuckScoreLoading, VerticalDots } from '../../../widgets/icons/assets/media_details'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button, IconButton } from '../../../widgets/touch/button'
@@ -48,7 +48,7 @@ function Score({ item, bloc }: Scored) {
   return (
     <div className={styles.score} {...getTestIdAttributes('mediaDetails_buck_score_sheet')}>
       <div className={styles.head}>
-        <SheetHeading title={texts.title} />
+        <SheetTitle title={texts.title} />
         <Confidence value={result?.confidence} />
         {canUpdate && isBannerClosed && (
           <Menu button={<IconButton icon={VerticalDots} aria-label={texts.menu} />}>

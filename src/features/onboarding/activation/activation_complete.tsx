@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import type { Model } from '../../../models/camera/camera_type'
+import type { Model } from '../../../models/camera/product_model_and_device_type'
 import text from '../../../theme/text.module.css'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'

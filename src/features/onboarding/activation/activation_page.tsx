@@ -2,16 +2,16 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../../cloud/connectivity_use_case'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { getFailedCalibrationCountPreference } from '../../../domain/feeders/feeder_choices'
 import { DeviceListScrollTarget } from '../../../domain/home/device_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
-import type { ActivationModel } from '../../../models/camera/activation_model'
+import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { AppLifeCycle } from '../../../platform/life_cycle'
 import { keepPhoneScreenOn } from '../../../platform/wake_lock'
 import { PreferenceStore } from '../../../storage/preference_store'
@@ -22,7 +22,7 @@ import {
   type ActivationPageResult,
   type DeviceActivationArgs,
   deviceSetupRoute,
-  movePlanToNewDeviceRoute,
+  planTransferToNewDeviceRoute,
 } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { ActivationChecklistStore } from './activation_checklist_store'
@@ -62,7 +62,7 @@ export default function ActivationPage({
       new ActivationUseCase(
         get(CloudProvider),
         get(CamerasBloc),
-        get(SettingsChanges),
+        get(SettingsChangeQueue),
         get(AppLifeCycle),
         get(ActivationChecklistStore),
         activation,
@@ -111,7 +111,7 @@ export default function ActivationPage({
 
   const continueSetup = useCallback(() => {
     if (!isNewFlow) analytics.track('registeredNext')
-    if (activation.replaced) router.replace(movePlanToNewDeviceRoute, { activation })
+    if (activation.replaced) router.replace(planTransferToNewDeviceRoute, { activation })
     else router.replace(deviceSetupRoute, { cameraId, opensMissingSteps: true })
   }, [analytics, isNewFlow, router, cameraId, activation])
 

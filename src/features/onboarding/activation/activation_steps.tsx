@@ -1,12 +1,12 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { deviceSettingValueNames } from '../../../domain/devices/settings/setting_names'
+import { deviceSettingValueTexts } from '../../../domain/devices/settings/setting_names'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf, hasInternalStorage } from '../../../models/camera/device_kind'
+import type { Model } from '../../../models/camera/product_model_and_device_type'
 import text from '../../../theme/text.module.css'
 import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -142,7 +142,7 @@ export function DeviceActivationSteps(props: ActivationStepsProps) {
                     <RadioRow
                       key={each}
                       name="battery"
-                      label={deviceSettingValueNames.batteryType[each]}
+                      label={deviceSettingValueTexts.batteryType[each]}
                       isOn={each === battery}
                       onChoose={() => setBattery(each)}
                     />

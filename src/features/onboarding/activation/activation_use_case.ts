@@ -5,14 +5,14 @@ import { activateDevice, startOnboarding } from '../../../cloud/api_calls/onboar
 import type { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import type { BatteryType } from '../../../domain/devices/settings/settings_model'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
 import type { ObservableValue } from '../../../kernel/state'
-import type { ActivationModel } from '../../../models/camera/activation_model'
 import type { CameraModel } from '../../../models/camera/camera_model'
+import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { AppLifeCycle } from '../../../platform/life_cycle'
 import type { ActivationChecklistStore } from './activation_checklist_store'
@@ -94,7 +94,7 @@ export class ActivationUseCase {
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
     private readonly cameras: Pick<CamerasBloc, 'refreshItem'>,
-    private readonly settings: Pick<SettingsChanges, 'save'>,
+    private readonly settings: Pick<SettingsChangeQueue, 'save'>,
     lifeCycle: Pick<AppLifeCycle, 'state'>,
     private readonly prepared: Pick<ActivationChecklistStore, 'add' | 'has' | 'forget'>,
     private readonly device: ActivationModel,

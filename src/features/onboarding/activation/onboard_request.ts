@@ -1,12 +1,12 @@
 import type { OnboardModel } from '../../../cloud/api_calls/onboarding'
-import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
+import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/possible_device_settings'
 import {
   type BatteryType,
   type SettingsModel,
   serializeDeviceSettings,
 } from '../../../domain/devices/settings/settings_model'
 import { findTimeZoneMatchingPhone } from '../../../domain/devices/settings/time_zone'
-import type { ActivationModel } from '../../../models/camera/activation_model'
+import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { Carrier } from '../../../models/camera/sim_card'
 import type { TimeOfDay } from '../../../utils/date_formats'

@@ -1,13 +1,13 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
-import { type DeviceSetupResumeMode, getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import { type DeviceSetupResumeMode, getDeviceSetupResumeMode } from '../../../models/camera/device_activation_model'
 import { deviceKindName } from '../../../models/camera/device_kind'
 import { isMediaTransferPending, isPlanTransferPending } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
@@ -15,7 +15,7 @@ import { Button } from '../../../widgets/touch/button'
 import { openDeviceSetup, openImportPlanPage, resumeDeviceActivation } from '../onboarding_api'
 import { deviceActivationRoute } from '../onboarding_routes'
 import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
-import { resumeSetupButtonAnalyticsNames } from './resume_setup_button_analytics_names'
+import { setupResumeButtonAnalyticsNames } from './setup_resume_button_analytics_names'
 
 const labels = {
   onboardResumeContinueActivation: texts.onboardActionContinue,
@@ -46,7 +46,7 @@ export function trackAndResumeDeviceSetup(
   if (!mode) return
   // If the SIM card isn't active, the button tries again to activate it. Analytics has a separate event for that.
   const isReactivation = mode === 'onboardResumeContinueActivation' && camera.simState !== 'activated'
-  analytics.track(isReactivation ? 'Reactivate' : resumeSetupButtonAnalyticsNames[mode], {
+  analytics.track(isReactivation ? 'Reactivate' : setupResumeButtonAnalyticsNames[mode], {
     ...(mode === 'onboardResumeActivation' && { Source: 'Device Card' }),
     ...(gatekeeper.isOn('newOnboardingFlow') && { 'Onboarding Type': 'New Device' }),
     'IMEI Number': camera.imei,

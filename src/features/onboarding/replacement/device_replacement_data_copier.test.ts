@@ -2,12 +2,12 @@ import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import { CloudProvider } from '../../../cloud/cloud_provider'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { MulticamUseCase } from '../../../domain/devices/settings/copy_settings_use_case'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { DependencyScope } from '../../../kernel/dependency_injection'
@@ -86,7 +86,7 @@ function start({ status = 'Completed', fresh = {} } = {}) {
     .bind(CamerasUseCase, () => ({}) as never)
     .bind(SettingsUseCase, () => ({ load }) as never)
     .bind(
-      SettingsChanges,
+      SettingsChangeQueue,
       () => ({ save: copied, withPendingChanges: (_: unknown, settings: object) => ({ settings }) }) as never,
     )
     .bind(MulticamUseCase, () => ({}) as never)

@@ -5,11 +5,11 @@ import {
 } from '../../../cloud/api_calls/onboarding'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
@@ -28,7 +28,7 @@ import { PhoneNetworkStatus } from '../../../platform/network'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { DeviceReplacementProgress, dismissedDeviceReplacementNotices } from '../card/replacement_progress'
 import { CameraSettingsImporter } from '../setup/settings_import'
-import { InitialSettingsSnapshotStore } from './initial_settings_snapshot_store'
+import { InitialDeviceSettingsStore } from './initial_device_settings_store'
 
 /** The data that the app copies from the old device to the new one. The server moves everything else. */
 export type CopiedDeviceData = 'settings' | 'location'
@@ -132,7 +132,7 @@ export class DeviceReplacementDataCopier {
       if (this.get(DeviceReplacementProgress).isDismissed(id) || hasDeviceReplacementEnded(record)) return 'done'
       const { newPhysicalDeviceIdentifier: newDevice } = record
       if (record.status === 'onboardingCompleted' && newDevice)
-        await this.get(InitialSettingsSnapshotStore).capture(id, record, await this.#deviceOf(newDevice))
+        await this.get(InitialDeviceSettingsStore).capture(id, record, await this.#deviceOf(newDevice))
       if (isReadyToCopySettings(record)) await this.#copy(id, record)
     } catch (error) {
       AppLogger.w(`ReplacementPoller: poll failed for ${id}: ${error}`)
@@ -202,9 +202,9 @@ export class DeviceReplacementDataCopier {
       { camera: oldCamera, settings: oldSettings.settings },
       {
         camera: newCamera,
-        settings: this.get(SettingsChanges).withPendingChanges(newCamera, newSettings.settings).settings,
+        settings: this.get(SettingsChangeQueue).withPendingChanges(newCamera, newSettings.settings).settings,
       },
-      this.get(InitialSettingsSnapshotStore).of(id, newCamera),
+      this.get(InitialDeviceSettingsStore).of(id, newCamera),
     )
   }
 

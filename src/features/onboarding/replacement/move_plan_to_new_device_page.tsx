@@ -3,10 +3,10 @@ import { useEffect, useState } from 'react'
 import { transferCameraPlan } from '../../../cloud/api_calls/plan_changes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
-import { getLiveViewOffer } from '../../../domain/plans/live_view_status'
+import { getLiveViewStatusAndActions } from '../../../domain/plans/live_view_status'
 import { isUnlimitedPlan } from '../../../domain/plans/offered_plans'
 import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { getPlanPriceText } from '../../../domain/plans/price_texts'
@@ -107,7 +107,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
     const camera = local.cameras.find(newDevice)
     const { plan } = plans.of(newDevice).data ?? {}
     if (!camera || !plan || !supportsLiveView(model) || plan.cameraPlan?.status === 'activeNotPaid') return
-    if (!getLiveViewOffer(plan, true)?.actions.includes('add')) return
+    if (!getLiveViewStatusAndActions(plan, true)?.actions.includes('add')) return
     await openLiveViewOffer(router, camera)
   }
   const open = async (action: PlanChangeArgs['action']) => {

@@ -1,17 +1,17 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { BasicAnalyticsUseCase } from '../../../diagnostics/basic_analytics_use_case'
 import { CurrentUser } from '../../../diagnostics/current_user'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import type {
   AddPaymentCardStep,
   PlanPurchaseStep,
   PlanPurchaseStepDetails,
   PurchaseAnalyticsReporter,
 } from '../../../domain/plans/purchase_reporters'
-import { provideInPageFlowScope } from '../../../kernel/dependency_injection'
-import type { ActivationModel } from '../../../models/camera/activation_model'
-import { isResumedDeviceSetup } from '../card/resume_setup_button_analytics_names'
+import { provideInMultiPageFlowScope } from '../../../kernel/dependency_injection'
+import type { ActivationModel } from '../../../models/camera/device_activation_model'
+import { isResumedDeviceSetup } from '../card/setup_resume_button_analytics_names'
 import { DeviceOnboardingAnalyticsUseCase, describeHowDeviceSetupStarted } from '../onboarding_analytics'
 import { onboardingFlow } from '../onboarding_routes'
 import { getChosenLiveViewOption, getPaymentCardUpdateEventNames } from '../purchase_events'
@@ -100,7 +100,7 @@ const asWords = (name: string): string =>
 
 /** Tracks the replacement of a device. */
 export class DeviceReplacementAnalyticsUseCase implements PurchaseAnalyticsReporter {
-  static readonly provided = provideInPageFlowScope(
+  static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get =>
       new DeviceReplacementAnalyticsUseCase(

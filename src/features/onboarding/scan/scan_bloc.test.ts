@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppFailure } from '../../../kernel/failure'
-import type { ActivationModel } from '../../../models/camera/activation_model'
+import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import type { AppLifeCycle } from '../../../platform/life_cycle'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import type { QrReader } from './qr_reader'

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
-import type { ActivationModel } from '../../../models/camera/activation_model'
+import type { ActivationModel } from '../../../models/camera/device_activation_model'
 import type { AppLifeCycle } from '../../../platform/life_cycle'
 import {
   closePhoneCamera,

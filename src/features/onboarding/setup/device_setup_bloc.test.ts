@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
@@ -39,7 +39,7 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
     .bind(LocalCamerasUseCase, () => ({ cameras }) as never)
     .bind(Router, () => ({ push }) as never)
     .bind(Feedback, () => ({ dialog, showMessage, clearMessage: () => {} }) as never)
-    .bind(SettingsChanges, () => ({ saveRecord }) as never)
+    .bind(SettingsChangeQueue, () => ({ saveRecord }) as never)
     .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
     .bind(PurchaseProcessor, () => ({ isPlanOrdered: () => isOrdered }) as never)
     .bind(DevicePlansStore, () => ({ of: () => ({ data: { plan: isPaused ? {} : undefined } }) }) as never)

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
@@ -10,11 +10,11 @@ import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { Model } from '../../../models/camera/camera_type'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
+import type { Model } from '../../../models/camera/product_model_and_device_type'
 import { avoidDefaultDeviceCoordinates, hasValidLocation } from '../../../models/location_coordinates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { editDeviceLocationRoute } from '../../map/map_routes'
+import { deviceLocationEditorRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
 import { OnboardingRouter } from '../onboarding_router'
 import { type DeviceSetupPageArgs, subscriptionRoute } from '../onboarding_routes'
@@ -66,7 +66,7 @@ export class DeviceSetupBloc {
     const analytics = this.get(DeviceOnboardingAnalyticsUseCase)
     analytics.track('placing')
     analytics.track('location')
-    await router.push(editDeviceLocationRoute, {
+    await router.push(deviceLocationEditorRoute, {
       cameraId,
       deviceModel: camera.model,
       mode: 'onBoard',
@@ -129,7 +129,7 @@ export class DeviceSetupBloc {
       if (!camera) return
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
       const change = { coordinates: avoidDefaultDeviceCoordinates({ lat: coordinates.lat, lon: coordinates.lon }) }
-      const { isWaiting } = await this.get(SettingsChanges).saveRecord(camera, change)
+      const { isWaiting } = await this.get(SettingsChangeQueue).saveRecord(camera, change)
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })
     } catch (error) {

@@ -1,8 +1,8 @@
-import type { CameraSettingsModel } from '../../../domain/devices/settings/multicam_use_case'
+import type { CameraSettingsModel } from '../../../domain/devices/settings/copy_settings_use_case'
 import {
   deviceSettingNames,
   deviceSettingUnitTexts,
-  deviceSettingValueNames,
+  deviceSettingValueTexts,
   onOffHighLowTexts,
 } from '../../../domain/devices/settings/setting_names'
 import { sensitivityLevel } from '../../../domain/devices/settings/setting_options'
@@ -26,8 +26,8 @@ const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value
   textOf,
 ]
 /** Creates the row of a setting whose values are displayed by their names. */
-const named = <M extends Exclude<keyof typeof deviceSettingValueNames, 'batteryType'>>(member: M): Row =>
-  row(member, member, value => deviceSettingValueNames[member][value as never])
+const named = <M extends Exclude<keyof typeof deviceSettingValueTexts, 'batteryType'>>(member: M): Row =>
+  row(member, member, value => deviceSettingValueTexts[member][value as never])
 const isOn = (value: boolean) => onOffHighLowTexts[value ? 'on' : 'off']
 
 /** The settings to list, in this order. The time zone is one of them, although it's stored in the device's record. */

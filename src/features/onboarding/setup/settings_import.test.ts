@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import type { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import type { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { CameraSettingsImporter } from './settings_import'
 
@@ -8,7 +8,7 @@ const camera = (id: string, timezone: string) =>
   AppCameraModel.parse({ id, cloudId: 1, imei: id, model: 608, name: id, email: '', timezone })
 
 test('restores the previous settings if the model’s defaults are unknown', async () => {
-  const save = vi.fn<SettingsChanges['save']>(async () => ({ refused: [] }) as never)
+  const save = vi.fn<SettingsChangeQueue['save']>(async () => ({ refused: [] }) as never)
   const saveRecord = vi.fn<DeviceDetailsUseCase['save']>()
   const settingsImport = new CameraSettingsImporter({ load: vi.fn() }, { save }, { save: saveRecord }, {} as never)
   const [target, source] = [camera('new', 'US/Central'), camera('old', 'US/Eastern')]

@@ -1,19 +1,19 @@
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
-import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
-import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/setting_factory'
+import { type CameraSettingsModel, MulticamUseCase } from '../../../domain/devices/settings/copy_settings_use_case'
+import { getDefaultDeviceSettings, settingFactoryOf } from '../../../domain/devices/settings/possible_device_settings'
 import {
   canImportSetting,
   combineDeviceWithSettings,
   copyCompatibleSettings,
 } from '../../../domain/devices/settings/settings'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import type { SettingsModel } from '../../../domain/devices/settings/settings_model'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
-import type { InitialSettingsSnapshot } from '../replacement/initial_settings_snapshot_store'
+import type { InitialDeviceSettings } from '../replacement/initial_device_settings_store'
 
 interface ImportChoice {
   readonly target: CameraSettingsModel
@@ -27,7 +27,7 @@ export class CameraSettingsImporter {
     get =>
       new CameraSettingsImporter(
         get(SettingsUseCase),
-        get(SettingsChanges),
+        get(SettingsChangeQueue),
         get(DeviceDetailsUseCase),
         get(MulticamUseCase),
       ),
@@ -38,7 +38,7 @@ export class CameraSettingsImporter {
 
   constructor(
     private readonly settings: Pick<SettingsUseCase, 'load'>,
-    private readonly changes: Pick<SettingsChanges, 'save'>,
+    private readonly changes: Pick<SettingsChangeQueue, 'save'>,
     private readonly records: Pick<DeviceDetailsUseCase, 'save'>,
     private readonly multicam: Pick<MulticamUseCase, 'getDeviceListSettings' | 'getCopySources'>,
   ) {}
@@ -69,7 +69,7 @@ export class CameraSettingsImporter {
   async copySettings(
     source: CameraSettingsModel,
     target: CameraSettingsModel,
-    initial?: InitialSettingsSnapshot,
+    initial?: InitialDeviceSettings,
   ): Promise<void> {
     const [from, to] = [source, target].map(({ camera, settings }) => combineDeviceWithSettings(camera, settings))
     if (!from || !to) return

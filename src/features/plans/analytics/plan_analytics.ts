@@ -25,7 +25,7 @@ import { getPaymentCardChangeEventNames, getPaymentCardPromptEventNames } from '
 import {
   getLiveViewPurchaseEventName,
   getMemoryCardFormattingEventName,
-  getPlanEventGroup,
+  getPlanPurchaseEventGroup,
   getPlanPurchaseEventName,
 } from './plan_events'
 
@@ -94,7 +94,7 @@ export class PlanAnalytics {
   trackStep({ camera, action }: TrackedAction, step: PlanPurchaseStep, choice: PlanPurchaseStepDetails = {}): void {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
-    const group = getPlanEventGroup(action)
+    const group = getPlanPurchaseEventGroup(action)
     // Some actions have no event names of their own. If the user enters a promo code during such an action, track the
     // same events as for redeeming a code for the current plan.
     if (!group && (step === 'Promocode_Apply' || step === 'Promocode_Cancel'))

@@ -20,7 +20,7 @@ const eventPrefixes = {
   upgrade: ['Upgrade Plan', 'Upgrade Plan_Live View Not Selected', 'Upgrade Plan_Live View Selected'],
 } as const
 
-type PlanEventGroup = keyof typeof eventPrefixes
+type PlanPurchaseEventGroup = keyof typeof eventPrefixes
 
 const irregularNames: Readonly<Record<string, string>> = {
   'Subscribe to Plan_Subscription_Success': 'Subscribe to Plan_Subscription_Confirm_Success',
@@ -52,11 +52,11 @@ const irregularNames: Readonly<Record<string, string>> = {
 const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
 /** The group of event names for an action. Undefined if the action's steps aren't tracked. */
-export const getPlanEventGroup = (action: CameraPlanActions): PlanEventGroup | undefined =>
-  action in eventPrefixes ? (action as PlanEventGroup) : undefined
+export const getPlanPurchaseEventGroup = (action: CameraPlanActions): PlanPurchaseEventGroup | undefined =>
+  action in eventPrefixes ? (action as PlanPurchaseEventGroup) : undefined
 
 export function getPlanPurchaseEventName(
-  group: PlanEventGroup,
+  group: PlanPurchaseEventGroup,
   step: PlanPurchaseStep,
   { card, hasLiveView = false }: PlanPurchaseStepDetails = {},
 ): string {

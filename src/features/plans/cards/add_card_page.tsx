@@ -6,7 +6,7 @@ import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { exchangeMessagesWithIframeForm } from '../../../platform/iframe_form'
 import text from '../../../theme/text.module.css'
-import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import {
   createTryAgainAction,

@@ -1,11 +1,11 @@
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { CardCheckError } from '../../../domain/plans/cards_use_case'
+import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
+import { CardCheckError } from '../../../domain/plans/payment_cards_use_case'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { addPaymentCardRoute, type PaymentCardPurpose } from '../plans_routes'
+import { type PaymentCardPurpose, paymentCardFormRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { AddPaymentCardPromptDialog } from './add_payment_card_prompt_dialog'
 
@@ -21,14 +21,14 @@ export async function askForPaymentCard(
   const Dialog = get(Gatekeeper).isOn('newOnboardingFlow') ? AddPaymentCardPromptDialog : ConfirmationDialog
   const hasAgreed = await get(Feedback).dialog(Dialog, question)
   analytics.trackCard(purpose, cardId, hasAgreed ? 'agreed' : 'declined')
-  return hasAgreed === true && (await get(Router).push(addPaymentCardRoute, { cardId, purpose })) === 'success'
+  return hasAgreed === true && (await get(Router).push(paymentCardFormRoute, { cardId, purpose })) === 'success'
 }
 
 /**
  * Runs a step that needs a valid payment card. If there is none, asks the user for a card and runs the step again.
  * Resolves to undefined if the user declines.
  */
-export async function runStepRequiringPaymentCard<T>(
+export async function runActionRequiringPaymentCard<T>(
   get: GetDependency,
   purpose: PaymentCardPurpose,
   step: () => Promise<T>,

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { findCheapestPlanUpgrade, getOfferedPlans, getPreselectedPlan } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
@@ -14,11 +14,11 @@ import {
   type Loadable,
   type ObservableValue,
 } from '../../../kernel/state'
-import { hasPermission } from '../../../models/camera/access_rights'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
-import { type AvailablePlansPageArguments, isPlanPurchaseInOtherPageFlow } from '../plans_routes'
+import { type AvailablePlansPageArguments, isPlanPurchasePartOfLargerFlow } from '../plans_routes'
 
 interface PlanChoiceState {
   readonly cards: Loadable<readonly PlanCardModel[]>
@@ -110,7 +110,7 @@ export class AvailablePlansBloc {
     const offered = getOfferedPlans({ catalogue, category: camera.modelName ?? '', currentPlan, all })
     // Don't offer bundles (plans for several devices) after a pause, where they aren't possible, or during onboarding,
     // which sets up one device at a time.
-    const offersBundles = action !== 'changeSuspendedPlan' && !isPlanPurchaseInOtherPageFlow(this.get(Router))
+    const offersBundles = action !== 'changeSuspendedPlan' && !isPlanPurchasePartOfLargerFlow(this.get(Router))
     const data = offered.filter(card => offersBundles || !card.plan.bundleInfo)
     const { shown, chosen } = this.#state.value
     // If the current plan is used up, the next larger one is preselected.

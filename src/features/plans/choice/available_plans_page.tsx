@@ -15,7 +15,7 @@ import { deviceTypeOf, supportsLiveView } from '../../../models/camera/device_ki
 import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
 import text from '../../../theme/text.module.css'
 import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
-import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { PageTabs } from '../../../widgets/frames/page_tabs'
 import { LoadableView } from '../../../widgets/states/loadable_view'
@@ -25,7 +25,7 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import { formatLiveViewPrice } from '../live_view_price'
 import {
   type AvailablePlansPageArguments,
-  isPlanPurchaseInOtherPageFlow,
+  isPlanPurchasePartOfLargerFlow,
   type PurchaseResult,
   planInfoRoute,
 } from '../plans_routes'
@@ -33,7 +33,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { AvailablePlansBloc } from './available_plans_bloc'
 import styles from './choice.module.css'
 import { PlanCard } from './plan_card_view'
-import { PauseOrRemoveDeviceButton, PlanDetails, PlanSelector } from './plan_selection'
+import { PausePlanOrRemoveDeviceButton, PlanDetails, PlanSelector } from './plan_selection'
 import { PlanSelectionHandler } from './plan_selection_handler'
 
 /** Plans for a device with monthly and yearly billing. Marks the current one. */
@@ -44,7 +44,7 @@ export default function AvailablePlansPage({
   const { camera, action, activeCameraPlan: present } = argument
   const hasPlanCards = useFeatureFlag('newSubscriptionOnboardingFlow')
   // During onboarding, the plan can't be paused or removed here: it may just have been moved to the new device.
-  const isSettingUp = isPlanPurchaseInOtherPageFlow(useRouter())
+  const isSettingUp = isPlanPurchasePartOfLargerFlow(useRouter())
   const bloc = useDisposable(get => new AvailablePlansBloc(get, argument))
   const nextStep = useDisposable(get => new PlanSelectionHandler(get, argument, () => close('done')))
   const analytics = useDependency(PlanAnalytics)
@@ -143,7 +143,7 @@ export default function AvailablePlansPage({
               {texts.actionNext}
             </Button>
             {hasPlanCards && present && !isSettingUp && (
-              <PauseOrRemoveDeviceButton camera={camera} plan={present} onDone={() => close('done')} />
+              <PausePlanOrRemoveDeviceButton camera={camera} plan={present} onDone={() => close('done')} />
             )}
           </>
         )

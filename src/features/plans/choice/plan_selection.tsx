@@ -19,7 +19,7 @@ import { formatMoney } from '../../../utils/money'
 import { useDialogAccessibleName } from '../../../widgets/frames/dialog_accessible_name'
 import { Icon } from '../../../widgets/icons/icon'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
-import { SlideUpSwitcher } from '../../../widgets/states/slide_up_switcher'
+import { SlideUpSwitcher } from '../../../widgets/states/slide_up_transition'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { usePlanActions } from '../device_plan/use_plan_actions'
@@ -130,7 +130,7 @@ interface OtherOptionsProps {
 }
 
 /** Offers to pause the plan or remove the device instead of changing the plan. */
-export function PauseOrRemoveDeviceButton({ camera, plan, onDone }: OtherOptionsProps) {
+export function PausePlanOrRemoveDeviceButton({ camera, plan, onDone }: OtherOptionsProps) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(PlanAnalytics)
   const actions = usePlanActions(camera, plan)

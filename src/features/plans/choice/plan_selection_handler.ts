@@ -1,9 +1,9 @@
 import { updateReactivationPlan } from '../../../cloud/api_calls/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan, isPlanUpgrade } from '../../../domain/plans/offered_plans'
+import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -17,7 +17,7 @@ import { monthsByPlanDuration, type PlanCardModel } from '../../../models/plans/
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog, NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { runStepRequiringPaymentCard } from '../cards/ask_for_payment_card'
+import { runActionRequiringPaymentCard } from '../cards/ask_for_payment_card'
 import { LiveViewRemovalUseCase } from '../live_view_removal_use_case'
 import {
   type AvailablePlansPageArguments,
@@ -133,7 +133,7 @@ export class PlanSelectionHandler {
 
   async #changePausedPlan(card: PlanCardModel): Promise<void> {
     const { camera } = this.args
-    const paymentCard = await runStepRequiringPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
+    const paymentCard = await runActionRequiringPaymentCard(this.get, { action: 'changeSuspendedPlan', camera }, () =>
       this.#findCard(),
     )
     if (!paymentCard) return

@@ -1,9 +1,9 @@
-import { getLiveViewOffer, type LiveViewSubscriptionAction } from '../../../domain/plans/live_view_status'
+import { getLiveViewStatusAndActions, type LiveViewSubscriptionAction } from '../../../domain/plans/live_view_status'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
-import { hasPermission } from '../../../models/camera/access_rights'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { supportsLiveView } from '../../../models/camera/device_kind'
 import { liveViewFeature } from '../../../models/plans/basic_plan_model'
 import { getPlanFeaturePrice } from '../../../models/plans/plan_card'
@@ -27,7 +27,7 @@ interface LiveViewPlanProps {
 /** Remaining live view minutes, and the actions for live view. */
 export function LiveViewMinutesSection({ camera, plan }: LiveViewPlanProps) {
   const act = useLiveViewActions(camera, plan)
-  const offer = getLiveViewOffer(plan, hasPermission(camera, 'changeSubscription'))
+  const offer = getLiveViewStatusAndActions(plan, hasPermission(camera, 'changeSubscription'))
   if (!offer || !supportsLiveView(camera.model)) return null
   const feature = liveViewFeature(plan.basicPlan)
   const all = plan.liveViewDuration ?? 0

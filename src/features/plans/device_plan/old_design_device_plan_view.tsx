@@ -1,7 +1,7 @@
 import { Gift, PauseCircle, Repeat, Trash2 } from 'lucide-react'
 import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { useRouter } from '../../../kernel/page_context'
-import { hasPermission } from '../../../models/camera/access_rights'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { LinkRow } from '../../../widgets/setting_rows/link_row'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { cancelDowngrading } from '../../../cloud/api_calls/plan_changes'
 import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
@@ -14,11 +14,11 @@ import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import { useObservableValue } from '../../../kernel/state'
-import { hasPermission } from '../../../models/camera/access_rights'
-import { getDeviceSetupResumeMode } from '../../../models/camera/activation_model'
 import { isDeviceActivated } from '../../../models/camera/activation_state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { type CameraPlanModel, transmissionFor } from '../../../models/camera/camera_plan_model'
+import { hasPermission } from '../../../models/camera/device_access_rights'
+import { getDeviceSetupResumeMode } from '../../../models/camera/device_activation_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { isPlanTransferPending } from '../../../models/camera/device_replacement'
 import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
@@ -37,7 +37,7 @@ import type { DevicePlanProps } from './device_plan_props'
 import { PlanBenefits } from './plan_benefits'
 import { getUpcomingPlanName } from './upcoming_plan'
 import { useChangePaymentCard } from './use_change_payment_card'
-import { usePhotoTransferNotice } from './use_photo_transfer_notice'
+import { usePhotosBeingMovedNotice } from './use_photos_being_moved_notice'
 
 type PlanHeadProps = Pick<DevicePlanProps, 'camera' | 'plan' | 'upcoming'>
 
@@ -93,7 +93,7 @@ function NoPlan({ camera }: Pick<DevicePlanProps, 'camera'>) {
 export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 'camera' | 'plan'>) {
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
-  const showMovingNotice = usePhotoTransferNotice(camera)
+  const showMovingNotice = usePhotosBeingMovedNotice(camera)
   if (!hasPermission(camera, 'changeSubscription')) return null
   const open = async (action: CameraPlanActions, event: string) => {
     if (event === 'Plan_Reactivate') {
@@ -270,7 +270,7 @@ function activationStateOf({
 /** Activates the device's SIM card, which has to happen before it can use a plan. */
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
-  const showMovingNotice = usePhotoTransferNotice(camera)
+  const showMovingNotice = usePhotosBeingMovedNotice(camera)
   const analytics = useDependency(PlanAnalytics)
   const hasNewOnboarding = useFeatureFlag('newOnboardingFlow')
   const mode = getDeviceSetupResumeMode(camera)

@@ -1,13 +1,13 @@
 import { changePaymentCardForCameraPlan } from '../../../cloud/api_calls/plan_changes'
-import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
 import { useDebtPayment } from '../../../widgets/payment/pay_debt'
-import { addPaymentCardRoute } from '../plans_routes'
+import { paymentCardFormRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 
 /** Lets the user replace the payment card of a device's plan. If the plan is unpaid, pays it with the new card. */
@@ -36,7 +36,7 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
   return async (card: CardModel | undefined): Promise<void> => {
     const previousCards = cards.getCards().catch(() => undefined)
     if (
-      (await router.push(addPaymentCardRoute, { cardId: card?.cardId, purpose: { action: 'update', camera } })) !==
+      (await router.push(paymentCardFormRoute, { cardId: card?.cardId, purpose: { action: 'update', camera } })) !==
       'success'
     )
       return

@@ -11,7 +11,7 @@ import {
   promoCodeFlowRoute,
 } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { usePhotoTransferNotice } from './use_photo_transfer_notice'
+import { usePhotosBeingMovedNotice } from './use_photos_being_moved_notice'
 
 const runningStatuses: readonly unknown[] = ['active', 'trialPeriod', 'downgradingActive']
 const pausableStatuses: readonly unknown[] = [...runningStatuses, 'expiringActive', 'reactivation']
@@ -21,7 +21,7 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
   const router = useRouter()
   const analytics = useDependency(PlanAnalytics)
   const feedback = useDependency(Feedback)
-  const showMovingNotice = usePhotoTransferNotice(camera)
+  const showMovingNotice = usePhotosBeingMovedNotice(camera)
   const status = plan?.cameraPlan?.status
   const isRunning = runningStatuses.includes(status)
   return {

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { unsubscribeCameraPlan, updateReactivationPeriod } from '../../../cloud/api_calls/plan_changes'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { Feedback } from '../../../kernel/feedback'
-import { useCheckPageIsOnTop, useDependency, useRouter } from '../../../kernel/page_context'
+import { useCheckIfPageIsOnTop, useDependency, useRouter } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -10,7 +10,7 @@ import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { RadioRow } from '../../../widgets/fields/radio_and_checkbox_rows'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { PlanAnalytics } from '../analytics/plan_analytics'
@@ -46,7 +46,7 @@ const pauseEvents = {
 /** Pauses a plan between seasons. The plan runs until the end of its paid period; nothing is charged during the pause. */
 export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<PlanPausePageArgs, 'paused'>) {
   const router = useRouter()
-  const isOnTop = useCheckPageIsOnTop()
+  const isOnTop = useCheckIfPageIsOnTop()
   const feedback = useDependency(Feedback)
   const plans = useDependency(DevicePlansStore)
   const pause = getPlanPause(plan)

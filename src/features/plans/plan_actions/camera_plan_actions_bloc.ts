@@ -1,8 +1,8 @@
 import { cancelUnsubscribing, changePaymentCardForCameraPlan } from '../../../cloud/api_calls/plan_changes'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
-import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
@@ -15,7 +15,7 @@ import type { CardModel } from '../../../models/plans/card_model'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
-import { runStepRequiringPaymentCard } from '../cards/ask_for_payment_card'
+import { runActionRequiringPaymentCard } from '../cards/ask_for_payment_card'
 import {
   availablePlansRoute,
   type CameraPlanActionsPageArgs,
@@ -68,7 +68,7 @@ export class CameraPlanActionsBloc {
     const { camera, planCard, source } = this.args
     let { action } = this.args
     if (action === 'renew' && !(await this.#confirmRenewal())) return undefined
-    const current = await runStepRequiringPaymentCard(this.get, { action, camera, source }, () =>
+    const current = await runActionRequiringPaymentCard(this.get, { action, camera, source }, () =>
       this.#waitFor(this.#findCard()),
     )
     if (!current || this.#isClosed) return undefined

@@ -7,7 +7,7 @@ import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_ca
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
-import { hasPermission } from '../../../models/camera/access_rights'
+import { hasPermission } from '../../../models/camera/device_access_rights'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { formatMoney } from '../../../utils/money'
 import { PlanAnalytics } from '../analytics/plan_analytics'

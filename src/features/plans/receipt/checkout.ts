@@ -13,7 +13,7 @@ import { findAutomaticPromoCodes, findFreeLiveViewPromoCode } from '../../../dom
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
 import { isRequestRefusedByServer } from '../../../domain/plans/plan_errors'
-import type { ExtraPurchaseSteps, PurchaseOrder } from '../../../domain/plans/purchases'
+import type { PurchaseOrder, StepsBeforeAndAfterPayment } from '../../../domain/plans/purchases'
 import {
   createAdditionalMediaReceipt,
   createLiveViewReceipt,
@@ -51,7 +51,7 @@ export interface SelectedPurchaseOptions {
 }
 
 interface PaymentRequest {
-  readonly extras?: ExtraPurchaseSteps
+  readonly extras?: StepsBeforeAndAfterPayment
   readonly order: PurchaseOrder
   readonly name: string
   readonly apiCall: ApiCall<unknown>

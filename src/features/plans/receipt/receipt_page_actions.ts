@@ -1,7 +1,7 @@
 import { validateBundlePromoCode, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { videosPerPackage } from '../../../domain/plans/additional_media'
 import {
   getPromoCodeErrorCode,
@@ -21,10 +21,10 @@ import { camerasRoute } from '../../cameras/cameras_routes'
 import { PlanAnalytics, type ReceiptPageEventSuffix } from '../analytics/plan_analytics'
 import { askForPaymentCard } from '../cards/ask_for_payment_card'
 import {
-  addPaymentCardRoute,
   cameraPlanInfoRoute,
-  isPlanPurchaseInOtherPageFlow,
+  isPlanPurchasePartOfLargerFlow,
   type PaymentCardPurpose,
+  paymentCardFormRoute,
   paymentErrorRoute,
   planPurchaseFlow,
   type ReceiptArgumentsModel,
@@ -137,7 +137,7 @@ export class ReceiptPageActions {
     if (cardId === undefined)
       for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
     // Reload the cards even if the user went back: the new card may have been saved nevertheless.
-    await this.get(Router).push(addPaymentCardRoute, { cardId, purpose })
+    await this.get(Router).push(paymentCardFormRoute, { cardId, purpose })
     await this.#reloadCards()
   }
 
@@ -281,7 +281,8 @@ export class ReceiptPageActions {
     if (choice === 'tryAgain') await this.confirm()
     if (choice !== 'paymentUpdate') return
     const args = { cardId: card?.cardId, purpose: this.#cardNeed(card?.cardId) }
-    if ((await this.get(Router).push(addPaymentCardRoute, args)) === 'success') await this.#payWithNewCard(card?.cardId)
+    if ((await this.get(Router).push(paymentCardFormRoute, args)) === 'success')
+      await this.#payWithNewCard(card?.cardId)
   }
 
   async #showRefusal(error: unknown): Promise<void> {
@@ -318,7 +319,7 @@ export class ReceiptPageActions {
         if (this.showsSchedule) {
           await bloc.showConfirmed()
           // Returns to the device's plan or to the surrounding flow, if the purchase started there.
-          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPlanPurchaseInOtherPageFlow(router)
+          const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPlanPurchasePartOfLargerFlow(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
           if (endsHere || isNew) return router.finishFlow(planPurchaseFlow, endsHere ? 'done' : 'setUp')
@@ -331,7 +332,7 @@ export class ReceiptPageActions {
           return router.finishFlow(planPurchaseFlow, 'done')
         }
         // Opens the list of cameras, where live view can be tried, unless the purchase is a step of another flow.
-        if (args.openingSource === 'planInfo' && !isPlanPurchaseInOtherPageFlow(router))
+        if (args.openingSource === 'planInfo' && !isPlanPurchasePartOfLargerFlow(router))
           router.navigate(camerasRoute, 'showAfterLiveViewActivationPage')
         else router.finishFlow(planPurchaseFlow, 'done')
         return feedback.showMessage(texts.liveViewBought(args.camera.name), { type: 'successful' })

@@ -1,7 +1,7 @@
 import { type Ref, useEffect, useRef, useState } from 'react'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { isCurrentPlan } from '../../../domain/plans/offered_plans'
-import { type PaymentScheduleItem, paymentScheduleItems } from '../../../domain/plans/payment_schedule'
+import { getScheduledPayments, type PaymentScheduleItem } from '../../../domain/plans/payment_schedule'
 import type { ReceiptData } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import { useDependency } from '../../../kernel/page_context'
@@ -101,7 +101,7 @@ export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: Schedu
         <>
           <PaymentSchedule
             place={charges}
-            items={paymentScheduleItems({
+            items={getScheduledPayments({
               receipt,
               card: plan,
               includesLiveView: plan.liveView !== undefined && hasLiveViewWithNewPlan(args),

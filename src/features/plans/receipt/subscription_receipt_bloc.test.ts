@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { CardsUseCase } from '../../../domain/plans/cards_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
+import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
 import type { GetDependency } from '../../../kernel/dependency_injection'

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { CardsUseCase } from '../../../domain/plans/cards_use_case'
+import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { getPromoCodeErrorCode, getSubscriptionsErrorCode } from '../../../domain/plans/plan_errors'
 import {
   type FinalPurchaseResult,

@@ -4,7 +4,7 @@ import { useDisposable, useOnPageOpen, usePageLeaveGuard } from '../../../kernel
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
 import { formatMoney } from '../../../utils/money'
-import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { LoadableView } from '../../../widgets/states/loadable_view'
 import { PlaceholderWidget, ShaderProgressWidget } from '../../../widgets/states/placeholder_and_loading_views'

@@ -1,6 +1,6 @@
 import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
-import { MulticamUseCase } from '../../../domain/devices/settings/multicam_use_case'
-import { SettingsChanges } from '../../../domain/devices/settings/settings_changes'
+import { MulticamUseCase } from '../../../domain/devices/settings/copy_settings_use_case'
+import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { getUpcomingCharges } from '../../../domain/plans/receipt'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -11,7 +11,7 @@ import { formatMoney } from '../../../utils/money'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
-  isPlanPurchaseInOtherPageFlow,
+  isPlanPurchasePartOfLargerFlow,
   type PurchaseResult,
   planPurchaseFlow,
   type SubscriptionResultPageArguments,
@@ -26,12 +26,12 @@ export default function SubscriptionResultPage({
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {
   const router = useRouter()
   const feedback = useDependency(Feedback)
-  const settings = useDependency(SettingsChanges)
+  const settings = useDependency(SettingsChangeQueue)
   const analytics = useDependency(PlanAnalytics)
   const { plan, cameras, currentPlan } = receipt
   const [camera] = cameras
   const money = (value: number) => formatMoney(value, plan.currencyCode)
-  const isNew = currentPlan === undefined && cameras.length === 1 && !isPlanPurchaseInOtherPageFlow(router)
+  const isNew = currentPlan === undefined && cameras.length === 1 && !isPlanPurchasePartOfLargerFlow(router)
   const newCamera = isNew && camera && deviceTypeOf(camera.model) === 'camera' ? camera : undefined
   const multicam = useDependency(MulticamUseCase)
   const isOffered = useFeatureFlag('settingsTransfer')

@@ -10,7 +10,7 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { getOffboardingReasons, getOffboardingReasonText } from './offboarding_reasons'
+import { getDeviceOffboardingReasons, getDeviceOffboardingReasonText } from './offboarding_reasons'
 
 /** Asks why a device is removed or paused. For a pause the question can be skipped, since it has already started. */
 export default function OffboardingSurveyPage({ argument, close }: PageProps<OffboardingSurveyPageArgs, number>) {
@@ -27,7 +27,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
   })
   const submit = () => {
     if (reason === undefined) return
-    const answer = getOffboardingReasonText(reason)
+    const answer = getDeviceOffboardingReasonText(reason)
     if (isRemoval) {
       deviceAnalytics.track('Device Remove_Confirm', camera, { 'Camera Remove Reason': answer })
       analytics.track('Device_Remove_Confirm')
@@ -59,7 +59,7 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       }
     >
       <div role="radiogroup" aria-label={title} data-testid="offboardingSurveyList">
-        {getOffboardingReasons(action).map(({ code, text }) => (
+        {getDeviceOffboardingReasons(action).map(({ code, text }) => (
           <RadioRow
             key={code}
             name="reason"

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { syncDevice } from '../../../cloud/api_calls/devices'
 import { CloudProvider } from '../../../cloud/cloud_provider'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
+import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import { LocalCamerasUseCase } from '../../../domain/devices/local_cameras_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -14,7 +14,7 @@ import { hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model
 import { deviceBrandName, deviceTypeOf } from '../../../models/camera/device_kind'
 import text from '../../../theme/text.module.css'
 import { CheckBox } from '../../../widgets/fields/check_box'
-import { ModeBanner } from '../../../widgets/frames/mode_banner'
+import { ModeBanner } from '../../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
@@ -23,7 +23,7 @@ import { useOnPageAbandoned } from '../analytics/use_on_page_abandoned'
 import { usePlanActions } from '../device_plan/use_plan_actions'
 import { type CameraPlanInfoPageArgs, cameraPlanActionsRoute, offboardingSurveyRoute } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
-import { getOffboardingReasonText } from './offboarding_reasons'
+import { getDeviceOffboardingReasonText } from './offboarding_reasons'
 import styles from './remove_camera_page.module.css'
 import { useSendDeviceOffboardingReason } from './use_send_offboarding_reason'
 
@@ -54,7 +54,7 @@ export default function RemoveCameraPage({
     if (reason === undefined) return
     analytics.track('Device_Remove_Confirm_Success', camera, {
       'Device Model Name': camera.name,
-      'Suspension Reason': getOffboardingReasonText(reason),
+      'Suspension Reason': getDeviceOffboardingReasonText(reason),
     })
     setIsRemoving(true)
     if (!(await removeDevice(camera, reason))) return setIsRemoving(false)

@@ -25,10 +25,10 @@ import {
   type MapObjects,
   updateMapTool,
   updateMarker,
-} from '../../../../cloud/api_calls/map_objects'
+} from '../../../../cloud/api_calls/map_markers_lines_and_areas'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { Gatekeeper } from '../../../../diagnostics/gatekeeper'
+import { Gatekeeper } from '../../../../diagnostics/enabled_feature_flags'
 import { getMillisecondsSince } from '../../../../kernel/clock'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../../kernel/disposables'

@@ -1,5 +1,9 @@
 import type { ApiCall } from '../../../../cloud/api_call'
-import { deleteMapObject, filterMapObjects, type MapObjects } from '../../../../cloud/api_calls/map_objects'
+import {
+  deleteMapObject,
+  filterMapObjects,
+  type MapObjects,
+} from '../../../../cloud/api_calls/map_markers_lines_and_areas'
 import type { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { AppFailure } from '../../../../kernel/failure'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
-import { getCurrentWeather, removePastWeather } from './current_weather'
+import { getCurrentWeather, removePastWeatherDaysAndHours } from './current_weather'
 import type { WeatherDataContainer } from './weather_use_case'
 
 const hourMs = 3_600_000
@@ -36,9 +36,9 @@ it('removes past days by the place’s time zone, not the phone’s', () => {
   }))
   const weather = { loadedAt: morning, current: { sunmoon: 'today' }, hourlyByDay: [[], forecast], daily }
   vi.setSystemTime(morning + 16 * hourMs)
-  expect(removePastWeather(weather as unknown as WeatherDataContainer).daily).toHaveLength(3)
+  expect(removePastWeatherDaysAndHours(weather as unknown as WeatherDataContainer).daily).toHaveLength(3)
   vi.setSystemTime(morning + 23.5 * hourMs)
-  const present = removePastWeather(weather as unknown as WeatherDataContainer)
+  const present = removePastWeatherDaysAndHours(weather as unknown as WeatherDataContainer)
   expect(present.daily.map(({ summary }) => summary)).toEqual(['tomorrow', 'later'])
   expect(present.current.sunmoon?.moonPhase).toBe('tomorrow')
   expect(present.hourlyByDay.map(({ length }) => length)).toEqual([0, 1])

@@ -1,6 +1,6 @@
 import { getMillisecondsSince } from '../../../../kernel/clock'
 import type { WeatherCurrentModel, WeatherPeriodHourlyModel } from '../../../../models/weather/weather_models'
-import { countDaysBetween } from '../../../../utils/periods'
+import { countDaysBetween } from '../../../../utils/calendar_periods'
 import { getDateAtWeatherLocation, getTodayAtWeatherLocation } from '../../../../widgets/weather/weather_formats'
 import type { WeatherDataContainer } from './weather_use_case'
 
@@ -33,7 +33,7 @@ export function getCurrentWeather(weather: WeatherDataContainer): WeatherCurrent
 }
 
 /** Removes past days and hours from weather data, which may have been loaded the day before. */
-export function removePastWeather(weather: WeatherDataContainer): WeatherDataContainer {
+export function removePastWeatherDaysAndHours(weather: WeatherDataContainer): WeatherDataContainer {
   const daily = weather.daily.filter(
     ({ datetime }) => countDaysBetween(getTodayAtWeatherLocation(datetime), getDateAtWeatherLocation(datetime)) >= 0,
   )

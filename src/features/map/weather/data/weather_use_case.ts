@@ -4,7 +4,7 @@ import {
   getDailyForecast,
   getHourlyForecast,
   getWeatherConditions,
-  type WeatherGateway,
+  type WeatherGatewayConfig,
 } from '../../../../cloud/api_calls/weather'
 import { CloudProvider } from '../../../../cloud/cloud_provider'
 import { AppLogger } from '../../../../diagnostics/app_logger'
@@ -73,7 +73,7 @@ export class WeatherUseCase {
   ) {}
 
   /** Reads the service's URL before each request, since the server may have sent a new one. */
-  #request<T>(question: (gateway: WeatherGateway) => ApiCall<T>): Promise<T> {
+  #request<T>(question: (gateway: WeatherGatewayConfig) => ApiCall<T>): Promise<T> {
     return this.cloud.send(question(this.choices.of(weatherServiceUrlAndKey).value))
   }
 

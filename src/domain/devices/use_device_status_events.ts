@@ -1,0 +1,12 @@
+import { useDependency } from '../../kernel/page_context'
+import { useObservableValue } from '../../kernel/state'
+import type { ChangedEvent } from '../../models/camera/device_status_event'
+import { BreadCrumbProvider } from './device_status_event_provider'
+
+const none: readonly ChangedEvent[] = []
+
+/** The current events of a device, for badges. */
+export function useDeviceStatusEvents(id: string): readonly ChangedEvent[] {
+  const crumbs = useDependency(BreadCrumbProvider)
+  return useObservableValue(crumbs.eventsByDevice, events => events.get(id) ?? none)
+}

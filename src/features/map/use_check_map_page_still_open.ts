@@ -1,0 +1,27 @@
+import { useCallback, useEffect, useRef } from 'react'
+import { Feedback } from '../../kernel/feedback'
+import { useDependency } from '../../kernel/page_context'
+import { CameraMapBloc } from './camera_map_bloc'
+
+/**
+ * Returns a function to call before a slow task. Its result tells after the task whether the user is still at the same
+ * place in the app. Unlike `Feedback.rememberPlace`, it also checks whether the same device is selected and the map is
+ * in the same mode.
+ */
+export function useCheckMapPageStillOpen(): () => () => boolean {
+  const feedback = useDependency(Feedback)
+  const { state } = useDependency(CameraMapBloc)
+  const isMounted = useRef(false)
+  useEffect(() => {
+    isMounted.current = true
+    return () => {
+      isMounted.current = false
+    }
+  }, [])
+  return useCallback(() => {
+    const isStillHere = feedback.rememberPlace()
+    const { selectedId, mode } = state.value
+    return () =>
+      isMounted.current && isStillHere() && state.value.selectedId === selectedId && state.value.mode === mode
+  }, [feedback, state])
+}

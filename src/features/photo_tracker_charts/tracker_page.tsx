@@ -1,0 +1,174 @@
+import { ListFilter } from 'lucide-react'
+import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
+import { FilterBloc } from '../../domain/gallery/filter_bloc'
+import { MainGalleryFilterProvider } from '../../domain/gallery/main_gallery_filter_provider'
+import type { DependencyScope } from '../../kernel/dependency_injection'
+import { Feedback } from '../../kernel/feedback'
+import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_context'
+import type { PageProps } from '../../kernel/route'
+import { useObservableValue } from '../../kernel/state'
+import { getTestIdAttributes } from '../../kernel/test_attributes'
+import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/available_filters'
+import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
+import text from '../../theme/text.module.css'
+import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
+import { formatNumberWithCommas } from '../../utils/text'
+import { ChartPager } from '../../widgets/charts/chart_pager'
+import { ChartPeriodHeader } from '../../widgets/charts/period_header'
+import { FilterChipsWidget } from '../../widgets/filters/filter_chips'
+import { useCanSaveFilters, useSaveFilter } from '../../widgets/filters/save_filter'
+import { AppBarButton } from '../../widgets/frames/app_bar'
+import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
+import { PageFrame } from '../../widgets/frames/page_frame'
+import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
+import { OverviewIcon } from '../../widgets/icons/assets/tracker'
+import { getNearestPageIndex } from '../../widgets/pager/page_controller'
+import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
+import { type PhotoTrackerCounts, photoTrackerChartKinds } from './photo_counts'
+import { PhotoTrackerChartList } from './photo_tracker_chart_list'
+import { type PhotoTrackerPageArgs, photoTrackerOverviewRoute } from './photo_tracker_charts_routes'
+import { photoTrackerTexts as texts } from './photo_tracker_charts_texts'
+import { PhotoTrackerTip } from './photo_tracker_tip'
+import { TrackerBloc } from './tracker_bloc'
+import {
+  photoTrackerCloseEventNames,
+  photoTrackerEventNamesByPeriod,
+  photoTrackerViewEventName,
+} from './tracker_events'
+import styles from './tracker_page.module.css'
+
+/**
+ * Creates the tracker's own filter. It starts as a copy of the heat map's filter if the tracker was opened there, otherwise
+ * of the gallery's.
+ */
+export function bindPageDependencies(scope: DependencyScope, argument: PhotoTrackerPageArgs | undefined): void {
+  const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterProvider).applied
+  scope.bind(FilterBloc, get => {
+    const filters = FilterBloc.of(() => unrestrictedGalleryFilter)(get)
+    if (preset) filters.applySavedPreset(preset)
+    else filters.applyFilter(withoutAiDetection(filter))
+    return filters
+  })
+  scope.bind(TrackerBloc, TrackerBloc.make)
+  const analytics = scope.get(AnalyticsUseCase)
+  if (!argument) analytics.track(photoTrackerViewEventName)
+  void analytics.trackForPush('event_tracker')
+}
+
+/** Charts of how many photos were taken by time, direction and weather. */
+export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs | undefined>) {
+  const bloc = useDependency(TrackerBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const filters = useDependency(FilterBloc)
+  const openFilter = useOpenFilter()
+  const openOverview = useOpenOverview()
+  useOnPageOpen(() => void bloc.load())
+  useBackNavigationTracking(photoTrackerCloseEventNames[argument?.of ?? 'map'])
+  const track = (event: string, properties = {}) => {
+    const { type } = bloc.calendar.pages.value
+    const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'
+    analytics.track(`${photoTrackerEventNamesByPeriod[type]}${event}`, { ...properties, 'Filter Applied': isFiltered })
+  }
+  const onDatePicked = (day: Temporal.PlainDate | undefined) => {
+    const pages = bloc.calendar.pages.value
+    if (!day) return analytics.track(`${photoTrackerEventNamesByPeriod[pages.type]}_date change_cancel`)
+    track('_date changed', { 'Selected Date': formatCalendarPeriodWithYear(pages.type, pages.range(bloc.pager.page)) })
+  }
+  return (
+    <PageFrame
+      title={texts.title}
+      banner={<ModeBanner />}
+      actions={
+        <>
+          <AppBarButton icon={OverviewIcon} label={texts.overview} onTap={() => void openOverview()} />
+          <AppBarButton
+            icon={ListFilter}
+            label={texts.filter}
+            onTap={() => {
+              analytics.track('Map Filter')
+              openFilter()
+            }}
+          />
+        </>
+      }
+    >
+      <div className={styles.head}>
+        <ChartPeriodHeader
+          bloc={bloc.calendar}
+          controller={bloc.pager}
+          onTypeChanged={() => track('')}
+          onDatePicked={onDatePicked}
+        />
+        <Total />
+        <Chips onSaved={() => openFilter('saved')} />
+      </div>
+      <PhotoTrackerTip />
+      <ChartPager
+        bloc={bloc.calendar}
+        controller={bloc.pager}
+        charts={photoTrackerChartKinds.length}
+        failed={texts.failed}
+      >
+        {draw}
+      </ChartPager>
+    </PageFrame>
+  )
+}
+
+const draw = (counts: PhotoTrackerCounts) => <PhotoTrackerChartList counts={counts} />
+
+function Total() {
+  const { calendar, pager } = useDependency(TrackerBloc)
+  const page = useObservableValue(pager.position, getNearestPageIndex)
+  const { key } = useObservableValue(calendar.pages).range(page)
+  const total = useObservableValue(calendar.results).get(key)?.data?.total
+  return (
+    <p className={`${styles.total} ${text.titleMedium}`} aria-live="polite" {...getTestIdAttributes('tracker_total')}>
+      {total === undefined ? '\u00a0' : texts.total(formatNumberWithCommas(total))}
+    </p>
+  )
+}
+
+function Chips({ onSaved }: { readonly onSaved: () => void }) {
+  const filters = useDependency(FilterBloc)
+  const save = useSaveFilter()
+  const areSaved = useCanSaveFilters()
+  const bookmark = async () => {
+    const preset = await save(filters.appliedFilter.value.filter, 'Gallery Save_Filter')
+    if (!preset) return
+    filters.applySavedPreset(preset)
+    onSaved()
+  }
+  return (
+    <FilterChipsWidget filters={filters} source="tracker" onBookmark={areSaved ? () => void bookmark() : undefined} />
+  )
+}
+
+function useOpenFilter() {
+  const router = useRouter()
+  const bloc = useDependency(TrackerBloc)
+  return (initialTab?: 'saved') =>
+    void router.push(galleryFilterRoute, {
+      source: 'tracker',
+      filters: trackerFilterKinds,
+      creationDate: bloc.firstDay,
+      ...(initialTab && { initialTab }),
+    })
+}
+
+function useOpenOverview(): () => Promise<void> {
+  const { calendar, pager } = useDependency(TrackerBloc)
+  const analytics = useDependency(AnalyticsUseCase)
+  const feedback = useDependency(Feedback)
+  const router = useRouter()
+  return async () => {
+    analytics.track(`${photoTrackerViewEventName}_Overview`)
+    try {
+      const counts = await feedback.whileLoading(calendar.load(pager.page))
+      if (counts) void router.push(photoTrackerOverviewRoute, counts)
+      else feedback.showMessage(texts.overviewFailed, { type: 'error' })
+    } catch (error) {
+      feedback.showFailure(error, texts.overviewFailed)
+    }
+  }
+}

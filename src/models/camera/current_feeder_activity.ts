@@ -1,0 +1,41 @@
+import * as z from 'zod/mini'
+import { createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
+import type { OnDemandState } from './photo_and_video_request_state'
+
+export const FeederDeviceState = defineServerEnum({
+  disconnected: 'Disconnected',
+  connected: 'Connected',
+  feedRequested: 'FeedRequested',
+  feeding: 'Feeding',
+  gettingFeedLevel: 'GettingFeedLevel',
+})
+export type FeederDeviceState = (typeof FeederDeviceState.members)[number]
+
+const atRest: readonly (FeederDeviceState | undefined)[] = ['connected', 'disconnected']
+
+/** Whether the feeder is idle. False if its state is unknown. */
+export const isFeederIdle = (state: FeederDeviceState | undefined): boolean => atRest.includes(state)
+
+const FeederOnDemandState = defineServerEnum({ disabled: 'Disabled', pending: 'Pending', enabled: 'Enabled' })
+type FeederOnDemandState = (typeof FeederOnDemandState.members)[number]
+
+const FeedNowStatus = defineServerEnum({ none: 'None', success: 'Success', failed: 'Failed', timedOut: 'TimedOut' })
+
+/** Current activity of a feeder. */
+export const FeederStateModel = z.object({
+  deviceId: createOptionalSchema(wholeNumberSchema),
+  state: FeederDeviceState.optionalOr('disconnected'),
+  lastFeedStatus: FeedNowStatus.optionalOr('none'),
+  onDemandState: z.pipe(
+    FeederOnDemandState.optionalOr('disabled'),
+    z.transform(state => state ?? 'enabled'),
+  ),
+})
+export type FeederStateModel = z.infer<typeof FeederStateModel>
+
+/** For each state of a feeder, the state of an on-demand request to a camera that means the same. */
+export const cameraOnDemandStateByFeederState = {
+  disabled: 'off',
+  pending: 'onDemandPending',
+  enabled: 'onDemandEnabled',
+} as const satisfies Record<FeederOnDemandState, OnDemandState>

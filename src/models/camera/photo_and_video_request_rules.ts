@@ -1,0 +1,56 @@
+import type { AppCameraModel } from './app_camera_model'
+import { hasPermission } from './device_access_rights'
+import { deviceTypeOf, is360Camera, supportsOnDemand } from './device_kind'
+import type { OnDemandState, OnDemandType } from './photo_and_video_request_state'
+
+// Which photos and videos can be requested from a camera, and when.
+
+const waiting: readonly (OnDemandState | undefined)[] = ['photoRequested', 'videoRequested', 'photoConfirmed']
+const timeouts: readonly (OnDemandState | undefined)[] = ['onDemandTimeout', 'photoRequestTimeout']
+const streaming: readonly (OnDemandState | undefined)[] = ['streamRequested', 'streamStarted', 'streamStopRequested']
+const open: readonly (OnDemandState | undefined)[] = [
+  'onDemandEnabled',
+  'photoUploaded',
+  'streamFailed',
+  'streamFinished',
+  'streamRequestTimeout',
+  // After a lost connection or a timeout, the user may send a new request.
+  'disconnect',
+  'photoRequestTimeout',
+  'onDemandTimeout',
+]
+
+/** Whether a requested photo or video hasn't arrived yet. */
+export const isPhotoOrVideoRequestPending = (state: OnDemandState | undefined): boolean => waiting.includes(state)
+
+/** Whether somebody is watching a live view. Until it ends, the camera takes no other requests. */
+export const isStreaming = (state: OnDemandState | undefined): boolean => streaming.includes(state)
+
+export const isTimeout = (state: OnDemandState | undefined): boolean => timeouts.includes(state)
+
+export const isReadyForPhotoOrVideoRequest = (state: OnDemandState | undefined): boolean => open.includes(state)
+
+/** Whether this user can request photos from this camera at all, whatever its current state. */
+export const canRequestPhotos = (camera: AppCameraModel): boolean =>
+  deviceTypeOf(camera.model) === 'camera' &&
+  supportsOnDemand(camera.model) &&
+  camera.activationState === 'active' &&
+  camera.simState === 'activated' &&
+  (camera.hasSubscription || !camera.isPlanKnown || !hasPermission(camera, 'viewSubscription')) &&
+  hasPermission(camera, 'requestOnDemand')
+
+/** Whether to poll the device's state. If the device doesn't accept requests, polling would be useless. */
+export const shouldPollDeviceState = (camera: AppCameraModel): boolean =>
+  (hasPermission(camera, 'requestOnDemand') || hasPermission(camera, 'requestLiveView')) &&
+  camera.onDemandState !== 'off' &&
+  deviceTypeOf(camera.model) !== 'feeder'
+
+export interface PanoramaCameraPhotoZones {
+  readonly zones: readonly number[]
+  /** The type of request for a panorama, which shows all directions. Undefined if the camera can't take one. */
+  readonly panorama: OnDemandType | undefined
+}
+
+/** The directions in which a 360° camera can take a single photo, numbered from 1. Undefined for other cameras. */
+export const getPanoramaCameraPhotoZones = ({ model }: AppCameraModel): PanoramaCameraPhotoZones | undefined =>
+  is360Camera(model) ? { zones: [1, 2, 3, 4, 5, 6], panorama: 'photo360' } : undefined
