@@ -1,17 +1,17 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { getMediaCount } from '../src/cloud/api_calls/gallery'
-import { getTrackerGroups } from '../src/cloud/api_calls/photo_tracker_charts'
+import { getTrackerGroups } from '../src/cloud/api_calls/photo_count_charts'
 import { login } from '../src/cloud/api_calls/session'
 import { HttpClient } from '../src/cloud/http_client'
-import { calculatePhotoTrackerCounts, photoTrackerChartKinds } from '../src/features/photo_tracker_charts/photo_counts'
+import { calculatePhotoCountsForCharts, photoCountChartKinds } from '../src/features/photo_count_charts/photo_counts'
 import { type FilterModel, unrestrictedGalleryFilter } from '../src/models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../src/models/gallery/filter_request_model'
-import type { TrackerType } from '../src/utils/calendar_periods'
+import type { TrackerType } from '../src/utils/period_lengths'
 import { CalendarPeriodPagination } from '../src/utils/period_pagination'
 import { accounts, password } from './accounts'
 import { startCloud } from './start_cloud'
 
-// The photo tracker has to count the same photos that the gallery shows.
+// The charts of photo counts have to count the same photos that the gallery shows.
 
 const cloud = await startCloud()
 afterAll(cloud.stop)
@@ -39,9 +39,9 @@ it.each(Object.keys(filters))('counts as many photos as the gallery: %s', async 
       const request = createGalleryFilterRequest({ ...unrestrictedGalleryFilter, ...filters[name], ...days })
       const granularity = type === 'day24h' ? 'h' : 'd'
       const groups = await client.send(getTrackerGroups({ ...request, granularity }))
-      const counts = calculatePhotoTrackerCounts(groups, { type, start: range.start, unit: 'metric' })
+      const counts = calculatePhotoCountsForCharts(groups, { type, start: range.start, unit: 'metric' })
       expect(counts.total).toBe(await client.send(getMediaCount(request)))
-      const sums = photoTrackerChartKinds.map(kind => counts[kind].counts.reduce((sum, count) => sum + count, 0))
+      const sums = photoCountChartKinds.map(kind => counts[kind].counts.reduce((sum, count) => sum + count, 0))
       expect(new Set(sums)).toEqual(new Set([counts.total]))
     }
   }

@@ -1,6 +1,6 @@
 import { type WindDirection, windDirectionValues } from '../../src/models/gallery/wind_direction'
-import type { TrackerType } from '../../src/utils/calendar_periods'
 import { splitIntoPeriods } from '../../src/utils/chart_time_intervals'
+import type { TrackerType } from '../../src/utils/period_lengths'
 import {
   FeedFormatter,
   PressureFormatter,

@@ -4,7 +4,7 @@ import type { Media } from './media'
 import { directionAt, moonPhases, weatherAt } from './media_json'
 import { sunTimesAt } from './sky'
 
-// Counts photos and videos by time, weather, sun, moon, direction and tags, as the photo tracker and heat map need it.
+// Counts photos and videos by time, weather, sun, moon, direction and tags, as the charts and the heat map need it.
 
 /**
  * Returns the direction in which the camera saw something. For 360° panoramas, this can be any direction. Otherwise,

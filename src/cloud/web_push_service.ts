@@ -24,9 +24,9 @@ import {
   reportEventToPushService,
   updatePushNotificationRegistration,
 } from './api_calls/push_service'
-import { CloudProvider } from './cloud_provider'
 import { ConnectivityUseCase } from './connectivity_use_case'
 import { createPushServiceMessageStream, type PushServiceMessage } from './push_messages'
+import { CloudProvider } from './server_api_client'
 
 const channelKey = 'push_channel'
 /** Shown when the inbox is opened offline. */

@@ -1,6 +1,6 @@
 import { Subject } from 'rxjs'
 import { requestCloudFrontToken } from '../cloud/api_calls/media_token'
-import { CloudProvider } from '../cloud/cloud_provider'
+import { CloudProvider } from '../cloud/server_api_client'
 import { AppLogger } from '../diagnostics/app_logger'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { refreshTokenStorageKey, SecureStore } from '../platform/secure_store'

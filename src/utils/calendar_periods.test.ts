@@ -1,12 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { AppConfig } from '../kernel/app_config'
-import {
-  BoundedDateRange,
-  getCurrentPhoneDate,
-  getFirstDayOfWeek,
-  intersectDateRanges,
-  type TrackerType,
-} from './calendar_periods'
+import { BoundedDateRange, getCurrentPhoneDate, getFirstDayOfWeek, intersectDateRanges } from './calendar_periods'
 import {
   formatCalendarPeriodWithYear,
   formatCompactCalendarPeriod,
@@ -17,6 +11,7 @@ import {
   trackerAxisLabel,
 } from './chart_period_labels'
 import { findIntervalIndexOfLocalTime, splitIntoPeriods } from './chart_time_intervals'
+import type { TrackerType } from './period_lengths'
 import { CalendarPeriodPagination } from './period_pagination'
 
 const day = (text: string) => Temporal.PlainDate.from(text)

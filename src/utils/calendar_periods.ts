@@ -1,28 +1,15 @@
-import { getPhoneLocalDateTime } from './camera_time'
-
 // Periods for charts, heat maps and calendars. They consist of calendar days, independent of time zones and daylight saving
 // time; only "today" depends on the phone's clock.
 //
 //   const bounds = { first: cameraSince, last: getCurrentPhoneDate() }
 //   const week = BoundedDateRange.forPeriod('week', tappedDay, bounds)   // selection in a calendar
 //   week.start, week.end                                                 // both included
-//   selectionLabel('week', week)                                         // period_labels.ts: "May 6 - May 12"
+//   selectionLabel('week', week)                                         // chart_period_labels.ts: "May 6 - May 12"
 //
 // See also `CalendarPeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods` (chart_time_intervals.ts) for charts.
 
-export type CalendarType = 'day' | 'week' | 'month' | 'quarter'
-
-/**
- * The periods of charts. A chart of one day is labeled with a 12-hour clock for `day`, and with a 24-hour clock for
- * `day24h`.
- */
-export type TrackerType = CalendarType | 'day24h'
-
-/** Converts a chart type to a calendar type. Calendars don't depend on whether the clock has 12 or 24 hours. */
-export const getCalendarPeriodType = (type: TrackerType): CalendarType => (type === 'day24h' ? 'day' : type)
-
-/** Whether a period is one day. */
-export const isSingleDayPeriod = (type: TrackerType): boolean => getCalendarPeriodType(type) === 'day'
+import { getPhoneLocalDateTime } from './camera_time'
+import type { TrackerType } from './period_lengths'
 
 /** First and last day with possible data. */
 export interface AvailableDateRange {

@@ -1,5 +1,5 @@
 import { AppConfig } from '../kernel/app_config'
-import { type BoundedDateRange, getCurrentPhoneDate, type TimeRange, type TrackerType } from './calendar_periods'
+import { type BoundedDateRange, getCurrentPhoneDate, type TimeRange } from './calendar_periods'
 import {
   formatDayMonthYear,
   getMonthName,
@@ -7,16 +7,11 @@ import {
   getShortWeekdayName,
   getTodayOrYesterdayLabel,
   padToTwoDigits,
-  shouldUse12HourClock,
 } from './date_formats'
 import { dateAndMeasurementTexts } from './format_texts'
+import type { TrackerType } from './period_lengths'
 
 type Time = Temporal.PlainDateTime
-
-/** Returns the chart type for one day: `day` for a 12-hour clock, `day24h` for a 24-hour clock. */
-export function trackerTypeForClock(): TrackerType {
-  return shouldUse12HourClock() ? 'day' : 'day24h'
-}
 
 /** Title of a period: "Today", "Mon 06 May 2024", "06 May 2024 - 12 May 2024", "May 2024". */
 export function formatCalendarPeriodWithYear(

@@ -8,8 +8,8 @@ import {
   getFirstDayOfMonth,
   getLaterDate,
   isDateAfter,
-  type TrackerType,
 } from './calendar_periods'
+import type { TrackerType } from './period_lengths'
 
 /**
  * Pages of a pager that goes back in time: page 0 is the latest period, page 1 the one before. Immutable.

@@ -5,7 +5,7 @@ import {
   type DeviceSettingsWithStatus,
   ListValuesModel,
   mergeSettingValues,
-} from '../../models/camera/device_settings'
+} from '../../models/camera/device_settings_from_server'
 import { FirmwareModel } from '../../models/camera/firmware_model'
 import {
   createListResponseSchema,

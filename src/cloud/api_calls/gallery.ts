@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import type { FilterRequestModel } from '../../models/gallery/filter_request_model'
 import { GalleryItemModel, ImageTagModel, type MediaType, TagBoxModel } from '../../models/gallery/gallery_item_model'
-import { normalizePanoramicSegments } from '../../models/gallery/panorama'
+import { normalizePanoramicSegments } from '../../models/gallery/panorama_parts_and_directions'
 import { createListResponseSchema, createListSchema, createOptionalSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 

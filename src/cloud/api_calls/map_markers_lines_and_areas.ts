@@ -6,7 +6,8 @@ import {
   type MapObjectsFilter,
 } from '../../models/map_objects/map_object_categories'
 import { MapShape, ShapeSoilData, serializeMapShape } from '../../models/map_objects/map_shape'
-import { MarkerImageModel, MarkerModel, serializeMarker } from '../../models/map_objects/marker_model'
+import { MarkerModel, serializeMarker } from '../../models/map_objects/marker_model'
+import { MarkerImageModel } from '../../models/map_objects/marker_photo_model'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { type ApiCallSender, buildApiPath, createApiCall } from '../api_call'
 

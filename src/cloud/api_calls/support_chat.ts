@@ -4,22 +4,9 @@ import {
   createOptionalSchema,
   createRequiredEnumSchema,
   defineServerEnum,
-  wholeNumberSchema,
 } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
-
-/** Source of an assistant's answer. */
-export type ChatSourceModel = z.infer<typeof ChatSourceModel>
-export const ChatSourceModel = z.object({
-  document_id: createOptionalSchema(z.string()),
-  source_file: createOptionalSchema(z.string()),
-  page_number: createOptionalSchema(wholeNumberSchema),
-  section: createOptionalSchema(z.string()),
-  excerpt: createOptionalSchema(z.string()),
-  title: createOptionalSchema(z.string()),
-  url: createOptionalSchema(z.string()),
-  score: createOptionalSchema(z.number()),
-})
+import { ChatSourceModel } from './chat_answer_sources'
 
 /** Parses an ISO 8601 string into milliseconds since 1970. */
 export const isoTimestampSchema = z.pipe(

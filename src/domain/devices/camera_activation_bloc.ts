@@ -1,5 +1,5 @@
 import { getCameraById } from '../../cloud/api_calls/devices'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { ForegroundPoller } from '../../kernel/foreground_poller'

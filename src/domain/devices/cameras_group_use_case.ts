@@ -9,7 +9,7 @@ import {
   setGroupDevicesOrder,
   setGroupsOrder,
 } from '../../cloud/api_calls/camera_groups'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'

@@ -2,7 +2,7 @@ import { getCameraById, getCameras, getOnboardDate } from '../../cloud/api_calls
 import { getFeederStates } from '../../cloud/api_calls/feeders'
 import { getLatest } from '../../cloud/api_calls/gallery'
 import { getCamerasPlan } from '../../cloud/api_calls/plans'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'

@@ -1,7 +1,7 @@
 import { getTimes } from 'suncalc'
 import { AppLogger } from '../../diagnostics/app_logger'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import type { SunPosition } from '../../models/feeders/feeder_program'
+import type { SunPosition } from '../../models/feeders/dawn_or_dusk'
 import { hasValidLocation } from '../../models/location_coordinates'
 
 // Devices use the time zone and the sun times of their own location. So "today" and "now" depend on the device, not on the

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { getHopperSize, setHopperSize } from '../../cloud/api_calls/device_settings'
 import { getCamerasByIds, syncDevice } from '../../cloud/api_calls/devices'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

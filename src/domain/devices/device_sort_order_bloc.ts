@@ -1,5 +1,5 @@
 import { setCamerasOrder } from '../../cloud/api_calls/camera_groups'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { AppFailure } from '../../kernel/failure'

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { getCameraStatuses } from '../../cloud/api_calls/devices'
 import { getFeederStatuses } from '../../cloud/api_calls/feeders'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { DeviceStatusesModel, FeederStatusModel } from '../../models/camera/device_status'

@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
-import { OnDemandUseCase } from './on_demand_use_case'
 import { PhotoOrVideoRequestBloc } from './photo_or_video_request_bloc'
+import { OnDemandUseCase } from './photo_or_video_request_use_case'
 
 // Tests an on-demand request whose response is lost, followed by a lost connection. Each video costs money, so the request
 // must not be sent twice.

@@ -19,7 +19,7 @@ import { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasBloc } from './cameras_bloc'
 import { BreadCrumbProvider } from './device_status_event_provider'
 import { photoOrVideoRequestTexts as texts } from './on_demand_texts'
-import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './on_demand_use_case'
+import { type OnDemandError, OnDemandUseCase, type PlanMediaLimitError } from './photo_or_video_request_use_case'
 
 /**
  * States of a photo or video request that the app adds to those reported by the camera: while the request is being

@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, Subject } from 'rxjs'
 import * as z from 'zod/mini'
 import * as apiCalls from '../../cloud/api_calls/feeder_programs'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

@@ -14,7 +14,7 @@ import {
   updateFavorites,
 } from '../../cloud/api_calls/gallery'
 import { resetPhotosPushCounter } from '../../cloud/api_calls/notifications'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

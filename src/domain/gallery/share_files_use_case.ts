@@ -13,7 +13,7 @@ import {
   isVideo,
   mediaUrl,
 } from '../../models/gallery/media_url'
-import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama'
+import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 

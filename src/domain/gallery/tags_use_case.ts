@@ -7,7 +7,7 @@ import {
   setTags,
   updateImage,
 } from '../../cloud/api_calls/gallery'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'

@@ -1,6 +1,6 @@
 import { filter, firstValueFrom, map, take, timeout } from 'rxjs'
 import * as z from 'zod/mini'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

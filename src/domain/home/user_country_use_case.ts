@@ -1,5 +1,5 @@
 import { sendUserCountry } from '../../cloud/api_calls/account'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { isConnectionFast } from '../../platform/connection_speed'

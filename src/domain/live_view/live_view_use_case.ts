@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { getCameraStates } from '../../cloud/api_calls/devices'
 import { startLiveView, stopLiveView } from '../../cloud/api_calls/live_view'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

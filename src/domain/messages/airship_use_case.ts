@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { addPushEndpoint, removePushEndpoint } from '../../cloud/api_calls/notifications'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import { PushNotificationService } from '../../platform/push_service'

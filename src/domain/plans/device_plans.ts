@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ApiCall } from '../../cloud/api_call'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

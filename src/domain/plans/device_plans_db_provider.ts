@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { createOptionalSchema } from '../../models/json_schemas'
-import { BasicCameraPlanModel } from '../../models/plans/basic_plan_model'
+import { BasicCameraPlanModel } from '../../models/plans/plan_offer_model'
 import { DbProvider } from '../../storage/db_provider'
 import { KeyValueStore } from '../../storage/key_value_store'
 

@@ -1,5 +1,4 @@
 import { type CameraPlanModel, priceForPeriod } from '../../models/camera/camera_plan_model'
-import { type BasicCameraPlanModel, type PlanTransitionModel, pricesFor } from '../../models/plans/basic_plan_model'
 import {
   buildPlanCardList,
   buildPlanCardModel,
@@ -9,6 +8,7 @@ import {
   monthsByPlanDuration,
   type PlanCardModel,
 } from '../../models/plans/plan_card'
+import { type BasicCameraPlanModel, type PlanTransitionModel, pricesFor } from '../../models/plans/plan_offer_model'
 
 import { isSameMoney } from '../../utils/money'
 

@@ -1,5 +1,5 @@
 import { checkPaymentStatus, getCards, repayArrears } from '../../cloud/api_calls/payment_cards'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { CameraPlanModel } from '../../models/camera/camera_plan_model'

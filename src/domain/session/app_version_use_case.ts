@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { getAppVersions } from '../../cloud/api_calls/session'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import { PackageInfo } from '../../platform/package_info'

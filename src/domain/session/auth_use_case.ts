@@ -1,6 +1,6 @@
 import { changePassword } from '../../cloud/api_calls/account'
 import { deleteAccount, getProfile, login, refreshToken } from '../../cloud/api_calls/session'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'

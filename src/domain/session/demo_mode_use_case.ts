@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ObservableValue } from '../../kernel/state'
 import type { SpecialModeTypeModel } from '../../models/demo_mode_state'

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { type UpdateProfileModel, updateProfile } from '../../cloud/api_calls/account'
 import { getProfile } from '../../cloud/api_calls/session'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import { RequestCache } from '../../kernel/request_cache'

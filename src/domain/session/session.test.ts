@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createApiCall } from '../../cloud/api_call'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { CrashReporter, InMemoryCrashReporter } from '../../diagnostics/crash_reporter'
 import { CurrentUser } from '../../diagnostics/current_user'
 import { InMemoryProductAnalytics, ProductAnalytics } from '../../diagnostics/product_analytics'

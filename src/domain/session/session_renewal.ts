@@ -1,6 +1,6 @@
-import { CloudProvider } from '../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import type { CloudRequest, CloudResponse, HttpInterceptor } from '../../cloud/http_client'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { AppFailure } from '../../kernel/failure'

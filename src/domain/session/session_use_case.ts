@@ -1,5 +1,5 @@
 import { getProfile, login, refreshToken } from '../../cloud/api_calls/session'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'

@@ -1,4 +1,4 @@
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { type AnalyticsUser, CurrentUser, type FeatureFlagUser } from '../../diagnostics/current_user'
 import { type GetDependency, provideInAppScope } from '../../kernel/dependency_injection'
 import { KeyValueStore } from '../../storage/key_value_store'

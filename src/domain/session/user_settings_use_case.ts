@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { setUserNotificationSettings } from '../../cloud/api_calls/notifications'
 import { getUserSettings } from '../../cloud/api_calls/session'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { ChatSourceModel } from '../../cloud/api_calls/support_chat'
+import { ChatSourceModel } from '../../cloud/api_calls/chat_answer_sources'
 import {
   createListSchema,
   createOptionalSchema,

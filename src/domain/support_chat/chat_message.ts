@@ -1,5 +1,6 @@
 import * as z from 'zod/mini'
-import { ChatSourceModel, isoTimestampSchema } from '../../cloud/api_calls/support_chat'
+import { ChatSourceModel } from '../../cloud/api_calls/chat_answer_sources'
+import { isoTimestampSchema } from '../../cloud/api_calls/support_chat'
 import {
   createListSchema,
   createOptionalSchema,

@@ -1,6 +1,6 @@
 import { CircleUserRound, EllipsisVertical, Info, LogOut } from 'lucide-react'
 import { use, useEffect } from 'react'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { useFeatureFlag } from '../../diagnostics/use_feature_flag'

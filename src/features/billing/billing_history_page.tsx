@@ -1,7 +1,7 @@
 import { ChevronDown, Info, Receipt } from 'lucide-react'
 import { useState } from 'react'
 import { getBillingHistory } from '../../cloud/api_calls/payment_cards'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
@@ -10,7 +10,11 @@ import { type DialogProps, Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useAsyncData } from '../../kernel/use_async_data'
-import { type BillingDataDetailModel, type BillingDataModel, BillingType } from '../../models/plans/payment_models'
+import {
+  type BillingDataDetailModel,
+  type BillingDataModel,
+  BillingType,
+} from '../../models/plans/billing_history_model'
 import text from '../../theme/text.module.css'
 import { parseBillingDate } from '../../utils/billing_dates'
 import { formatDate } from '../../utils/date_formats'

@@ -1,4 +1,8 @@
-import type { BillingDataDetailModel, BillingDataModel, BillingHistoryModel } from '../../models/plans/payment_models'
+import type {
+  BillingDataDetailModel,
+  BillingDataModel,
+  BillingHistoryModel,
+} from '../../models/plans/billing_history_model'
 
 /** Sorts bills by date, latest first. Bills without a date come last. */
 export const sortBills = (bills: readonly BillingDataModel[]): readonly BillingDataModel[] =>

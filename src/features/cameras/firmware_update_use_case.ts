@@ -1,5 +1,5 @@
 import { firmwareUpdate } from '../../cloud/api_calls/devices'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { BreadCrumbProvider } from '../../domain/devices/device_status_event_provider'

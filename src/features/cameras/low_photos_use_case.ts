@@ -4,7 +4,7 @@ import {
   checkLowRemainingPhotos,
   type LowRemainingPhotoModel,
 } from '../../cloud/api_calls/low_photos'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

@@ -9,7 +9,7 @@ import {
   updateDeerProfile,
   uploadDeerAvatar,
 } from '../../cloud/api_calls/deer_profiles'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DeduplicatedRequest } from '../../kernel/deduplicated_request'
 import { provideInHomeScope } from '../../kernel/dependency_injection'

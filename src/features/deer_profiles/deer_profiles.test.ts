@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import type { CloudProvider } from '../../cloud/cloud_provider'
 import { HttpClient } from '../../cloud/http_client'
+import type { CloudProvider } from '../../cloud/server_api_client'
 import {
   DeerDetailedProfile,
   DeerProfile,

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { expect, it, vi } from 'vitest'
-import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { CloudProvider } from '../../cloud/server_api_client'
 import type { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { PreferenceStore } from '../../storage/preference_store'

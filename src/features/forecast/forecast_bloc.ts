@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
 import { getDeerForecast, setEstrousDate } from '../../cloud/api_calls/deer_activity_forecast'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../domain/devices/device_clock'

@@ -1,7 +1,7 @@
 import { BehaviorSubject, NEVER } from 'rxjs'
 import type { ApiCall } from '../../cloud/api_call'
 import { type ImageIdModel, restoreAll, restoreImages, trashAll, trashImages } from '../../cloud/api_calls/gallery'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'

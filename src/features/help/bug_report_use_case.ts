@@ -1,6 +1,6 @@
 import { type BugReport, sendBugReport } from '../../cloud/api_calls/bug_report'
-import { CloudProvider } from '../../cloud/cloud_provider'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'

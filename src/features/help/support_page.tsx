@@ -1,6 +1,6 @@
 import { Bug, Clock, FileText, IdCard, Info, Mail, MessageCircleQuestionMark, Phone, ScrollText } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { DebugMode } from '../../diagnostics/debug_mode'

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { use, useEffect, useEffectEvent, useRef } from 'react'
 import { filter, firstValueFrom, skip, take, throttleTime } from 'rxjs'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { DeviceStatusesUseCase } from '../../domain/devices/device_statuses_use_case'

@@ -1,7 +1,7 @@
 import { Subject } from 'rxjs'
 import { describe, expect, test, vi } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
-import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { CloudProvider } from '../../cloud/server_api_client'
 import type { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { DeviceDetailsUseCase } from '../../domain/devices/device_details_use_case'
 import { EditLocationAnalytics } from './edit_location_analytics'

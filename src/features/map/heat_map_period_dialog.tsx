@@ -8,14 +8,10 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
 import text from '../../theme/text.module.css'
-import {
-  type BoundedDateRange,
-  type CalendarType,
-  getCalendarPeriodType,
-  getCurrentPhoneDate,
-  getEarlierDate,
-} from '../../utils/calendar_periods'
+import { type BoundedDateRange, getCurrentPhoneDate, getEarlierDate } from '../../utils/calendar_periods'
 import { formatCompactCalendarPeriod } from '../../utils/chart_period_labels'
+import type { CalendarType } from '../../utils/period_lengths'
+import { getCalendarPeriodType } from '../../utils/period_lengths'
 import { DialogTextButton } from '../../widgets/frames/dialog_frames'
 import { getSelectedDateRange } from '../../widgets/pickers/calendar_rules'
 import { CustomCalendarDatePicker } from '../../widgets/pickers/custom_calendar_date_picker'

@@ -4,7 +4,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import type { DialogProps } from '../../kernel/feedback'
 import { useBackHandler, useDependency } from '../../kernel/page_context'
 import { countCameraPhotosOnHeatMap } from '../../map_sdk/drawing/heat_map_factory'
-import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
 import { formatNumberWithCommas } from '../../utils/text'
 import { useDialogAccessibleName } from '../../widgets/frames/dialog_accessible_name'
@@ -27,7 +27,7 @@ interface HeatMapChoice {
   readonly cameras: readonly HeatMapDataModel[]
 }
 
-/** Lists the cameras at a tapped point of the heat map, with buttons to their photos and to the photo tracker. */
+/** Lists the cameras at a tapped point of the heat map, with buttons to their photos and to charts of photo counts. */
 export default function HeatMapSheet({
   argument: { cameras, onShown },
   close,

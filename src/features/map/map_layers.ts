@@ -1,6 +1,6 @@
 import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import type { WeatherParams } from '../../map_sdk/drawing/weather_overlay_factory'
-import type { MapStyleType } from '../../map_sdk/map_configuration'
+import type { MapStyleType } from '../../map_sdk/map_features_and_services'
 
 /** The map styles that users can choose. */
 export const mapStyles = [

@@ -6,9 +6,9 @@ import { lazyComponent } from '../../kernel/lazy_component'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { countCameraPhotosOnHeatMap, HeatMapFactory } from '../../map_sdk/drawing/heat_map_factory'
 import type { MapController } from '../../map_sdk/map_controller'
-import { forHeatMap } from '../../models/gallery/available_filters'
+import { forHeatMap } from '../../models/gallery/heat_map_and_chart_filters'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
-import { photoTrackerRoute } from '../photo_tracker_charts/photo_tracker_charts_routes'
+import { photoCountChartsRoute } from '../photo_count_charts/photo_count_charts_routes'
 import { CameraMapBloc, isDeviceLocationSet } from './camera_map_bloc'
 import { getHeatMapSheetHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
@@ -75,7 +75,10 @@ export function useHeatMapTaps(): (map: MapController) => Closable {
         const models = modelsOf(chosen.cameras)
         if (models.length === 1) analytics.track('Heat Map_Camera_Detail_Photo Tracker')
         else analytics.track('Heat Map_Camera Group_Detail_Photo Tracker', { 'Camera Model': models.join(', ') })
-        void router.push(photoTrackerRoute, { of, filter: { ...filter, cameras: chosenCameras, groups: [], tags: [] } })
+        void router.push(photoCountChartsRoute, {
+          of,
+          filter: { ...filter, cameras: chosenCameras, groups: [], tags: [] },
+        })
       }
       const isMapIdle = () => {
         const { selectedId, mode } = state.value

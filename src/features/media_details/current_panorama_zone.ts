@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import type { ObservableValue } from '../../kernel/state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama'
+import { segmentOffsetForZone, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
 
 /**
  * Remembers to which zone (one of the camera's directions) the user has turned a panorama. If the user swipes to

@@ -1,6 +1,6 @@
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPhotoSeries, isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
-import { isPanoramic } from '../../models/gallery/panorama'
+import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
 
 // URLs of the images to show for an item, or for one part of a panorama or series. Empty if there is none.
 

@@ -14,7 +14,7 @@ import {
 import { memo, type ReactNode } from 'react'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPanoramic } from '../../models/gallery/panorama'
+import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { hasValidLocation } from '../../models/location_coordinates'

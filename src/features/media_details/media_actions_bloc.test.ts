@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { CloudProvider } from '../../cloud/server_api_client'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { expectNoLeaks } from '../../testing/expect_no_leaks'

@@ -1,5 +1,5 @@
 import { getReplaceableDevices } from '../../cloud/api_calls/onboarding'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { provideInMultiPageFlowScope } from '../../kernel/dependency_injection'

@@ -6,7 +6,7 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../../models/camera/camera_plan_model'
-import type { PlanFeatureModel } from '../../models/plans/basic_plan_model'
+import type { PlanFeatureModel } from '../../models/plans/plan_offer_model'
 import { PlanAnalytics } from './analytics/plan_analytics'
 import { plansTexts as texts } from './plans_texts'
 

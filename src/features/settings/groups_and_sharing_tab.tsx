@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CameraSharingUseCase } from '../../domain/devices/camera_sharing_use_case'

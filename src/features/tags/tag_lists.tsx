@@ -1,7 +1,7 @@
 import { TagsUseCase } from '../../domain/gallery/tags_use_case'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
-import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
 import { TagsWrapperWidget } from '../../widgets/filters/tag_chips'
 import { LoadableView } from '../../widgets/states/loadable_view'

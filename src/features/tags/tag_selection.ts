@@ -1,5 +1,5 @@
 import { type AvailableTags, isSameTag } from '../../domain/gallery/tags_use_case'
-import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 
 /** The tags that a page offers: animals that the server recognizes, and the user's own tags. */
 export interface SelectableTags {

@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { useUpToDateDevice } from '../../domain/devices/use_device'

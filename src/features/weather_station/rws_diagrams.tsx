@@ -2,7 +2,7 @@ import { memo, type ReactNode, useMemo } from 'react'
 import type { MeasurementUnit } from '../../models/display_options'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
-import { isSingleDayPeriod } from '../../utils/calendar_periods'
+import { isSingleDayPeriod } from '../../utils/period_lengths'
 import {
   type MeasurementFormatter,
   PressureFormatter,

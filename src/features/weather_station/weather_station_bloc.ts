@@ -1,13 +1,14 @@
 import { getRwsStatusHistory } from '../../cloud/api_calls/weather_station'
-import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { CloudProvider } from '../../cloud/server_api_client'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
-import type { BoundedDateRange, TrackerType } from '../../utils/calendar_periods'
+import type { BoundedDateRange } from '../../utils/calendar_periods'
 import { treatLocalTimeAsUtc } from '../../utils/camera_time'
-import { trackerTypeForClock } from '../../utils/chart_period_labels'
-import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
+import type { TrackerType } from '../../utils/period_lengths'
+import { trackerTypeForClock } from '../../utils/period_lengths'
+import { CalendarBloc } from '../../widgets/charts/chart_periods_bloc'
 import { createWeatherStationChartData, type WeatherStationChartData } from './weather_station_chart_data'
 
 const granularities = {

@@ -4,12 +4,12 @@ import type {
   WeatherStationReading,
 } from '../../cloud/api_calls/weather_station'
 import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
-import { isSingleDayPeriod, type TrackerType } from '../../utils/calendar_periods'
 import {
   type ChartTimeInterval,
   findIntervalIndexOfServerTime,
   splitIntoPeriods,
 } from '../../utils/chart_time_intervals'
+import { isSingleDayPeriod, type TrackerType } from '../../utils/period_lengths'
 
 /** One value for each time slot. Undefined if nothing was measured. */
 export type WeatherValuesByTimeSlot = readonly (number | undefined)[]

@@ -1,6 +1,6 @@
 import { terrainUrl } from '../engine/base_style'
-import type { HexColorValue, MapFeatureDisplayOptions } from '../map_configuration'
 import { MapFactory } from '../map_factory'
+import type { HexColorValue, MapFeatureDisplayOptions } from '../map_features_and_services'
 
 /** Shades the terrain with light and shadow. */
 export class HillshadeOverlayFactory extends MapFactory {

@@ -4,6 +4,7 @@ import { getDistanceToAreaEdge } from '../geometry/distances'
 import { containsPoint, convertAreaToGeoJson, polygonArea } from '../geometry/measurer'
 import type { MapTap } from '../map_view'
 import { assignAreaStackingLevels } from './area_levels'
+import { zIndexPrefixByShapeKind } from './map_drawing_order'
 import { ShapeFactory } from './shape_factory'
 import {
   createCornerDotFeature,
@@ -14,7 +15,6 @@ import {
   getLineStyleWithDefaults,
 } from './shape_layers'
 import { isDrawablePolygon, type PolygonModel } from './shape_models'
-import { zIndexPrefixByShapeKind } from './z_index'
 
 type OrderedPolygon = PolygonModel & { readonly zIndex: number }
 

@@ -3,6 +3,7 @@ import { getDistanceToLine, getLineTapToleranceMeters } from '../geometry/distan
 import { getGeoJsonPosition, lineLength } from '../geometry/measurer'
 import type { MapFactory } from '../map_factory'
 import type { MapTap } from '../map_view'
+import { zIndexPrefixByShapeKind } from './map_drawing_order'
 import { ShapeFactory } from './shape_factory'
 import {
   createCornerDotFeature,
@@ -12,7 +13,6 @@ import {
   getLineStyleWithDefaults,
 } from './shape_layers'
 import { isDrawableLine, type PolylineModel } from './shape_models'
-import { zIndexPrefixByShapeKind } from './z_index'
 
 type OrderedPolyline = PolylineModel & { readonly zIndex: number }
 

@@ -1,5 +1,5 @@
 import { MapFactory } from '../map_factory'
-import { nextZIndex, type WeightZIndexPair } from './z_index'
+import { nextZIndex, type WeightZIndexPair } from './map_drawing_order'
 
 interface Shape {
   readonly id: string

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest'
 import { isOnEarth } from '../../models/location_coordinates'
 import { assignAreaStackingLevels } from './area_levels'
+import { generateZIndex, nextZIndex, stripPrefix } from './map_drawing_order'
 import { isDrawableLine, isDrawablePolygon } from './shape_models'
 import { DrawingManager } from './user_drawing_manager'
 import { createVectorMapOverlay } from './vector_overlay'
-import { generateZIndex, nextZIndex, stripPrefix } from './z_index'
 
 const square = (lon: number, lat: number) => [
   { lon, lat },

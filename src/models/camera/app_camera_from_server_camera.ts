@@ -1,13 +1,14 @@
 import type { MediaType } from '../gallery/gallery_item_model'
 import type { AppCameraModel } from './app_camera_model'
 import type { CameraModel } from './camera_model'
-import { type CameraPlanSummaryModel, type TransmissionCounterType, transmissionFor } from './camera_plan_model'
+import { type CameraPlanSummaryModel, transmissionFor } from './camera_plan_model'
 import { createCameraSubscriptionFromPlan } from './camera_subscription'
 import { cameraOnDemandStateByFeederState, type FeederStateModel } from './current_feeder_activity'
 import { deviceTypeOf } from './device_kind'
 import type { DeviceStatusModel } from './device_status'
 import { getWeatherFromStationStatus } from './device_weather'
 import type { FirmwareModel } from './firmware_model'
+import type { TransmissionCounterType } from './photo_and_video_counters'
 import type { SimState } from './sim_card'
 
 /** Data of a device that the app loads with separate requests. */

@@ -1,7 +1,8 @@
 import * as z from 'zod/mini'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../json_schemas'
-import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/basic_plan_model'
 import { CardModel } from '../plans/card_model'
+import { BasicCameraPlanModel, hasTierPricing, liveViewFeature, pricesFor } from '../plans/plan_offer_model'
+import { TransmissionCounterType } from './photo_and_video_counters'
 import { timeSpanSchema } from './time_span'
 
 export const SubscriptionStatus = defineServerEnum({
@@ -15,18 +16,6 @@ export const SubscriptionStatus = defineServerEnum({
   unknown: 'unknown',
 })
 export type SubscriptionStatus = (typeof SubscriptionStatus.members)[number]
-
-export const TransmissionCounterType = defineServerEnum({
-  image: 'Image',
-  video: 'Video',
-  hdPhoto: 'HDPhoto',
-  hdVideo: 'HDVideo',
-  photoOnDemand: 'PhotoOnDemand',
-  videoOnDemand: 'VideoOnDemand',
-  videoPackage: 'AdditionalVideoPackage',
-  unknown: 'unknown',
-})
-export type TransmissionCounterType = (typeof TransmissionCounterType.members)[number]
 
 /** Used and remaining items of one type, such as photos. Without `leftLimit`, they are unlimited. */
 const TransmissionInfoModel = z.object({

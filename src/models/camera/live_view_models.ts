@@ -1,25 +1,7 @@
 import * as z from 'zod/mini'
 import { createOptionalSchema } from '../json_schemas'
+import { RotationStateModel } from './camera_rotation_state'
 import { OnDemandState, OnDemandStateError } from './photo_and_video_request_state'
-
-/** Parses the number of a zone after a prefix, such as 3 in "Zone3". */
-const numbered = (word: string) =>
-  z.pipe(
-    z.optional(z.unknown()),
-    z.transform(text => {
-      const number = typeof text === 'string' && text.startsWith(word) ? text.slice(word.length) : ''
-      return /^\d+$/.test(number) ? Number(number) : undefined
-    }),
-  )
-
-/**
- * The direction in which a rotating camera looks, and the direction to which it's turning. Both are numbers of zones.
- */
-export const RotationStateModel = z.object({
-  currentZone: numbered('Zone'),
-  rotationState: numbered('RotatingToZone'),
-})
-export type RotationStateModel = z.infer<typeof RotationStateModel>
 
 /** State of a camera during live view. */
 export const LiveViewStateModel = z.object({

@@ -6,9 +6,7 @@ import {
   defineServerEnum,
   wholeNumberSchema,
 } from '../json_schemas'
-
-export const SunPosition = defineServerEnum({ dawn: 'Dawn', dusk: 'Dusk' })
-export type SunPosition = (typeof SunPosition.members)[number]
+import { SunPosition } from './dawn_or_dusk'
 
 /** Speed at which a feeder dispenses. */
 export const FeedingSpeed = defineServerEnum({ low: 'Slow', mid: 'Medium', high: 'Fast' })

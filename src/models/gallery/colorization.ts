@@ -1,5 +1,5 @@
 import type { GalleryItemModel } from './gallery_item_model'
-import { isPanoramic } from './panorama'
+import { isPanoramic } from './panorama_parts_and_directions'
 
 // Night photos are black and white. The server can colorize them, or enhance them to highlight animals.
 

@@ -6,7 +6,9 @@ import {
   defineServerEnum,
   wholeNumberSchema,
 } from '../json_schemas'
+import { ScoreRecognitionStatus } from './antler_score_status'
 import { Device } from './gallery_item_device'
+import { ImageDirection } from './photo_compass_direction'
 
 export const MediaType = defineServerEnum({
   animatedThumbnails: 'AnimatedThumbnails',
@@ -47,36 +49,6 @@ export const MoonPhase = defineServerEnum({
   waningCrescent: 'WaningCrescent',
 })
 export type MoonPhase = (typeof MoonPhase.members)[number]
-
-/** Compass direction of a part of a panorama. */
-export const ImageDirection = defineServerEnum({
-  north: 'North',
-  northNortheast: 'North_NorthEast',
-  northeast: 'NorthEast',
-  eastNortheast: 'East_NorthEast',
-  east: 'East',
-  eastSoutheast: 'East_SouthEast',
-  southeast: 'SouthEast',
-  southSoutheast: 'South_SouthEast',
-  south: 'South',
-  southSouthwest: 'South_SouthWest',
-  southwest: 'SouthWest',
-  westSouthwest: 'West_SouthWest',
-  west: 'West',
-  westNorthwest: 'West_NorthWest',
-  northwest: 'NorthWest',
-  northNorthwest: 'North_NorthWest',
-  unknown: 'unknown',
-})
-export type ImageDirection = (typeof ImageDirection.members)[number]
-
-export const ScoreRecognitionStatus = defineServerEnum({
-  inProgress: 'InProgress',
-  completed: 'Completed',
-  failed: 'Failed',
-  notApplicable: 'NotApplicable',
-})
-export type ScoreRecognitionStatus = (typeof ScoreRecognitionStatus.members)[number]
 
 /** URLs by position, with an empty string for a missing one. */
 const urls = z.readonly(

@@ -1,5 +1,5 @@
 import type { GalleryItemModel } from './gallery_item_model'
-import { isPanoramic, segmentOffsetForZone } from './panorama'
+import { isPanoramic, segmentOffsetForZone } from './panorama_parts_and_directions'
 
 // Selects the URL of an item for each purpose. URLs are as the server sends them, with or without a host.
 

@@ -4,6 +4,7 @@ import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSc
 import type { LocationCoordinates } from '../location_coordinates'
 import { MarkerWeatherInfoModel } from '../weather/marker_weather_info_model'
 import { ArgbColor } from './argb_color'
+import { MarkerImageModel } from './marker_photo_model'
 
 const text = createOptionalSchema(z.string())
 
@@ -17,22 +18,6 @@ export const MarkerWeapon = defineServerEnum({
   chainsaw: 'Chainsaw',
 })
 export type MarkerWeapon = (typeof MarkerWeapon.members)[number]
-
-/** A photo of a marker. Its URLs are signed, and missing right after the upload. */
-export interface MarkerImageModel {
-  readonly imageId: string
-  readonly awsKey: string
-  readonly fileName?: string
-  readonly thumbnailPreSignedURL?: string
-  readonly imagePreSignedURL?: string
-}
-export const MarkerImageModel = z.object({
-  imageId: z.string(),
-  awsKey: z.string(),
-  fileName: text,
-  thumbnailPreSignedURL: text,
-  imagePreSignedURL: text,
-})
 
 /** A photo that a user has added to a marker. In lists of markers, the server sends only the IDs of the photos. */
 const AnyImage = z.union([

@@ -5,7 +5,7 @@ import {
   type PlanFeatureModel,
   type PlanPriceModel,
   pricesFor,
-} from './basic_plan_model'
+} from './plan_offer_model'
 
 export type PlanDuration = 'monthly' | 'annual'
 

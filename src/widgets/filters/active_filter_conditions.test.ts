@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
-import { activeCriteriaCount, heatMapCalendarPeriod } from '../../models/gallery/available_filters'
+import { activeCriteriaCount } from '../../models/gallery/available_filters'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
+import { heatMapCalendarPeriod } from '../../models/gallery/heat_map_and_chart_filters'
 import { getActiveFilterConditions } from './active_filter_conditions'
 
 const camera = (id: string, isForeign = false) => ({ id, name: id, isForeign })

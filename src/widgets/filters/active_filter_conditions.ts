@@ -14,7 +14,6 @@ import {
   Wind,
 } from 'lucide-react'
 import type { MeasurementUnit } from '../../models/display_options'
-import { getTagLabelAndColors, type TagLabelAndColors } from '../../models/gallery/animal_tag'
 import {
   type Filters,
   hasExcludedFilterValues,
@@ -24,6 +23,7 @@ import {
 } from '../../models/gallery/available_filters'
 import { type FilterModel, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
 import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { getTagLabelAndColors, type TagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'

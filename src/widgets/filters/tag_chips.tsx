@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { defineTexts } from '../../kernel/texts'
-import { getTagLabelAndColors } from '../../models/gallery/animal_tag'
+import { getTagLabelAndColors } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
 import { Icon } from '../icons/icon'
 import styles from './filter_chip.module.css'

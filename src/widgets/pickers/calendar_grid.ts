@@ -1,13 +1,13 @@
 import {
   type AvailableDateRange,
   type BoundedDateRange,
-  type CalendarType,
   countMonthsBetween,
   getFirstDayOfMonth,
   getFirstDayOfWeek,
 } from '../../utils/calendar_periods'
 import { getMonthName } from '../../utils/date_formats'
 import { weekdayNames } from '../../utils/format_texts'
+import type { CalendarType } from '../../utils/period_lengths'
 import { type CalendarCellDate, getCalendarCellsOfMonth, getCalendarCellsOfYear, showsDays } from './calendar_rules'
 import { pickerTexts } from './picker_texts'
 

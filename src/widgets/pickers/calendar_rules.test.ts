@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { CalendarType } from '../../utils/calendar_periods'
+import type { CalendarType } from '../../utils/period_lengths'
 import {
   getCalendarCellsOfMonth,
   getCalendarCellsOfYear,

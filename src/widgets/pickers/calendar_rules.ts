@@ -1,7 +1,6 @@
 import {
   type AvailableDateRange,
   BoundedDateRange,
-  type CalendarType,
   getEarlierDate,
   getFirstDayOfMonth,
   getLaterDate,
@@ -9,6 +8,7 @@ import {
   startOfWeek,
 } from '../../utils/calendar_periods'
 import { padToTwoDigits } from '../../utils/date_formats'
+import type { CalendarType } from '../../utils/period_lengths'
 
 export const showsDays = (type: CalendarType): boolean => type === 'day' || type === 'week'
 

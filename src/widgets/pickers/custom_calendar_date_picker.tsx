@@ -2,12 +2,8 @@ import { ChevronDown, ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useObservableValue } from '../../kernel/state'
 import text from '../../theme/text.module.css'
-import {
-  type AvailableDateRange,
-  type BoundedDateRange,
-  type CalendarType,
-  getCurrentPhoneDate,
-} from '../../utils/calendar_periods'
+import { type AvailableDateRange, type BoundedDateRange, getCurrentPhoneDate } from '../../utils/calendar_periods'
+import type { CalendarType } from '../../utils/period_lengths'
 import { Icon } from '../icons/icon'
 import { getNearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'

@@ -1,7 +1,7 @@
 import { useId } from 'react'
 import text from '../../theme/text.module.css'
-import type { TrackerType } from '../../utils/calendar_periods'
-import { trackerTypeForClock } from '../../utils/chart_period_labels'
+import type { TrackerType } from '../../utils/period_lengths'
+import { trackerTypeForClock } from '../../utils/period_lengths'
 import styles from './period_length_selector.module.css'
 import { pickerTexts as texts } from './picker_texts'
 

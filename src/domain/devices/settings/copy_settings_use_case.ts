@@ -1,5 +1,5 @@
 import { getSettingsOfMultipleDevices } from '../../../cloud/api_calls/device_settings'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'

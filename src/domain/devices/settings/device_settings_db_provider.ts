@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
-import { SettingsStatus } from '../../../models/camera/device_settings'
+import { SettingsStatus } from '../../../models/camera/device_settings_from_server'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
 import {

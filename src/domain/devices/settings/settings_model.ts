@@ -1,5 +1,5 @@
 import { reportWarning } from '../../../kernel/error_reporting'
-import type { DeviceSettingsWithStatus, SettingsStatus } from '../../../models/camera/device_settings'
+import type { DeviceSettingsWithStatus, SettingsStatus } from '../../../models/camera/device_settings_from_server'
 import { defineServerEnum } from '../../../models/json_schemas'
 import type { TimeOfDay } from '../../../utils/date_formats'
 import {

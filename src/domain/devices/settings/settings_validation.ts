@@ -1,4 +1,4 @@
-import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings'
+import type { DeviceSettingsWithStatus } from '../../../models/camera/device_settings_from_server'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import {
   allowedUploadResolutions,

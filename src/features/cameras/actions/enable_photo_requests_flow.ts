@@ -1,4 +1,4 @@
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { EnablePhotoRequestsUseCase } from '../../../domain/devices/enable_photo_requests_use_case'

@@ -1,6 +1,6 @@
 import { getActiveChangedEvents } from '../../../cloud/api_calls/device_status_events'
 import { sendUserFeedback, type UserAction } from '../../../cloud/api_calls/rate_app_response'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { buildTimeSettings } from '../../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import * as z from 'zod/mini'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { AppOpenedByLinkState } from '../../../domain/home/deep_link'

@@ -1,12 +1,12 @@
 import { getDawnOrDuskTime } from '../../../domain/devices/device_clock'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { SunPosition } from '../../../models/feeders/dawn_or_dusk'
 import {
   type FeederProgramModel,
   type FeederProgramTimeSlot,
   FeedingDay,
   type FeedingSpeed,
   getDayOfWeekNumber,
-  type SunPosition,
 } from '../../../models/feeders/feeder_program'
 import { getFirstDayOfWeek } from '../../../utils/calendar_periods'
 import { formatShortTimeOfDay, getShortWeekdayName, type TimeOfDay } from '../../../utils/date_formats'

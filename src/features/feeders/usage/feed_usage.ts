@@ -1,7 +1,7 @@
 import type { FeedUsagePeriod } from '../../../cloud/api_calls/feeding'
 import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
-import type { TrackerType } from '../../../utils/calendar_periods'
 import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../../utils/chart_time_intervals'
+import type { TrackerType } from '../../../utils/period_lengths'
 import { createXAxisPoints, type XAxisPoint } from '../../../widgets/charts/x_axis_points'
 
 export const feedUsageApiPeriodNames = {

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { getFeedDaysLeft, getFeedUsage } from '../../../cloud/api_calls/feeding'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../../domain/devices/device_clock'
 import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
@@ -17,7 +17,7 @@ import {
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import { getStartOfDayInTimeZone } from '../../../utils/camera_time'
-import { CalendarBloc } from '../../../widgets/charts/calendar_bloc'
+import { CalendarBloc } from '../../../widgets/charts/chart_periods_bloc'
 import { calculateFeedUsage, type FeedUsage, feedUsageApiPeriodNames } from './feed_usage'
 
 /** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */

@@ -1,12 +1,13 @@
 import { BehaviorSubject, filter, firstValueFrom, type Observable, race, Subject, timer } from 'rxjs'
 import { rotateLiveView } from '../../../cloud/api_calls/live_view'
-import type { CloudProvider } from '../../../cloud/cloud_provider'
+import type { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
-import type { LiveViewStateModel, RotationStateModel } from '../../../models/camera/live_view_models'
+import type { RotationStateModel } from '../../../models/camera/camera_rotation_state'
+import type { LiveViewStateModel } from '../../../models/camera/live_view_models'
 import type { LiveViewStatePoller } from './live_view_state_poller'
 
 interface ZoneState {

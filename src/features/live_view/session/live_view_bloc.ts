@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { getCameraStates } from '../../../cloud/api_calls/devices'
 import { getLiveViewCredentials, notifyLiveViewStarted } from '../../../cloud/api_calls/live_view'
-import type { CloudProvider } from '../../../cloud/cloud_provider'
+import type { CloudProvider } from '../../../cloud/server_api_client'
 import type { DeviceStatusesUseCase } from '../../../domain/devices/device_statuses_use_case'
 import type { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { maxSessionSeconds } from '../../../domain/live_view/live_view_duration'
@@ -18,6 +18,7 @@ import {
   type LiveViewStateModel,
 } from '../../../models/camera/live_view_models'
 import type { OnDemandState } from '../../../models/camera/photo_and_video_request_state'
+import { LiveViewOnDemandStateMachine, type LiveViewStateMachineEvent } from './camera_state_machine'
 import type { LiveVideo } from './live_video'
 import type { LiveViewLogger } from './live_view_logger'
 import type { LiveViewMetrics } from './live_view_metrics'
@@ -30,7 +31,6 @@ import {
   LiveViewReconnectTimeoutController,
   LiveViewVideoStartTimeoutController,
 } from './live_view_timeout_controllers'
-import { LiveViewOnDemandStateMachine, type LiveViewStateMachineEvent } from './on_demand_state_machine'
 import type { LiveViewRtcConnection } from './rtc_connection'
 import { getLiveViewTimerTickMs, VideoTimer } from './video_timer'
 

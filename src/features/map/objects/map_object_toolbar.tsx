@@ -1,5 +1,5 @@
 import { ListFilter, MapPinPlus, PencilRuler } from 'lucide-react'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { useFeatureFlag } from '../../../diagnostics/use_feature_flag'
 import { commonTexts } from '../../../kernel/common_texts'

@@ -1,10 +1,6 @@
 import type { LocationCoordinates } from '../../../models/location_coordinates'
-import {
-  getMarkerCoordinates,
-  type MarkerImageModel,
-  type MarkerModel,
-  type MarkerWeapon,
-} from '../../../models/map_objects/marker_model'
+import { getMarkerCoordinates, type MarkerModel, type MarkerWeapon } from '../../../models/map_objects/marker_model'
+import type { MarkerImageModel } from '../../../models/map_objects/marker_photo_model'
 import {
   getServerNameOfMarkerKind,
   type MarkerType,

@@ -1,5 +1,5 @@
 import { defineRoute } from '../../../kernel/route'
-import type { MarkerImageModel } from '../../../models/map_objects/marker_model'
+import type { MarkerImageModel } from '../../../models/map_objects/marker_photo_model'
 
 export interface MarkersGalleryPageArgs {
   readonly images: readonly MarkerImageModel[]

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { CloudProvider } from '../../../cloud/cloud_provider'
+import type { CloudProvider } from '../../../cloud/server_api_client'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import type { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { AppFailure } from '../../../kernel/failure'

@@ -6,8 +6,8 @@ import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { ObservableValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/device_access_rights'
-import { buckScoreStatus, hasBuckBox, hasWhiteTailBuckTag } from '../../../models/gallery/animal_tag'
 import type { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
+import { buckScoreStatus, hasBuckBox, hasWhiteTailBuckTag } from '../../../models/gallery/recognized_animals_and_boxes'
 import { BuckScoringUseCase } from './buck_scoring_use_case'
 
 /** The state of one photo's buck score. During a recalculation, it still contains the previous score. */

@@ -6,7 +6,7 @@ import {
   getBuckScore,
   getBuckScoringStatus,
 } from '../../../cloud/api_calls/buck_scoring'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'

@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'

@@ -1,7 +1,7 @@
 import { Receipt } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { transferCameraPlan } from '../../../cloud/api_calls/plan_changes'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'

@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { BasicAnalyticsUseCase } from '../../../diagnostics/basic_analytics_use_case'
 import { CurrentUser } from '../../../diagnostics/current_user'
+import { BasicAnalyticsUseCase } from '../../../diagnostics/device_analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import type {

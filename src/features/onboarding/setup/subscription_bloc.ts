@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { getEventParticipation } from '../../../cloud/api_calls/promo_codes'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { findAutomaticPromoCodes } from '../../../domain/plans/automatic_promo_codes'

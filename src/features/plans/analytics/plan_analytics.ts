@@ -10,8 +10,8 @@ import {
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceBrandName, deviceKindName } from '../../../models/camera/device_kind'
-import type { PlanFeatureModel } from '../../../models/plans/basic_plan_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
+import type { PlanFeatureModel } from '../../../models/plans/plan_offer_model'
 import type {
   CameraPlanActions,
   OnDemandPurchaseSource,

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'

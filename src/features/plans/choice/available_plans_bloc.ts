@@ -16,8 +16,8 @@ import {
 } from '../../../kernel/state'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
 import { hasPermission } from '../../../models/camera/device_access_rights'
-import type { BasicCameraPlanModel } from '../../../models/plans/basic_plan_model'
 import { isSamePlanCard, type PlanCardModel, type PlanDuration } from '../../../models/plans/plan_card'
+import type { BasicCameraPlanModel } from '../../../models/plans/plan_offer_model'
 import { type AvailablePlansPageArguments, isPlanPurchasePartOfLargerFlow } from '../plans_routes'
 
 interface PlanChoiceState {

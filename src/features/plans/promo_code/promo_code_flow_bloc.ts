@@ -1,6 +1,6 @@
 import type { ApiCallOutcomeChecker } from '../../../cloud/api_call'
 import { applyPromoCodes, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import type { GetDependency } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'

@@ -1,5 +1,5 @@
 import { validateBundlePromoCode, validatePromoCode } from '../../../cloud/api_calls/promo_codes'
-import { CloudProvider } from '../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { videosPerPackage } from '../../../domain/plans/additional_media'

@@ -26,7 +26,7 @@ import {
   updateMapTool,
   updateMarker,
 } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
-import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../../cloud/server_api_client'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../../diagnostics/enabled_feature_flags'
 import { getMillisecondsSince } from '../../../../kernel/clock'

@@ -1,5 +1,5 @@
 import { shareMapObject } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
-import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../../cloud/server_api_client'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { CurrentUser } from '../../../../diagnostics/current_user'
 import { ProfileUseCase } from '../../../../domain/session/profile_use_case'

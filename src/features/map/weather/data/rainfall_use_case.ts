@@ -1,5 +1,5 @@
 import { getRainStation, type RainQuery, type RainStationResponseModel } from '../../../../cloud/api_calls/rain_station'
-import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../../cloud/server_api_client'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { PaginatedDataLoader } from '../../../../kernel/paginated_data_loader'
 import type { Loadable, ObservableValue } from '../../../../kernel/state'

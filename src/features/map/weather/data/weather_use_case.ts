@@ -6,7 +6,7 @@ import {
   getWeatherConditions,
   type WeatherGatewayConfig,
 } from '../../../../cloud/api_calls/weather'
-import { CloudProvider } from '../../../../cloud/cloud_provider'
+import { CloudProvider } from '../../../../cloud/server_api_client'
 import { AppLogger } from '../../../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../../../kernel/clock'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'

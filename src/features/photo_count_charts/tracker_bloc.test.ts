@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { CloudProvider } from '../../cloud/cloud_provider'
+import type { CloudProvider } from '../../cloud/server_api_client'
 import type { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import type { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import type { AppliedGalleryFilter } from '../../domain/gallery/filter_bloc'

@@ -8,8 +8,8 @@ import { useDependency, useOnPageOpen, useRouter } from '../../kernel/page_conte
 import type { PageProps } from '../../kernel/route'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
-import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/available_filters'
 import { unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
+import { trackerFilterKinds, withoutAiDetection } from '../../models/gallery/heat_map_and_chart_filters'
 import text from '../../theme/text.module.css'
 import { formatCalendarPeriodWithYear } from '../../utils/chart_period_labels'
 import { formatNumberWithCommas } from '../../utils/text'
@@ -24,16 +24,16 @@ import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigat
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
 import { getNearestPageIndex } from '../../widgets/pager/page_controller'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
-import { type PhotoTrackerCounts, photoTrackerChartKinds } from './photo_counts'
-import { PhotoTrackerChartList } from './photo_tracker_chart_list'
-import { type PhotoTrackerPageArgs, photoTrackerOverviewRoute } from './photo_tracker_charts_routes'
-import { photoTrackerTexts as texts } from './photo_tracker_charts_texts'
-import { PhotoTrackerTip } from './photo_tracker_tip'
+import { PhotoCountChartList } from './photo_count_chart_list'
+import { type PhotoCountChartsPageArgs, photoCountOverviewRoute } from './photo_count_charts_routes'
+import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
+import { PhotoCountChartsTip } from './photo_count_charts_tip'
+import { type PhotoCountsForCharts, photoCountChartKinds } from './photo_counts'
 import { TrackerBloc } from './tracker_bloc'
 import {
-  photoTrackerCloseEventNames,
-  photoTrackerEventNamesByPeriod,
-  photoTrackerViewEventName,
+  photoCountChartsCloseEventNames,
+  photoCountChartsEventNamesByPeriod,
+  photoCountChartsViewEventName,
 } from './tracker_events'
 import styles from './tracker_page.module.css'
 
@@ -41,7 +41,7 @@ import styles from './tracker_page.module.css'
  * Creates the tracker's own filter. It starts as a copy of the heat map's filter if the tracker was opened there, otherwise
  * of the gallery's.
  */
-export function bindPageDependencies(scope: DependencyScope, argument: PhotoTrackerPageArgs | undefined): void {
+export function bindPageDependencies(scope: DependencyScope, argument: PhotoCountChartsPageArgs | undefined): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterProvider).applied
   scope.bind(FilterBloc, get => {
     const filters = FilterBloc.of(() => unrestrictedGalleryFilter)(get)
@@ -51,27 +51,30 @@ export function bindPageDependencies(scope: DependencyScope, argument: PhotoTrac
   })
   scope.bind(TrackerBloc, TrackerBloc.make)
   const analytics = scope.get(AnalyticsUseCase)
-  if (!argument) analytics.track(photoTrackerViewEventName)
+  if (!argument) analytics.track(photoCountChartsViewEventName)
   void analytics.trackForPush('event_tracker')
 }
 
 /** Charts of how many photos were taken by time, direction and weather. */
-export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs | undefined>) {
+export default function TrackerPage({ argument }: PageProps<PhotoCountChartsPageArgs | undefined>) {
   const bloc = useDependency(TrackerBloc)
   const analytics = useDependency(AnalyticsUseCase)
   const filters = useDependency(FilterBloc)
   const openFilter = useOpenFilter()
   const openOverview = useOpenOverview()
   useOnPageOpen(() => void bloc.load())
-  useBackNavigationTracking(photoTrackerCloseEventNames[argument?.of ?? 'map'])
+  useBackNavigationTracking(photoCountChartsCloseEventNames[argument?.of ?? 'map'])
   const track = (event: string, properties = {}) => {
     const { type } = bloc.calendar.pages.value
     const isFiltered = filters.isFilterApplied ? 'Yes' : 'No'
-    analytics.track(`${photoTrackerEventNamesByPeriod[type]}${event}`, { ...properties, 'Filter Applied': isFiltered })
+    analytics.track(`${photoCountChartsEventNamesByPeriod[type]}${event}`, {
+      ...properties,
+      'Filter Applied': isFiltered,
+    })
   }
   const onDatePicked = (day: Temporal.PlainDate | undefined) => {
     const pages = bloc.calendar.pages.value
-    if (!day) return analytics.track(`${photoTrackerEventNamesByPeriod[pages.type]}_date change_cancel`)
+    if (!day) return analytics.track(`${photoCountChartsEventNamesByPeriod[pages.type]}_date change_cancel`)
     track('_date changed', { 'Selected Date': formatCalendarPeriodWithYear(pages.type, pages.range(bloc.pager.page)) })
   }
   return (
@@ -102,11 +105,11 @@ export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs
         <Total />
         <Chips onSaved={() => openFilter('saved')} />
       </div>
-      <PhotoTrackerTip />
+      <PhotoCountChartsTip />
       <ChartPager
         bloc={bloc.calendar}
         controller={bloc.pager}
-        charts={photoTrackerChartKinds.length}
+        charts={photoCountChartKinds.length}
         failed={texts.failed}
       >
         {draw}
@@ -115,7 +118,7 @@ export default function TrackerPage({ argument }: PageProps<PhotoTrackerPageArgs
   )
 }
 
-const draw = (counts: PhotoTrackerCounts) => <PhotoTrackerChartList counts={counts} />
+const draw = (counts: PhotoCountsForCharts) => <PhotoCountChartList counts={counts} />
 
 function Total() {
   const { calendar, pager } = useDependency(TrackerBloc)
@@ -162,10 +165,10 @@ function useOpenOverview(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const router = useRouter()
   return async () => {
-    analytics.track(`${photoTrackerViewEventName}_Overview`)
+    analytics.track(`${photoCountChartsViewEventName}_Overview`)
     try {
       const counts = await feedback.whileLoading(calendar.load(pager.page))
-      if (counts) void router.push(photoTrackerOverviewRoute, counts)
+      if (counts) void router.push(photoCountOverviewRoute, counts)
       else feedback.showMessage(texts.overviewFailed, { type: 'error' })
     } catch (error) {
       feedback.showFailure(error, texts.overviewFailed)

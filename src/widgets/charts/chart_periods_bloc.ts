@@ -2,8 +2,8 @@ import { BehaviorSubject } from 'rxjs'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { PaginatedDataLoader } from '../../kernel/paginated_data_loader'
 import type { Loadable, ObservableValue } from '../../kernel/state'
-import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter, type TrackerType } from '../../utils/calendar_periods'
-import { trackerTypeForClock } from '../../utils/chart_period_labels'
+import { type BoundedDateRange, getCurrentPhoneDate, isDateAfter } from '../../utils/calendar_periods'
+import { type TrackerType, trackerTypeForClock } from '../../utils/period_lengths'
 import { CalendarPeriodPagination } from '../../utils/period_pagination'
 
 const maxAgeMs = 30 * 60_000
@@ -17,7 +17,7 @@ interface CalendarOptions {
 
 /**
  * State of a page with a calendar and a pager of periods: divides the time into pages, and loads the data of each. Used
- * for photo trackers, weather stations and feeders. If `load` also depends on something else, such as a filter, call
+ * for photo counts, weather stations and feeders. If `load` also depends on something else, such as a filter, call
  * `reload` when that changes.
  *
  *   const range = bloc.pages.value.range(page)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { BoundedDateRange, TrackerType } from '../../utils/calendar_periods'
-import { CalendarBloc } from './calendar_bloc'
+import type { BoundedDateRange } from '../../utils/calendar_periods'
+import type { TrackerType } from '../../utils/period_lengths'
+import { CalendarBloc } from './chart_periods_bloc'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
 const settled = () => vi.advanceTimersByTimeAsync(1)

@@ -6,7 +6,7 @@ import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { windDirectionValues } from '../../models/gallery/wind_direction'
-import { isSingleDayPeriod } from '../../utils/calendar_periods'
+import { isSingleDayPeriod } from '../../utils/period_lengths'
 import { formatNumberWithCommas } from '../../utils/text'
 import { TemperatureFormatter } from '../../utils/units'
 import { BarChart } from '../../widgets/charts/bar_chart'
@@ -15,20 +15,20 @@ import { formatPhotoCountAxisLabel, getPhotoCountAxisRange } from '../../widgets
 import { WindRose } from '../../widgets/charts/wind_rose'
 import { IconButton } from '../../widgets/touch/button'
 import { PhotoCountTable, photoCountColors } from './count_table'
+import styles from './photo_count_chart_list.module.css'
+import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
 import {
-  type PhotoTrackerChartData,
-  type PhotoTrackerChartKind,
-  type PhotoTrackerCounts,
-  photoTrackerChartKinds,
+  type PhotoCountChartData,
+  type PhotoCountChartKind,
+  type PhotoCountsForCharts,
+  photoCountChartKinds,
 } from './photo_counts'
-import styles from './photo_tracker_chart_list.module.css'
-import { photoTrackerTexts as texts } from './photo_tracker_charts_texts'
 import { TrackerBloc } from './tracker_bloc'
-import { photoTrackerChartEventNames } from './tracker_events'
+import { photoCountChartEventNames } from './tracker_events'
 
 const { columns } = texts
 
-function columnOf(kind: PhotoTrackerChartKind, { type, unit }: PhotoTrackerCounts): string {
+function columnOf(kind: PhotoCountChartKind, { type, unit }: PhotoCountsForCharts): string {
   if (kind === 'perDay') return isSingleDayPeriod(type) ? columns.perDay.hours : columns.perDay.days
   return kind === 'temperature' ? columns.temperature(new TemperatureFormatter(unit).unitLabel()) : columns[kind]
 }
@@ -37,9 +37,9 @@ function columnOf(kind: PhotoTrackerChartKind, { type, unit }: PhotoTrackerCount
  * Shows several charts of the same photos. Each chart counts them by another property, such as the hour or the
  * temperature.
  */
-export function PhotoTrackerChartList({ counts }: { readonly counts: PhotoTrackerCounts }) {
+export function PhotoCountChartList({ counts }: { readonly counts: PhotoCountsForCharts }) {
   const isShort = counts.type !== 'month' && counts.type !== 'quarter'
-  return photoTrackerChartKinds.map(kind => (
+  return photoCountChartKinds.map(kind => (
     <Section
       key={kind}
       kind={kind}
@@ -51,8 +51,8 @@ export function PhotoTrackerChartList({ counts }: { readonly counts: PhotoTracke
 }
 
 interface SectionProps {
-  readonly kind: PhotoTrackerChartKind
-  readonly counted: PhotoTrackerChartData
+  readonly kind: PhotoCountChartKind
+  readonly counted: PhotoCountChartData
   readonly column: string
   readonly note: string | undefined
 }
@@ -69,7 +69,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
   const pressedAt = useRef(0)
   const title = texts.sections[kind]
   const swap = () =>
-    analytics.track(photoTrackerChartEventNames[kind], {
+    analytics.track(photoCountChartEventNames[kind], {
       View: bloc.toggleTable(kind) ? 'Table' : 'Graph',
       'Selected Time Period': bloc.calendar.pages.value.type,
       'Filter Applied': filters.isFilterApplied ? 'Yes' : 'No',

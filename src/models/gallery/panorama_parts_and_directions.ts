@@ -1,4 +1,5 @@
-import type { GalleryItemModel, ImageDirection } from './gallery_item_model'
+import type { GalleryItemModel } from './gallery_item_model'
+import type { ImageDirection } from './photo_compass_direction'
 
 // A panorama consists of parts, one photo each. A 360° panorama has six, one for each motion sensor zone. A 180° panorama
 // has three: the zone that triggered it, and its neighbors. Zones are numbered from 1 to 6 around the camera.

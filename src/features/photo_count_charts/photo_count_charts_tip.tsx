@@ -6,7 +6,7 @@ import { useObservableValue } from '../../kernel/state'
 import { defineUserPreference, useStoredPreference } from '../../storage/preference_store'
 import { HintBox } from '../../widgets/fields/hint_box'
 import { getNearestPageIndex } from '../../widgets/pager/page_controller'
-import { photoTrackerTexts as texts } from './photo_tracker_charts_texts'
+import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
 import { TrackerBloc } from './tracker_bloc'
 
 /** The tip about the charts that is shown next. Each tip is only shown once. */
@@ -16,7 +16,7 @@ const trackerTip = defineUserPreference('tracker_tip_state', z.enum(['tapByGraph
  * Shows a tip above the charts: they can be tapped. The tip disappears when the user goes to another period. If a
  * period has no photos, a note says so instead.
  */
-export function PhotoTrackerTip() {
+export function PhotoCountChartsTip() {
   const { calendar, pager, tables } = useDependency(TrackerBloc)
   const filters = useDependency(FilterBloc)
   const page = useObservableValue(pager.position, getNearestPageIndex)

@@ -3,8 +3,8 @@ import text from '../../theme/text.module.css'
 import { formatNumberWithCommas } from '../../utils/text'
 import { mixColors } from '../../widgets/charts/chart_geometry'
 import styles from './count_table.module.css'
-import type { PhotoTrackerChartData } from './photo_counts'
-import { photoTrackerTexts as texts } from './photo_tracker_charts_texts'
+import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
+import type { PhotoCountChartData } from './photo_counts'
 
 /** Chart colors for few and many photos, and for lines. */
 export const photoCountColors = { low: colors.success, high: colors.warning, line: colors.primary }
@@ -12,7 +12,7 @@ export const photoCountColors = { low: colors.success, high: colors.warning, lin
 interface CountTableProps {
   readonly title: string
   readonly column: string
-  readonly rows: PhotoTrackerChartData['rows']
+  readonly rows: PhotoCountChartData['rows']
 }
 
 /** The numbers of a chart as a table, in the same colors. */

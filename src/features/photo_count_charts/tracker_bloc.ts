@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
-import { getTrackerGroups } from '../../cloud/api_calls/photo_tracker_charts'
-import { CloudProvider } from '../../cloud/cloud_provider'
+import { getTrackerGroups } from '../../cloud/api_calls/photo_count_charts'
+import { CloudProvider } from '../../cloud/server_api_client'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
@@ -9,9 +9,9 @@ import { DisposableResources } from '../../kernel/disposables'
 import type { ObservableValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import { earliestDeviceSetupDate, getDeviceSetupDate } from '../../models/camera/device_setup_date'
-import { withoutAiDetection } from '../../models/gallery/available_filters'
 import { type FilterModel, getGalleryFilterDeviceIds, isSameGalleryFilter } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
+import { withoutAiDetection } from '../../models/gallery/heat_map_and_chart_filters'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import {
@@ -19,19 +19,17 @@ import {
   getCurrentPhoneDate,
   getEarlierDate,
   intersectDateRanges,
-  isSingleDayPeriod,
-  type TrackerType,
 } from '../../utils/calendar_periods'
-import { trackerTypeForClock } from '../../utils/chart_period_labels'
+import { isSingleDayPeriod, type TrackerType, trackerTypeForClock } from '../../utils/period_lengths'
 import { CalendarPeriodPagination } from '../../utils/period_pagination'
-import { CalendarBloc } from '../../widgets/charts/calendar_bloc'
+import { CalendarBloc } from '../../widgets/charts/chart_periods_bloc'
 import { PageController } from '../../widgets/pager/page_controller'
-import { calculatePhotoTrackerCounts, type PhotoTrackerChartKind, type PhotoTrackerCounts } from './photo_counts'
+import { calculatePhotoCountsForCharts, type PhotoCountChartKind, type PhotoCountsForCharts } from './photo_counts'
 
 type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
 
 /**
- * Loads the data for the photo tracker's charts: how many photos were taken in a period, such as a week or a month.
+ * Loads the data for the charts of photo counts: how many photos were taken in a period, such as a week or a month.
  * Only counts photos that match the user's filter.
  */
 export class TrackerBloc {
@@ -44,14 +42,14 @@ export class TrackerBloc {
       get(PreferenceStore),
     )
 
-  readonly calendar: CalendarBloc<PhotoTrackerCounts>
+  readonly calendar: CalendarBloc<PhotoCountsForCharts>
   readonly pager = new PageController()
   /**
    * The sections of the page that show a table instead of a chart. They stay tables when the user goes to another
    * period.
    */
-  readonly #tables = new BehaviorSubject<ReadonlySet<PhotoTrackerChartKind>>(new Set())
-  readonly tables: ObservableValue<ReadonlySet<PhotoTrackerChartKind>> = this.#tables
+  readonly #tables = new BehaviorSubject<ReadonlySet<PhotoCountChartKind>>(new Set())
+  readonly tables: ObservableValue<ReadonlySet<PhotoCountChartKind>> = this.#tables
   readonly #disposables = new DisposableResources()
   #since = earliestDeviceSetupDate
 
@@ -107,7 +105,7 @@ export class TrackerBloc {
   }
 
   /** Switches a section between chart and table. Returns whether it's a table now. */
-  toggleTable(kind: PhotoTrackerChartKind): boolean {
+  toggleTable(kind: PhotoCountChartKind): boolean {
     const tables = new Set(this.#tables.value)
     const isTable = !tables.delete(kind)
     if (isTable) tables.add(kind)
@@ -133,7 +131,7 @@ export class TrackerBloc {
     }
   }
 
-  async #load(range: BoundedDateRange, type: TrackerType, signal: AbortSignal): Promise<PhotoTrackerCounts> {
+  async #load(range: BoundedDateRange, type: TrackerType, signal: AbortSignal): Promise<PhotoCountsForCharts> {
     const filter = withoutAiDetection(this.#filter)
     const period = { start: range.startsAt, end: range.endsAt }
     const requestedDays = intersectDateRanges(period, {
@@ -146,7 +144,7 @@ export class TrackerBloc {
       granularity: isSingleDayPeriod(type) ? ('h' as const) : ('d' as const),
     }
     const groups = requestedDays && !hasNoDevices ? await this.cloud.send(getTrackerGroups(request), { signal }) : []
-    return calculatePhotoTrackerCounts(groups, {
+    return calculatePhotoCountsForCharts(groups, {
       type,
       start: range.start,
       unit: this.choices.of(measurementUnit).value,

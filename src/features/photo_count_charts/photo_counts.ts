@@ -1,26 +1,27 @@
 import { bisectRight, range, sum } from 'd3-array'
-import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/api_calls/photo_tracker_charts'
+import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/api_calls/photo_count_charts'
 import type { MeasurementUnit } from '../../models/display_options'
-import { ImageDirection, MoonPhase } from '../../models/gallery/gallery_item_model'
+import { MoonPhase } from '../../models/gallery/gallery_item_model'
+import { ImageDirection } from '../../models/gallery/photo_compass_direction'
 import { weatherValueTexts } from '../../models/gallery/weather_texts'
 import { type WindDirection, windDirectionFromDegrees, windDirectionValues } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { defineServerEnum } from '../../models/json_schemas'
-import { isSingleDayPeriod, type TrackerType } from '../../utils/calendar_periods'
 import { type LocalDateTime, parseCameraLocal } from '../../utils/camera_time'
 import { periodLabel, pointLabel } from '../../utils/chart_period_labels'
 import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../utils/chart_time_intervals'
 import { formatShortTimeOfDay } from '../../utils/date_formats'
+import { isSingleDayPeriod, type TrackerType } from '../../utils/period_lengths'
 import { TemperatureFormatter } from '../../utils/units'
 import { createXAxisPoints, type XAxisPoint } from '../../widgets/charts/x_axis_points'
 import { moonIcons } from '../../widgets/icons/battery_and_moon_icons'
-import { photoTrackerTexts as texts } from './photo_tracker_charts_texts'
+import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
 
 /**
  * How many photos there are for each value of a property, such as the temperature. Contains the numbers for a chart,
  * and for a table with fewer rows.
  */
-export interface PhotoTrackerChartData {
+export interface PhotoCountChartData {
   readonly places: readonly XAxisPoint[]
   readonly counts: readonly number[]
   readonly rows: readonly { readonly label: string; readonly count: number }[]
@@ -30,7 +31,7 @@ export interface PhotoTrackerChartData {
   readonly shortPeak?: string | undefined
 }
 
-export const photoTrackerChartKinds = [
+export const photoCountChartKinds = [
   'perDay',
   'sunPhase',
   'direction',
@@ -38,10 +39,10 @@ export const photoTrackerChartKinds = [
   'temperature',
   'moonPhase',
 ] as const satisfies readonly TrackerGroupModel['aggregation'][]
-export type PhotoTrackerChartKind = (typeof photoTrackerChartKinds)[number]
+export type PhotoCountChartKind = (typeof photoCountChartKinds)[number]
 
 /** All photo counts of one period. */
-export interface PhotoTrackerCounts extends Readonly<Record<PhotoTrackerChartKind, PhotoTrackerChartData>> {
+export interface PhotoCountsForCharts extends Readonly<Record<PhotoCountChartKind, PhotoCountChartData>> {
   readonly type: TrackerType
   readonly unit: MeasurementUnit
   readonly total: number
@@ -55,11 +56,11 @@ interface Period {
 
 type Infos = readonly TrackerGroupInfoModel[]
 
-export function calculatePhotoTrackerCounts(
+export function calculatePhotoCountsForCharts(
   groups: readonly TrackerGroupModel[],
   { type, start, unit }: Period,
-): PhotoTrackerCounts {
-  const infosOf = (kind: PhotoTrackerChartKind) =>
+): PhotoCountsForCharts {
+  const infosOf = (kind: PhotoCountChartKind) =>
     groups.find(({ aggregation }) => aggregation === kind)?.trackerInfos ?? []
   const perDay = byTime(infosOf('perDay'), type, start)
   return {
@@ -104,7 +105,7 @@ function busiest(counts: readonly number[]): number {
   return highest > 0 ? counts.lastIndexOf(highest) : -1
 }
 
-function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): PhotoTrackerChartData {
+function byTime(infos: Infos, type: TrackerType, start: Temporal.PlainDate): PhotoCountChartData {
   const [fine, coarse] = [false, true].map(coarse => {
     const intervals = splitIntoPeriods(type, start, 'camera', { coarse })
     return {
@@ -165,7 +166,7 @@ function byMember<Member extends string>(
   members: readonly Member[],
   memberOf: (value: string | undefined) => Member | undefined,
   placeOf: (member: Member) => XAxisPoint,
-): PhotoTrackerChartData {
+): PhotoCountChartData {
   const counts = countsAt(infos, members.length, ({ value }) => {
     const member = memberOf(value)
     return member ? members.indexOf(member) : -1
@@ -179,7 +180,7 @@ function byMember<Member extends string>(
   }
 }
 
-function byDirection(infos: Infos): PhotoTrackerChartData {
+function byDirection(infos: Infos): PhotoCountChartData {
   const counted = byMember(infos, windDirectionValues, directionOf, direction => ({
     label: compassDirectionTexts[direction].short,
     title: compassDirectionTexts[direction].long,
@@ -201,7 +202,7 @@ const temperatureBounds = {
   metric: { chart: range(-20, 51, 2.5), table: range(-20, 41, 10) },
 } as const satisfies Readonly<Record<MeasurementUnit, object>>
 
-function byTemperature(infos: Infos, unit: MeasurementUnit): PhotoTrackerChartData {
+function byTemperature(infos: Infos, unit: MeasurementUnit): PhotoCountChartData {
   const { chart, table } = temperatureBounds[unit]
   const formatter = new TemperatureFormatter(unit)
   const count = (bounds: readonly number[]) =>

@@ -1,15 +1,15 @@
 import type { PageProps } from '../../kernel/route'
 import text from '../../theme/text.module.css'
-import { isSingleDayPeriod } from '../../utils/calendar_periods'
+import { isSingleDayPeriod } from '../../utils/period_lengths'
 import { TemperatureFormatter } from '../../utils/units'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
-import { type PhotoTrackerCounts, photoTrackerChartKinds } from './photo_counts'
-import { photoTrackerTexts as texts } from './photo_tracker_charts_texts'
-import { photoTrackerViewEventName } from './tracker_events'
+import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
+import { type PhotoCountsForCharts, photoCountChartKinds } from './photo_counts'
+import { photoCountChartsViewEventName } from './tracker_events'
 import styles from './tracker_overview_page.module.css'
 
 const icons = {
@@ -22,8 +22,8 @@ const icons = {
 } as const
 
 /** Shows what most photos of a period have in common, such as the hour and the temperature. */
-export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoTrackerCounts>) {
-  useBackNavigationTracking(`${photoTrackerViewEventName}_Overview_back`)
+export default function TrackerOverviewPage({ argument: counts }: PageProps<PhotoCountsForCharts>) {
+  useBackNavigationTracking(`${photoCountChartsViewEventName}_Overview_back`)
   const items = {
     ...texts.overviewItems,
     perDay: texts.overviewItems.perDay[isSingleDayPeriod(counts.type) ? 'hours' : 'days'],
@@ -31,7 +31,7 @@ export default function TrackerOverviewPage({ argument: counts }: PageProps<Phot
   return (
     <PageFrame title={texts.overviewTitle} banner={<ModeBanner />}>
       <dl className={styles.items} tabIndex={0}>
-        {photoTrackerChartKinds.map(kind => {
+        {photoCountChartKinds.map(kind => {
           const { peak, shortPeak = peak } = counts[kind]
           const unit = kind === 'temperature' && peak ? ` ${new TemperatureFormatter(counts.unit).unitLabel()}` : ''
           return (

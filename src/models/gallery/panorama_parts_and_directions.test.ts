@@ -7,7 +7,7 @@ import {
   normalizePanoramicSegments,
   segmentOffsetForZone,
   zoneOfSegment,
-} from './panorama'
+} from './panorama_parts_and_directions'
 
 const panorama = (more: object) => z.parse(GalleryItemModel, { imageGuid: 'a', deviceId: 1, imageUrls: [], ...more })
 const of180 = (pirZone?: number) => panorama({ type: 'Panoramic180', pirZone })

@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const photoTrackerTexts = defineTexts({
+export const photoCountChartsTexts = defineTexts({
   title: 'Photo tracker',
   overview: 'Overview',
   filter: 'Filter',

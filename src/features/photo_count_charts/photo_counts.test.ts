@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
-import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/api_calls/photo_tracker_charts'
+import type { TrackerGroupInfoModel, TrackerGroupModel } from '../../cloud/api_calls/photo_count_charts'
 import type { MeasurementUnit } from '../../models/display_options'
-import type { TrackerType } from '../../utils/calendar_periods'
-import { calculatePhotoTrackerCounts, type PhotoTrackerChartData } from './photo_counts'
+import type { TrackerType } from '../../utils/period_lengths'
+import { calculatePhotoCountsForCharts, type PhotoCountChartData } from './photo_counts'
 
 type Info = Partial<TrackerGroupInfoModel> & { readonly count: number }
 
@@ -16,7 +16,7 @@ function count(
   }: { type?: TrackerType; unit?: MeasurementUnit; start?: string } = {},
 ) {
   const trackerInfos = infos.map(info => ({ startDate: undefined, value: undefined, ...info }))
-  return calculatePhotoTrackerCounts([{ aggregation, trackerInfos }], {
+  return calculatePhotoCountsForCharts([{ aggregation, trackerInfos }], {
     type,
     unit,
     start: Temporal.PlainDate.from(start),
@@ -24,7 +24,7 @@ function count(
 }
 
 /** The counts above zero, with their labels. */
-const nonZero = ({ places, counts, rows }: PhotoTrackerChartData) => ({
+const nonZero = ({ places, counts, rows }: PhotoCountChartData) => ({
   chart: places.flatMap(({ label }, at) => (counts[at] ? [`${label} ${counts[at]}`] : [])),
   table: rows.flatMap(({ label, count }) => (count ? [`${label}: ${count}`] : [])),
 })

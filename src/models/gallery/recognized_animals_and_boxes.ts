@@ -1,4 +1,5 @@
-import type { GalleryItemModel, ScoreRecognitionStatus, TagBoxModel } from './gallery_item_model'
+import type { ScoreRecognitionStatus } from './antler_score_status'
+import type { GalleryItemModel, TagBoxModel } from './gallery_item_model'
 
 /** Label and colors of a tag, for its chip and for the box around the animal. */
 export interface TagLabelAndColors {

@@ -1,0 +1,16 @@
+import * as z from 'zod/mini'
+import { createOptionalSchema, wholeNumberSchema } from '../../models/json_schemas'
+
+/** Source of an assistant's answer. */
+export type ChatSourceModel = z.infer<typeof ChatSourceModel>
+
+export const ChatSourceModel = z.object({
+  document_id: createOptionalSchema(z.string()),
+  source_file: createOptionalSchema(z.string()),
+  page_number: createOptionalSchema(wholeNumberSchema),
+  section: createOptionalSchema(z.string()),
+  excerpt: createOptionalSchema(z.string()),
+  title: createOptionalSchema(z.string()),
+  url: createOptionalSchema(z.string()),
+  score: createOptionalSchema(z.number()),
+})
