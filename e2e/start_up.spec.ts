@@ -43,12 +43,12 @@ test.describe('when only a part of the app’s files arrives', () => {
 
   test('reports a dialog whose code is missing, and shows the next one', async ({ page }) => {
     // In the app, the code of dialogs loads with the home page. The kit loads it separately.
-    await page.route(/overlays.*js/, request => request.abort())
+    await page.route(/open_dialogs_and_sheets.*js/, request => request.abort())
     await openKit(page, 'dialogs')
     const open = page.getByRole('button', { name: 'Question', exact: true })
     await open.click()
     await expect(page.getByRole('status').filter({ hasText: 'went wrong' })).toBeVisible()
-    await page.unroute(/overlays.*js/)
+    await page.unroute(/open_dialogs_and_sheets.*js/)
     await open.click()
     await expect(page.getByRole('dialog')).toBeVisible()
     await page.goBack()
