@@ -5,8 +5,8 @@ import { median, ms, print, printHeading } from './report'
 const rounds = 7
 
 /**
- * Measures how long the app takes to parse its data at the start. Uses a new page for each round, because browsers optimize
- * code that runs repeatedly. At a real start, it isn't optimized yet.
+ * Measures how long the app takes to parse its data at the start. Uses a new page for each round, because browsers
+ * optimize code that runs repeatedly. At a real start, it isn't optimized yet.
  */
 export async function benchDecode(setup: BenchSetup): Promise<void> {
   const times: DecodeTimes[] = []

@@ -11,8 +11,8 @@ declare let map: MapController
 declare let drawnFrames: number
 
 /**
- * Measures panning a map with as many objects as a hunting club has after some years, and the memory that closed maps still
- * occupy.
+ * Measures panning a map with as many objects as a hunting club has after some years, and the memory that closed maps
+ * still occupy.
  */
 export async function benchMap(setup: BenchSetup): Promise<void> {
   const phone = await openPhone(setup)
@@ -90,8 +90,8 @@ async function disableDrawing(phone: Page): Promise<void> {
 
 /** Pans the map back and forth with one finger for about three seconds. */
 async function pan({ page: phone, cdp }: Phone): Promise<{ perFrameMs: number; frames: number }> {
-  // Measures the processor time of the page's thread instead of the elapsed time, so that other work on this machine
-  // doesn't count.
+  // Restarts the browser's measurement, so that it counts the processor time of the page's thread instead of the
+  // elapsed time. Otherwise, other work on this machine would distort the result.
   await cdp.send('Performance.disable')
   await cdp.send('Performance.enable', { timeDomain: 'threadTicks' })
   const scriptMs = async () => {

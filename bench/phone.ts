@@ -27,8 +27,8 @@ export interface Phone {
   /** Simulates a good or a slow network. */
   setNetwork(quality: NetworkQuality): Promise<void>
   /**
-   * Returns how long each task blocked the main thread, in ms: tasks of over 50 ms since the last call, including garbage
-   * collection.
+   * Returns how long each task blocked the main thread, in ms: tasks of over 50 ms since the last call, including
+   * garbage collection.
    */
   takeLongTasks(): Promise<number[]>
   /** Closes the page and opens an empty one with the same storage. */

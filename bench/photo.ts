@@ -43,8 +43,8 @@ async function swipe({ page, setNetwork }: Phone, quality: NetworkQuality): Prom
 }
 
 /**
- * Runs in the page. Measures the time from the end of a swipe until the next photo is sharp. Skips videos and panoramas,
- * which don't consist of a single image.
+ * Runs in the page. Measures the time from the end of a swipe until the next photo is sharp. Skips videos and
+ * panoramas, which don't consist of a single image.
  */
 function watchNextPhoto(): void {
   const current = () => document.querySelector('[aria-hidden="false"] [data-testid^="mediaDetails_media"]')
@@ -60,8 +60,8 @@ function watchNextPhoto(): void {
     if (image && !isOtherMedia) await image.decode()
     Object.assign(globalThis, { sharp: image && !isOtherMedia ? { afterMs: performance.now() - releasedMs } : {} })
   }
-  // Listens on the touched element instead of the window: if the element is removed during the touch, as with videos, only
-  // the element itself receives `touchend`.
+  // Listens for `touchend` on the touched element instead of the window. If the element is removed from the page
+  // during the touch, which can happen with videos, the window doesn't receive the event.
   const awaitRelease = ({ target }: Event) =>
     target?.addEventListener('touchend', () => void checkFrame(performance.now()), { once: true })
   addEventListener('touchstart', awaitRelease, { capture: true, once: true })

@@ -7,8 +7,8 @@ const textSizes = [100, 190]
 
 /**
  * Checks the visible screen with axe, at the normal text size and at a very large one: names, roles, contrast, order of
- * headings. Every feature calls this for its pages and dialogs, each in its most common state, in end-to-end tests of its
- * own whose titles end with “accessible”.
+ * headings. Every feature calls this for its pages and dialogs, each in its most common state, in end-to-end tests of
+ * its own whose titles end with “accessible”.
  */
 export async function expectAccessible(page: Page): Promise<void> {
   await page.evaluate(waitForAnimations)
@@ -35,8 +35,8 @@ export async function expectAccessible(page: Page): Promise<void> {
 }
 
 /**
- * Waits until animations have ended: axe would measure the contrast of half-transparent elements. The animations after a tap
- * may not have started yet, so nothing may move for a short time.
+ * Waits until animations have ended: axe would measure the contrast of half-transparent elements. The animations after
+ * a tap may not have started yet, so nothing may move for a short time.
  */
 async function waitForAnimations(): Promise<void> {
   const quietMs = 100

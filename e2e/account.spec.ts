@@ -163,7 +163,7 @@ test.describe('with a poor connection', () => {
     await cloud.break({ match: 'bugreport', line: 'lost', times: 1 })
     await page.getByRole('button', { name: 'Send' }).tap()
     await expect(page.getByText('may have arrived already')).toBeVisible()
-    // Leaving now needs no confirmation: the report may have been sent.
+    // The app doesn't ask for a confirmation before it closes the page, since the report may have been sent already.
     await page.goBack()
     await page.getByTestId('support_bug_report').tap()
     await page.getByLabel('What went wrong?').fill(' The list jumps ')

@@ -41,7 +41,7 @@ export const cloud = {
   setPace: (paceMs: number) => control('PUT', 'pace', paceMs),
   /** Sets how many milliseconds the bank takes for a charge. */
   setBankPace: (bankMs: number) => control('PUT', 'bank-pace', bankMs),
-  /** Sets the events that a device reports from now on, by the server's names for them. */
+  /** Sets the status events that a device reports from now on, by the server's names, such as "SdCardNotMounted". */
   letReport: (device: string, events: readonly string[]) =>
     control('PUT', `devices/${encodeURIComponent(device)}/reports`, events),
   /** Sets whether a device is being set up. */
@@ -98,7 +98,9 @@ export const cloud = {
   requests: async () => (await (await control('GET', 'requests')).json()) as string[],
 }
 
-/** An empty browser storage, for tests of what the app shows only once per phone: `test.use({ storageState: newPhone })` */
+/**
+ * An empty browser storage, for tests of what the app shows only once per phone: `test.use({ storageState: newPhone })`
+ */
 export const newPhone = { cookies: [], origins: [] }
 
 const minTapIntervalMs = 300
@@ -226,8 +228,8 @@ export async function signOut(page: Page): Promise<void> {
 }
 
 /**
- * Opens a page with samples of shared controls, to test states that are hard to reach in the app. The kit is the collection
- * of these pages.
+ * Opens a page with samples of shared controls, to test states that are hard to reach in the app. The kit is the
+ * collection of these pages.
  */
 export async function openKit(page: Page, family: string): Promise<void> {
   await page.goto(`${process.env.KIT_URL}?family=${family}`)

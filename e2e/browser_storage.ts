@@ -32,7 +32,7 @@ export function readStores(page: Page): Promise<Record<string, string>> {
 const phoneEntries =
   /^secure\/(keys|texts\/first_app_open_date)|^logs\/|^(flags|weather_banner|lowest_app_version|last_news_day)$|^app-/
 
-/** Returns the locations of all user data. */
+/** Returns the names of all entries in the browser's storage that contain user data. */
 export async function findUserData(page: Page): Promise<string[]> {
   const all = Object.entries(await readStores(page))
   return all
@@ -41,8 +41,8 @@ export async function findUserData(page: Page): Promise<string[]> {
 }
 
 /**
- * Resolves when the app has stored data in the given box, which is a part of its database. The app shows new data first, and
- * stores it a moment later.
+ * Resolves when the app has stored data in the given box, which is a part of its database. The app shows new data
+ * first, and stores it a moment later.
  */
 export async function waitUntilStored(page: Page, box: string): Promise<void> {
   await expect

@@ -88,7 +88,8 @@ test('shows the owner of a tapped parcel, unless the user has left the map meanw
 
   await cloud.break({ match: 'parcel_tessend', delayMs: 1500 })
   await tapParcel()
-  // Leaves the map while the owner of the parcel is still loading. The sheet with the owner must not open on another page.
+  // Leaves the map while the owner of the parcel is still loading. The sheet with the owner must not open on another
+  // page.
   await page.getByTestId('home_tab').evaluate((tab: HTMLElement) => tab.click())
   await page.getByTestId('deviceList_device_card|Cabin Trail').waitFor()
   await page.waitForTimeout(2000)

@@ -2,7 +2,8 @@ import type { Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
 import { drag, middleOf, type Point } from './touch'
 
-// The chart pages of weather stations, feeders and trackers. In these tests, each page of a chart takes 1.2 seconds to load.
+// The chart pages of weather stations and feeders, and the photo count charts. In these tests, each page of a chart
+// takes 1.2 seconds to load.
 
 const progress = (page: Page) => page.locator('[role=progressbar]:not([inert] *)')
 

@@ -3,8 +3,8 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, expect, signIn, test } from './app'
 import { drag, middleOf } from './touch'
 
-// Allows the app to use the phone's location and compass, because people often set a camera's location while standing beside
-// it. Permissions that aren't listed here are denied.
+// Allows the app to use the phone's location and compass, because people often set a camera's location while standing
+// beside it. Permissions that aren't listed here are denied.
 test.use({
   permissions: ['geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
   geolocation: { latitude: 46.09, longitude: -89.64 },

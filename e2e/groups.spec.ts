@@ -23,7 +23,8 @@ async function chooseGroups(page: Page): Promise<void> {
 }
 
 test.describe('on a slow phone', () => {
-  // On a slow phone, the request for the feature flags may time out. The app then logs an error and starts without them.
+  // On a slow phone, the request for the feature flags may time out. The app then logs an error and starts without
+  // them.
   test.use({ expectedErrors: [/timed out after 6 seconds/] })
 
   test('moves a device across several screens by drag and drop', async ({ page }) => {

@@ -82,7 +82,7 @@ test.describe('a malicious message', () => {
   })
 })
 
-/** Signs in and returns the URL of a request to the local cloud. */
+/** Signs in, and returns the URL to which the app sends its request for the user's devices. */
 async function cloudUrl(page: Page): Promise<string> {
   const request = page.waitForRequest(/device-management\/devices/)
   await simulateNativeApp(page)

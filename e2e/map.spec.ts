@@ -297,8 +297,8 @@ test('draws an area by touch', async ({ page: phone }) => {
 
   await phone.touchscreen.tap(100, 300)
   await expect.poll(drawing).toEqual({ corners: 4, isClosed: true, isSelfCrossing: false })
-  // A finger that moves immediately pans the map instead of dragging the corner. Both events are sent at once, since a pause
-  // on a busy machine would count as a long press.
+  // A finger that moves immediately pans the map instead of dragging the corner. Both events are sent at once, since a
+  // pause on a busy machine would count as a long press.
   await Promise.all([touch('touchStart', 100, 500), touch('touchMove', 120, 400)])
   await drag()
   await expect.poll(middle).not.toEqual(center)

@@ -3,7 +3,8 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, type Page, test } from '@playwright/test'
 
-// Tests which files a phone downloads when there is a new version. Uses the app's service worker with a tiny example app.
+// Tests which files a phone downloads when there is a new version. Uses the app's service worker with a tiny example
+// app.
 
 const page = (version: string) => `<script type="module" src="/assets/${version}/app.js"></script>`
 const versions = {

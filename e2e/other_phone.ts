@@ -1,8 +1,8 @@
 import { password } from './app'
 
 /**
- * Signs in on another phone of the same user, without a user interface. Returns a function that sends its requests to the
- * local cloud.
+ * Signs in on another phone of the same user, without a user interface. Returns a function that sends its requests to
+ * the local cloud.
  */
 export async function otherPhone(cloudUrl: string, { email }: { readonly email: string }) {
   const send = async (method: string, path: string, body?: unknown, token = '') => {

@@ -3,8 +3,8 @@ import { expectAccessible } from './accessibility'
 import { accounts, cloud, signIn, test, expect as usualExpect } from './app'
 import { drag, middleOf } from './touch'
 
-// The test browser renders maps without a graphics chip, which is slow. So this uses a lower resolution, and expects that
-// the tracker logs an error instead of waiting for the map.
+// The test browser renders maps without a graphics chip, which is slow. So these tests use a lower resolution. They
+// also don't wait until the map has loaded, so they ignore the error that the app may log about the map style.
 test.use({ deviceScaleFactor: 1, expectedErrors: [/map style/], timezoneId: 'America/Chicago' })
 test.setTimeout(120_000)
 const expect = usualExpect.configure({ timeout: 30_000 })

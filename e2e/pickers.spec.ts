@@ -2,7 +2,8 @@ import type { Page } from '@playwright/test'
 import { expect, openKit, test } from './app'
 import { drag, middleOf, waitUntilScrollEnds } from './touch'
 
-// Touch and keyboard input for controls whose states are hard to reach in the app, on a page of the kit.
+// Tests touch and keyboard input on controls such as date pickers. The tests use the sample pages in `kit/`, since
+// some states of the controls are hard to reach in the app.
 
 const sample = (page: Page, name: string) => page.getByRole('figure', { name })
 

@@ -52,7 +52,8 @@ test('charges exactly the confirmed price when a user adds a first card and upgr
   await openPlan(page, 'Beaver Pond')
   await page.getByRole('button', { name: 'Change plan' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Add card' }).tap()
-  // This card needs a confirmation by the bank, whose page opens inside the form. Going back still closes the whole form.
+  // This card needs a confirmation by the bank, whose page opens inside the form. Going back still closes the whole
+  // form.
   await page.frameLocator('iframe').getByLabel('Card number').waitFor()
   await page.goBack()
   await expect(page.getByTestId('plan_head')).toBeVisible()
@@ -102,8 +103,8 @@ for (const [line, outcome] of [
     await chooseUnlimited(page, '4471')
     await cloud.break({ match: 'PUT /api/v2/subscription-management/camera-subscriptions', line, times: 1 })
     if (line === 'page') {
-      // The order didn't reach the server, but the app can't know that for a while. Until then it blocks further payments,
-      // so that nobody pays twice.
+      // The order didn't reach the server, but the app can't know that for a while. Until then it blocks further
+      // payments, so that nobody pays twice.
       await pay(page)
       await expect(page.getByText('No answer has come yet')).toBeVisible()
       expect(await amounts()).toEqual([])
@@ -329,7 +330,8 @@ test('pauses a plan, cancels the pause, and removes the device', async ({ page }
   await page.getByRole('button', { name: 'Pause' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Pause' }).tap()
   await expect(page.getByTestId('plan_head')).toContainText('starts again on')
-  // The device's card also shows that the plan is paused. An accidental tap there doesn't end the pause.
+  // The device's card also shows the pause and lets the user cancel it. If the user taps there by accident and then
+  // declines, the plan stays paused.
   await page.goBack()
   await page.goBack()
   await page.getByTestId('home_tab').tap()

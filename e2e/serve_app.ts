@@ -19,7 +19,10 @@ const cacheOnlyPage: Plugin = {
   },
 }
 
-/** Serves the built app, and the kit's pages for tests of single controls, each on a free port. */
+/**
+ * Serves the built app, and the kit: a collection of sample pages for tests of single controls. Each gets a free
+ * port.
+ */
 export default async function serveApp(): Promise<() => Promise<void>> {
   const [app, kit] = await Promise.all([serve('.', process.env.APP_BUILD), serve('kit', process.env.KIT_BUILD)])
   Object.assign(process.env, { APP_URL: app.url, KIT_URL: kit.url })

@@ -25,7 +25,8 @@ test('shares a camera, and updates each user’s view when the other one changes
   await other.getByTestId('account_shared_access').tap()
   await other.getByRole('tab', { name: 'Shared with me' }).tap()
 
-  // Without any shares, the button opens the email field directly. The user's own address is refused, regardless of case.
+  // Without any shares, the button opens the email field directly. The user's own address is refused, regardless of
+  // case.
   await page.getByTestId('deviceList_expand|Cabin Trail').tap()
   await page.getByTestId('deviceList_share|Cabin Trail').tap()
   const email = page.getByLabel('Email')

@@ -116,7 +116,8 @@ test('keeps the keyboard open between messages on a small phone, and connects th
   await page.keyboard.type('thanks')
   await page.keyboard.press('Enter')
   await expect(messages(page).getByText('The assistant takes over')).toBeVisible()
-  // Scrolling or tapping the conversation closes the keyboard to make room for reading.
+  // Sending a message doesn't close the keyboard. Scrolling or tapping the conversation does, to make room for
+  // reading.
   await expect(field(page)).toBeFocused()
   await drag(page, await middleOf(messages(page)), [0, 60])
   await expect(field(page)).not.toBeFocused()

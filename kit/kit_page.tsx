@@ -13,8 +13,8 @@ const names = Object.keys(files).map(nameOf).sort()
 const textScales = [100, 130, 190]
 
 /**
- * Shows every shared control in each of its states. `?family=buttons&text=130` opens a group of controls at a text size. The
- * browser's developer tools can slow down or disable animations.
+ * Shows every shared control in each of its states. `?family=buttons&text=130` opens a group of controls at a text
+ * size. The browser's developer tools can slow down or disable animations.
  */
 export function KitPage() {
   const parameters = new URLSearchParams(location.search)

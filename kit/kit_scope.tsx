@@ -28,7 +28,10 @@ function createKitScope(): DependencyScope {
     .bind(Feedback, get => new Feedback(get(BackButtonHandler), get(Router), () => 'usual'))
 }
 
-/** The environment that a sample needs: dialogs, sheets, messages, back button, and a phone with or without a connection. */
+/**
+ * The environment that a sample needs: dialogs, sheets, messages, back button, and a phone with or without a
+ * connection.
+ */
 export function KitScope({ isOnline = true, children }: { readonly isOnline?: boolean; readonly children: ReactNode }) {
   const [scope] = useState(createKitScope)
   useEffect(() => {

@@ -30,9 +30,9 @@ export interface Reply {
 type Handler<C> = (call: C) => Reply | Promise<Reply>
 
 /**
- * A family is a group of related endpoints: a handler for each method and path, such as "GET /api/v1/feeder/:id". It's the
- * default export of a file in `families/`, where it's found automatically. If several routes match a request, the most
- * specific one handles it.
+ * A family is a group of related endpoints: a handler for each method and path, such as "GET /api/v1/feeder/:id". It's
+ * the default export of a file in `families/`, where it's found automatically. If several routes match a request, the
+ * most specific one handles it.
  */
 export type Family<C = Call> = Readonly<Record<string, Handler<C>>>
 
@@ -48,7 +48,10 @@ export class Refusal extends Error {
   }
 }
 
-/** Makes all endpoints of a family require a valid access token, and tells them who the user is. */
+/**
+ * Makes a group of endpoints refuse requests without a valid access token. The handlers also learn which user has
+ * sent the request.
+ */
 export function forUsers(family: Family<UserCall>): Family {
   const withUser = (answer: Handler<UserCall>) => (call: Call) => {
     const email = call.cloud.sessions.holderOf(bearerOf(call))

@@ -1,4 +1,6 @@
-/** A simulated fault: an error response, a delay or a connection problem. Lasts for `times` requests, or until deleted. */
+/**
+ * A simulated fault: an error response, a delay or a connection problem. Lasts for `times` requests, or until deleted.
+ */
 export interface Fault {
   /** Part of "METHOD /path", or of "SOCKET /path" for a WebSocket. An empty string matches every request. */
   readonly match: string
@@ -16,7 +18,10 @@ export interface Fault {
   readonly times?: number
 }
 
-/** The active faults, and a log of all requests, for tests and manual checks. */
+/**
+ * The errors and connection problems that the mock server currently simulates, and a log of all requests. For tests
+ * and manual checks.
+ */
 export class Faults {
   #active: { fault: Fault; remaining: number }[] = []
   #waitingRequests: (() => void)[] = []

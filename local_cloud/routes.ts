@@ -19,8 +19,8 @@ interface FoundRoute extends Route {
   readonly host: Host
   readonly file: string
   /**
-   * Sort key that puts fixed parts of a path before parameters such as `:id`. Two routes that match the same requests have
-   * the same rank.
+   * Sort key that puts fixed parts of a path before parameters such as `:id`. Two routes that match the same requests
+   * have the same rank.
    */
   readonly rank: string
 }

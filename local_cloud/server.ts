@@ -14,8 +14,8 @@ export function serve(port: number, cloud: Cloud, routes: readonly Route[]): Pro
       response.end()
     })
   })
-  // Keeps idle connections open for longer than the default of five seconds. On a busy machine, clients would otherwise send
-  // requests on connections that were just closed.
+  // Keeps idle connections open for longer than the default of five seconds. On a busy machine, clients would otherwise
+  // send requests on connections that were just closed.
   server.keepAliveTimeout = 60_000
   return new Promise((resolve, reject) => {
     server.once('error', reject)

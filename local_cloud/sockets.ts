@@ -7,8 +7,8 @@ import { filesOfFamilies, patternOf } from './routes'
 export type SocketCall = Omit<Call, 'method' | 'body'>
 
 /**
- * WebSocket endpoints by path, such as "/chat/:id". A file in `families/` exports them as `sockets`. The handler checks the
- * request, which it can reject with a `Refusal`, and returns a function that receives the open socket.
+ * WebSocket endpoints by path, such as "/chat/:id". A file in `families/` exports them as `sockets`. The handler checks
+ * the request, which it can reject with a `Refusal`, and returns a function that receives the open socket.
  */
 export type Sockets = Readonly<Record<string, (call: SocketCall) => (socket: WebSocket) => void>>
 

@@ -12,8 +12,8 @@ interface Ports {
 }
 
 /**
- * Starts a local cloud: a mock of the vendor's server and its media host. Each one has its own data, so several can run at
- * the same time.
+ * Starts a local cloud: a mock of the vendor's server and its media host. Each one has its own data, so several can run
+ * at the same time.
  */
 export async function startCloud(ports: Ports = { cloud: 0, media: 0 }) {
   const routes = await findRoutes()

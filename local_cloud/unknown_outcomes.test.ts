@@ -60,7 +60,9 @@ const { main: routes } = await findRoutes()
 const responseFaults = ['unreadable', 'lost', 'silent', 'twice', 'outage'] as const
 type ResponseFault = (typeof responseFaults)[number]
 
-/** The parts of the app that the changes need, signed in, with some devices, photos and map objects to change. */
+/**
+ * The parts of a signed-in app that the tests use, and some devices, photos and map objects for the tests to change.
+ */
 type Phone = Awaited<ReturnType<typeof startPhone>>
 type Change = (phone: Phone) => ApiCall<unknown> | Promise<unknown>
 type Query = (phone: Phone) => ApiCall<unknown>

@@ -49,8 +49,8 @@ function add(owner: string, compatibility: Identifier): void {
     if (key === '__compat' || !isMissing(member.__compat)) continue
     const name = key.replace(/_static$/, '')
     if (name !== key) missing.set(`${owner}.${name}`, `${owner}.${name}`)
-    // Of the instance methods, checks only those of arrays and strings. Others, such as `drop`, can't be distinguished from
-    // methods of our own.
+    // Of the instance methods, checks only those of arrays and strings. Others, such as `drop`, can't be distinguished
+    // from methods of our own.
     else if (owner === 'Array' || owner === 'String') missing.set(`.${name}`, `${owner}.prototype.${name}`)
   }
 }

@@ -1,5 +1,5 @@
-// Checks the imports between the app's layers and features: a file imports only from its own layer or a lower one, other
-// features only through their public API, and there are no import cycles.
+// Checks the imports between the app's layers and features: a file imports only from its own layer or a lower one,
+// other features only through their public API, and there are no import cycles.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path/posix'
 
@@ -47,8 +47,8 @@ function importsOf(file) {
   return [...text.matchAll(statement)].map(({ 0: whole, 1: names = '', 2: path, 3: laterPath, index }) => ({
     line: text.slice(0, index + whole.length).split('\n').length,
     target: join(dirname(file), path ?? laterPath),
-    // Dynamic and type-only imports don't count for cycles: a page may import the route that loads it, and types vanish in
-    // the build.
+    // Dynamic and type-only imports don't count for cycles: a page may import the route that loads it, and types vanish
+    // in the build.
     isStatic: path !== undefined && !onlyTypes.test(names),
   }))
 }

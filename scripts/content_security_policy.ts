@@ -69,8 +69,8 @@ const withPolicy = (page: string, env: Env) =>
   )
 
 /**
- * Adds a Content Security Policy to the page: which scripts may run and which hosts the app may connect to. Runs after all
- * plugins that add scripts to the page, and before those that need its final content.
+ * Adds a Content Security Policy to the page: which scripts may run and which hosts the app may connect to. Runs after
+ * all plugins that add scripts to the page, and before those that need its final content.
  */
 export function contentSecurityPolicy(): Plugin {
   let env: Env = {}

@@ -1,8 +1,8 @@
 import type { Plugin } from 'vite'
 
 /**
- * Replaces the module with the functions that the built code calls for each dynamic `import()`: `__vitePreloadThunk`
- * if the importing code uses only some of the module's exports, otherwise `__vitePreload`.
+ * The code that replaces Vite's preload helper. For each dynamic `import()`, the built code calls one of these
+ * functions: `__vitePreloadThunk` if only some exports of the imported module are used, otherwise `__vitePreload`.
  */
 const helper = `
   import { importModuleWithRecovery } from '/src/platform/load_code.ts'

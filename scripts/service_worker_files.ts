@@ -4,8 +4,8 @@ import { initialChunks } from './initial_chunks.ts'
 import { contentOf, hashOf } from './version_folder.ts'
 
 /**
- * Files up to this size are cached at once, like all initial chunks. Larger ones are cached later, when the app is idle on a
- * good connection.
+ * Files up to this size are cached at once, like all initial chunks. Larger ones are cached later, when the app is idle
+ * on a good connection.
  */
 const maxInitialBytes = 300_000
 /**
@@ -15,8 +15,8 @@ const maxInitialBytes = 300_000
 const notCachedAhead = /\.(map|svg)$|latin-ext|licenses/
 
 /**
- * Writes `files.js` for the service worker: the files to cache for offline starts, each with a hash of its content, and a
- * name for this version of the app.
+ * Writes `files.js` for the service worker: the files to cache for offline starts, each with a hash of its content, and
+ * a name for this version of the app.
  */
 export function serviceWorkerFiles(): Plugin {
   return {

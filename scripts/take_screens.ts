@@ -21,7 +21,8 @@ const screens: Readonly<Record<string, (page: Page) => Promise<void>>> = {
   photo: async page => {
     await page.getByRole('button', { name: 'End live view' }).tap()
     await page.getByTestId('gallery_tab').tap()
-    // Shows only photos of bucks in the morning, because all of them show the whole animal.
+    // Filters the gallery by photos of bucks that were taken in the morning. All of these photos show the whole
+    // animal, so any of them is suitable for the screenshot.
     await page.getByTestId('gallery_page_filter').tap()
     for (const name of ['Whitetail Buck', 'Morning']) await page.getByRole('button', { name, exact: true }).tap()
     await page.getByTestId('show_filtered').tap()

@@ -1,4 +1,5 @@
-// Runs all checks that must pass before a change is merged. A failure doesn't stop the others, so one run shows them all.
+// Runs all checks that must pass before a change is merged. A failure doesn't stop the others, so one run shows them
+// all.
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { relative, resolve } from 'node:path'
 import { stripVTControlCharacters } from 'node:util'

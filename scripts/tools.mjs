@@ -31,7 +31,9 @@ export const findChromium = () =>
   process.env.CHROMIUM_PATH ||
   findOnPath(['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chromium-headless-shell'])
 
-/** Installs a Chromium for the tests unless there is one: the system's package if possible, otherwise Playwright's own. */
+/**
+ * Installs a Chromium for the tests unless there is one: the system's package if possible, otherwise Playwright's own.
+ */
 export function installChromium() {
   if (findChromium()) return
   console.log('Installing Chromium…')
@@ -48,8 +50,8 @@ export function installChromium() {
 }
 
 /**
- * Runs a tool of the project. Resolves with its exit code, and its output unless that was shown directly. The tool and its
- * child processes end with this process.
+ * Runs a tool of the project. Resolves with its exit code, and its output unless that was shown directly. The tool and
+ * its child processes end with this process.
  */
 export function start(tool, args, { env = {}, isShown = false } = {}) {
   const outputMode = isShown ? 'inherit' : 'pipe'
@@ -77,8 +79,8 @@ export function start(tool, args, { env = {}, isShown = false } = {}) {
 }
 
 /**
- * Exits properly on every signal, so that child processes end too. npm doesn't forward all signals, so this process also
- * exits when npm has ended.
+ * Exits properly on every signal, so that child processes end too. npm doesn't forward all signals, so this process
+ * also exits when npm has ended.
  */
 export function endOnSignals() {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {

@@ -31,5 +31,6 @@ const { overlays, progress } = root.get(Feedback)
 ignoreAccidentalDoubleTaps(window, () => [pages.value, overlays.value, progress.value])
 const place = document.getElementById('app')
 if (place) createRoot(place).render(createElement(AppWidget, { root }))
-// Not awaited: the chunks of pages import shared code from this file and would wait for it.
+// Don't use `await` here: this file would then wait for the code of a page. The page's code imports from this file's
+// chunk and would wait for this file in turn, so the page would never open.
 void openFirstPage(root).then(() => prefetchLikelyPages(root))

@@ -12,8 +12,8 @@ export interface DecodeTimes {
 }
 
 /**
- * Measures the part of the first page's loading time that is neither network nor storage: parsing the devices of a large
- * account.
+ * Measures the part of the first page's loading time that is neither network nor storage: parsing the devices of a
+ * large account.
  */
 function measure(): DecodeTimes {
   const responses = createCloudResponses(60)

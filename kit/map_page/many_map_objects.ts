@@ -6,8 +6,8 @@ import { scaleCones } from '../../src/map_sdk/heat_map_direction_cones'
 import type { MapController } from '../../src/map_sdk/map_controller'
 
 /**
- * Fills the map with as much as a hunting club may collect over some years: 2,000 cameras, 500 lines and areas, and a heat
- * map with 1,000 cones.
+ * Fills the map with as much as a hunting club may collect over some years: 2,000 cameras, 500 lines and areas, and a
+ * heat map with 1,000 cones.
  */
 export function fillToTheBrim(map: MapController): void {
   const { center } = map.view.cameraState.value

@@ -6,7 +6,7 @@ import { compassPoint, type Place, skyAt, sunTimesAt } from '../world/sky'
 const defaultZone = 'US/Central'
 const ratings = ['bad', 'poor', 'ok', 'good', 'great'] as const
 const moonCodes = ['N', 'WXC', 'FQ', 'WXG', 'F', 'WNG', 'LQ', 'WNC']
-/** Month and day of the peak of the rut, which is the mating season. Used if a request doesn't contain one. */
+/** Month and day on which the rut (the deer's mating season) peaks, for requests that don't contain this date. */
 const defaultPeak = '11-15'
 
 function placeOf({ cloud, query }: Call): Place {
@@ -15,7 +15,9 @@ function placeOf({ cloud, query }: Call): Place {
   return { lat, lon, zone: device?.timezone ?? defaultZone }
 }
 
-/** Returns how much deer move, from -1 to 1: most in the early morning and evening, in colder weather, and near the rut. */
+/**
+ * Returns how much deer move, from -1 to 1: most in the early morning and evening, in colder weather, and near the rut.
+ */
 function movementAt(at: number, { zone }: Place, daysToPeak: number): number {
   const hour = (wallClock(at, zone) % dayMs) / hourMs
   const near = (time: number) => Math.exp(-(((hour - time) / 2.2) ** 2))

@@ -13,7 +13,7 @@ export default {
     for (const report of body as string[]) device?.reports.add(report)
     return ok()
   },
-  /** Sets whether the device is in its setup, while its SIM card is being activated. */
+  /** Sets whether the device's setup is still waiting for the activation of the SIM card. */
   'PUT /control/devices/:name/being-activated': ({ cloud, values, body }) => {
     const traits = cloud.world.devices.find(({ name }) => name === values.name)?.traits
     if (body === true) traits?.add('being activated')

@@ -6,7 +6,7 @@ import { feederOf, feedersNamed } from './feeders'
 
 const maxTimeSlots = 12
 
-/** Returns the user's programs, and those of others that run on feeders the user can see. */
+/** Returns the user's programs, and the programs of other users for feeders that the user can see. */
 function programsOf({ cloud: { world }, user }: UserCall): FeederProgram[] {
   const visibleIds = devicesOf(user, world.devices).map(({ id }) => id)
   return world.feederPrograms.filter(

@@ -60,8 +60,8 @@ const control: Family = {
     return ok()
   },
   /**
-   * Changes the status of a feeder, as in {"feedLevel": 15, "isJammed": true, "state": "Disconnected"}, and the results of
-   * its next feedings and measurements: {"feedings": ["TimedOut"], "measurings": ["GettingEmptyLevelTimedout"]}.
+   * Changes the status of a feeder, as in {"feedLevel": 15, "isJammed": true, "state": "Disconnected"}, and the results
+   * of its next feedings and measurements: {"feedings": ["TimedOut"], "measurings": ["GettingEmptyLevelTimedout"]}.
    */
   'PUT /control/feeders/:name': call => {
     const { feeder, traits } = feederNamed(call)

@@ -3,7 +3,9 @@ import { dayMs } from '../world/clock'
 import type { Device } from '../world/device'
 import { deviceOf, devicesNamed } from './devices'
 
-/** Devices whose owners get a warning that few photos are left. Empty until a control request adds one. */
+/**
+ * Devices whose owners get a warning that few photos are left. Empty at the start: tests add devices with a request.
+ */
 export const runningLow = ownState(() => new Set<Device>())
 
 const subscriptions = '/api/v2/subscription-management/camera-subscriptions'

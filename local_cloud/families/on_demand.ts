@@ -10,7 +10,9 @@ import { deviceOf } from './devices'
 /** States in which a camera accepts no request: on-demand mode is off, or another request is pending. */
 const unavailableStates = ['Off', 'PhotoRequested', 'VideoRequested', 'PhotoRequestConfirmed']
 
-/** Requests for on-demand photos and videos. A camera delivers them after some time; without a signal, it never does. */
+/**
+ * Requests for on-demand photos and videos. A camera delivers them after some time; without a signal, it never does.
+ */
 export default forUsers({
   'POST /api/v1/device-management/iot/:device/ondemand': async call => {
     const { cloud } = call
@@ -24,7 +26,8 @@ export default forUsers({
       device.onDemandState = state
     }
     setState(kind === 'video' ? 'VideoRequested' : 'PhotoRequested')()
-    // After how many steps the camera has woken up, has sent the photo, and accepts the next request. See `Cloud.paceMs`.
+    // The number of steps until the camera has woken up, has sent the photo, and accepts the next request. Each step
+    // takes `Cloud.paceMs`.
     const [wakeSteps, uploadSteps, readySteps] = [5, 12, 26]
     if (device.traits.has('no signal') || device.traits.has('silent for weeks')) {
       cloud.later(setState('PhotoRequestTimeout'), uploadSteps)
@@ -36,7 +39,8 @@ export default forUsers({
       deliver(cloud.world, device, kind)
       device.onDemandState = 'PhotoUploaded'
     }, uploadSteps)
-    // The uploaded state lasts long enough to be seen by the app, which polls every ten seconds.
+    // The camera only accepts the next request some time after the upload. Until then, its state is `PhotoUploaded`.
+    // This gives the app, which polls every ten seconds, enough time to see this state.
     cloud.later(setState('OnDemandEnabled'), readySteps)
     return ok()
   },

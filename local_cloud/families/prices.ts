@@ -9,7 +9,9 @@ import { devicesNamed } from './devices'
 /** Price of a package of thirty additional videos, without VAT. */
 export const packagePrice = 6
 
-/** Returns the monthly price of a bundle for `count` devices, the first month's discount and the amount due, with VAT. */
+/**
+ * Returns the monthly price of a bundle for `count` devices, the first month's discount and the amount due, with VAT.
+ */
 export function bundleQuote(call: UserCall, count: number, promoCodes: readonly string[]) {
   const { bundle, month } = offerOf(4)
   if (!bundle) throw new RangeError('The bundle has no price')
@@ -38,12 +40,13 @@ function summary(call: UserCall, planChange: PlanChange, price: Quote) {
   const amount = cents(regular - promo - credit)
   const regularWithVat = periodPriceWithVat(regular, planChange.duration, market)
   const promoWithVat = gross(promo)
-  // The plan's next charge includes live view only if both are due on the same day.
+  // If the new plan only starts later, the next charge also includes live view that the device already has, since the
+  // plan and live view are then due on the same day.
   const isContinued = kind === 'later' && planChange.device.plan?.hasLiveView
   const isWithLiveView = isContinued || (planChange.feature === 'LiveView' && planChange.duration === 1)
   const liveView = isWithLiveView ? features.LiveView.price + market.markUp : 0
-  // A promo code reduces the first charge for the new plan. If the new plan only starts later, its first charge is
-  // the next one that the user pays, not the one that is due now.
+  // A promo code reduces the first charge for the new plan. If the new plan only starts later, nothing is deducted
+  // from today's charge. Instead, the user's next charge is reduced.
   const isPromoNext = kind === 'later'
   const next = cents(regularWithVat + gross(liveView) - (isPromoNext ? promoWithVat : 0))
   return {

@@ -44,7 +44,9 @@ export default {
     if (at >= 0) inbox.splice(at, 1)
     return ok()
   },
-  /** Sends a message to a user's inbox: `{ "email", "title", "html" }`, and optionally "preview", "type" and "userId". */
+  /**
+   * Sends a message to a user's inbox: `{ "email", "title", "html" }`, and optionally "preview", "type" and "userId".
+   */
   'POST /control/messages': call => {
     const { email, ...content } = call.body as InboxMessage & { email: string }
     sendInboxMessage(call, email, content)

@@ -51,7 +51,7 @@ export default forUsers({
       updatedAt: isoText(movedAt ?? onboardedAt),
     })
   },
-  /** Transfers the plan at once, and the media after some time. */
+  /** Moves the old device's plan to the new device at once, and its photos and videos after some time. */
   'POST /api/v1/subscription-management/camera-subscriptions/transfer': call => {
     const body = call.body as Record<'OldDevicePhysicalIdentifier' | 'NewDevicePhysicalIdentifier', string>
     const { device, replacement } = findReplacement(call, (_, { key }) => key === body.NewDevicePhysicalIdentifier)

@@ -17,7 +17,10 @@ export default forUsers({
     const thirdParties = { skyhall: { url: `http://${headers.host}/weather-gateway`, key: 'local-weather-key' } }
     return ok({ maps, thirdParties })
   },
-  /** Accepts the user's feedback. Works only once after a device has reported the event "FeedbackRequired". */
+  /**
+   * Accepts the user's feedback, but only if a device has asked for it with the event "FeedbackRequired". Each event
+   * allows one feedback.
+   */
   'PUT /api/v1/user-feedback': call => {
     const withRequest = devicesNamed(call).filter(({ reports }) => reports.delete('FeedbackRequired'))
     if (withRequest.length === 0) throw new Refusal(400, 'UserFeedbackNotExpected')

@@ -32,7 +32,8 @@ const appVersions = ownState(() => ({ oldest: '6.0.0' }))
 /** Sign-in, sign-up and deletion of accounts, through the service that finds the server of a user's region. */
 export default {
   /**
-   * Returns the oldest supported version of the app. Needs no access token, because the app sends this request at its start.
+   * Returns the oldest supported version of the app. Needs no access token, because the app sends this request at its
+   * start.
    */
   'GET /api/v1/device-management/devices/versions/all': call => {
     const { oldest } = appVersions(call)

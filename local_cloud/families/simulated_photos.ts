@@ -4,8 +4,8 @@ import { newMedia, sceneNow } from '../world/media'
 import { countSent } from '../world/plans'
 
 /**
- * Makes the cameras of a user send new photos, as in `{ "email", "count" }`. With `"isTold": true`, the user's phone gets a
- * notification of the newest one.
+ * Makes the cameras of a user send new photos, as in `{ "email", "count" }`. With `"isTold": true`, the user's phone
+ * gets a notification of the newest one.
  */
 export default {
   'POST /control/photos': ({ cloud, body }) => {

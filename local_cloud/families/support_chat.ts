@@ -39,8 +39,8 @@ const withKey = (answer: Family[string]) => (call: Call) => {
 }
 
 /**
- * The support chat service: an assistant answers, and an agent takes over on request. Certain words simulate special cases,
- * see `Conversation`.
+ * The support chat service: an assistant answers, and an agent takes over on request. Certain words simulate special
+ * cases, see `Conversation`.
  */
 export default {
   'GET /support/api/v4/conversation/:session': withKey(call => {

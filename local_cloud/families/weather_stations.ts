@@ -35,7 +35,9 @@ function historyOf(station: Device, from: number, to: number, granularity: strin
         value: measure(at, at + intervalMs),
       }))
   }
-  /** Returns the weather for an entry of a chart. Entries for a day or a week use the weather of the first day at 1 pm. */
+  /**
+   * Returns the weather for an entry of a chart. Entries for a day or a week use the weather of the first day at 1 pm.
+   */
   const at = (start: number) => skyAt(isFine ? start : start + 13 * hourMs, zone)
   const parts = (values: Readonly<Record<string, number>>) =>
     Object.entries(values).map(([key, value]) => ({ key, value: round(value) }))

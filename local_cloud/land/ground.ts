@@ -1,7 +1,7 @@
 import { noise } from '../pictures/random'
 
-// Generates the terrain for maps: hills, streams, woods, trails, roads and fields. It's calculated from smooth noise, and
-// the same at every start. `x` and `y` are meters on the flat map, see `Spot`.
+// Generates the terrain for maps: hills, streams, woods, trails, roads and fields. It's calculated from smooth noise,
+// and the same at every start. `x` and `y` are meters on the flat map, see `Spot`.
 
 /** Returns 0 in the middle of a stream, and a higher or lower number away from it. */
 export const streamAt = (x: number, y: number) => (noise(x / 5200, y / 5200 + 40, 4) - 0.5) * 5200
@@ -24,7 +24,10 @@ export const waterAt = (x: number, y: number) => streamReach(x, y) - streamDista
 
 /** Returns a positive number for a place where woods would grow if there were no streams and fields. */
 export const wildWoodsAt = (x: number, y: number, octaves = 5) => noise(x / 2600 + 20, y / 2600, octaves) - 0.47
-/** Adds the influence of streams and fields to `wildWoodsAt`: woods follow streams, and often end at the edge of a field. */
+/**
+ * Adapts `wild`, a result of `wildWoodsAt`, to the nearest stream and field: woods follow streams, and often end at
+ * the edge of a field.
+ */
 export const woodsFor = (wild: number, streamM: number, { use }: Field) =>
   wild + Math.max(0, 1 - streamM / 170) * 0.12 + (use - 0.5) * 0.1
 
@@ -70,7 +73,9 @@ export function roadDistance(east: number, south: number): number {
   )
 }
 
-/** A farm field. Its edges are in meters, in the grid of roads and fields before it's distorted. */
+/**
+ * A farm field. Its edges are positions in the regular grid of square miles that roads and fields follow, in meters.
+ */
 export interface Field {
   readonly left: number
   readonly right: number
@@ -80,7 +85,10 @@ export interface Field {
   readonly use: number
 }
 
-/** Returns the field at a position in the grid. Each parcel is divided up to three times. */
+/**
+ * Returns the field that contains a point. To get fields of different sizes, the square parcel around the point is
+ * cut in two up to three times, and the part with the point is kept.
+ */
 export function fieldAt(east: number, south: number): Field {
   let left = Math.floor(east / parcelM) * parcelM
   let top = Math.floor(south / parcelM) * parcelM

@@ -29,7 +29,10 @@ const owners = [
 ]
 
 const halfMile = mileM / 2
-/** Returns a corner of the parcels, which follow the grid of roads and fields. */
+/**
+ * The corners of all parcels form a grid, like the roads and fields. Returns the corner at a column and row of this
+ * grid.
+ */
 const cornerAt = (column: number, row: number): Position => lonLatOf(crossingAt(column / 2, row / 2))
 
 function parcels({ x, y, reachM }: Estate): Feature<Polygon, Land>[] {

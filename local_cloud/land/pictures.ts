@@ -30,7 +30,9 @@ export type Sampled = (column: number, row: number) => number
  */
 const beyondM = 24
 
-/** Calculates the values of a smooth function only every `gapM` meters and interpolates the rest, which is much faster. */
+/**
+ * Calculates the values of a smooth function only every `gapM` meters and interpolates the rest, which is much faster.
+ */
 export function sampled(tile: Tile, size: number, field: (x: number, y: number) => number, gapM = 24): Sampled {
   const { left: west, top: north, step } = gridOf(tile, size)
   const gap = Math.max(2, Math.min(16, Math.floor(gapM / step)))

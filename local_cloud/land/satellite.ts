@@ -83,7 +83,10 @@ const gravel: Color = [172, 162, 142, 255]
 const path: Color = [134, 122, 94, 255]
 const snowWhite: Color = [235, 235, 235, 255]
 
-/** Draws a satellite image of woods, fields, water, trails and roads. Details smaller than a pixel only tint it. */
+/**
+ * Draws a satellite image of woods, fields, water, trails and roads. Details that are smaller than a pixel only
+ * change the pixel's color a little.
+ */
 export function satellitePicture(tile: Tile, month = 7): Promise<Buffer> {
   const { leaves, crops, snow } = seasonOf(month)
   const { step } = gridOf(tile, 256)

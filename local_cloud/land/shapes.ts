@@ -43,7 +43,8 @@ function contoursOf({ x, y, reachM }: Area, field: Field, levels: number[], gapM
   const values = Array.from({ length: cells * cells }, (_, index) =>
     field(left + (index % cells) * gapM, top + Math.floor(index / cells) * gapM),
   )
-  // Sample points lie in the middle of their cells.
+  // Converts a position in the grid of values to meters. `contours` treats each value as the middle of a grid cell,
+  // so half a cell has to be subtracted.
   const spotOf = ([column = 0, row = 0]: Position): Spot => ({
     x: left + (column - 0.5) * gapM,
     y: top + (row - 0.5) * gapM,
@@ -81,7 +82,10 @@ const line = (properties: object, parts: readonly (readonly Spot[])[]): Feature 
   geometry: { type: 'MultiLineString', coordinates: parts.map(spots => spots.map(placeOf)) },
 })
 
-/** Omits some points from lines, which splits the lines there. */
+/**
+ * Removes the points for which `isKept` returns false. Each line is split into parts where points were removed. Parts
+ * with a single point are left out.
+ */
 function partsOf<T>(lines: readonly (readonly T[])[], isKept: (point: T) => boolean): T[][] {
   const parts: T[][] = []
   for (const points of lines) {

@@ -1,8 +1,8 @@
 import type { ExpressionSpecification, LayerSpecification, SourceSpecification } from 'maplibre-gl'
 import { estates } from './places'
 
-// Map styles that replace those of the third-party map services. They have the same names, but show the tiles and
-// shapes of the local cloud.
+// Map styles for the local cloud. Each style replaces a style of a third-party map service and has the same name, but
+// it shows the tiles and shapes of the local cloud.
 
 interface StyleParts {
   readonly sources: Readonly<Record<string, SourceSpecification>>
@@ -205,7 +205,7 @@ const styles: Readonly<Record<string, (host: string) => StyleParts>> = {
   ckvtx3inh277y15mvduulmuuk: host => lands(host, 'hunting', hybrid(host)),
 }
 
-/** Returns a style by its name at the third-party service. */
+/** Returns a map style. `name` is the name of the third-party map style that it replaces. */
 export function styleNamed(name: string, host: string) {
   const parts = styles[name]?.(host)
   return parts && { version: 8, name, ...parts }

@@ -107,7 +107,10 @@ function play({ site, hasPicture }: Scene, videoTrack: RtpTrack | undefined, aud
   setInterval(report, 1000)
 }
 
-/** Reads from the offer how the viewer accepts audio (Opus) and video (the first VP9 format with profile 0). */
+/**
+ * Reads the viewer's WebRTC offer. Returns its audio and video sections, each with the number of the format to send:
+ * Opus for audio, and the first VP9 format with profile 0 for video.
+ */
 function sectionsOf(offer: string) {
   return offer
     .split(/^(?=m=)/m)

@@ -82,7 +82,8 @@ class LiveViews {
   }
 
   /**
-   * Checks a signed request and returns the device that it's for. Throws a `Refusal` if the signature is wrong or too old.
+   * Checks a signed request and returns the device that it's for. Throws a `Refusal` if the signature is wrong or too
+   * old.
    */
   check(credential: string, signature: string, signed: Omit<Signed, 'region'>): Device {
     const [accessKey = '', day, ofRegion = ''] = credential.split('/')
@@ -143,7 +144,9 @@ class LiveViews {
     if (this.#viewings.get(viewer)?.viewing === viewing) viewing.answer(offer)
   }
 
-  /** Disconnects a viewer. A camera without viewers ends its live view after a while, even without a request to stop. */
+  /**
+   * Disconnects a viewer. A camera without viewers ends its live view after a while, even without a request to stop.
+   */
   disconnectViewer(viewer: string): void {
     const ended = this.#viewings.get(viewer)
     if (!ended) return

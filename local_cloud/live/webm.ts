@@ -6,8 +6,8 @@ interface Frame {
 }
 
 /**
- * IDs of elements that contain other elements. Their length can be missing, so the parser doesn't skip to their end, but
- * reads the elements inside them one by one.
+ * IDs of elements that contain other elements. The length of such an element can be missing, so the parser can't skip
+ * to the element's end. Instead, it reads the inner elements one by one.
  */
 const segment = 0x18538067
 const cluster = 0x1f43b675

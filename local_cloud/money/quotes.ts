@@ -111,8 +111,8 @@ function creditFor(call: UserCall, plan: Plan): number {
 }
 
 /**
- * Charges a card. Callers calculate the amount before this waits for the bank, so if the same request arrives again in the
- * meantime, it's charged a second time.
+ * Charges a card, after waiting for the simulated bank. If the app sends the same request again during this time, the
+ * card is charged twice, because the second request doesn't know about the first one yet.
  */
 export async function charge(
   call: UserCall,

@@ -23,7 +23,8 @@ export interface Charge {
   readonly what: string
   readonly device?: string
   /**
-   * Whether this charge pays an earlier bill. The billing history already contains that bill, so it leaves out the charge.
+   * Whether this charge pays an earlier bill. The billing history already contains that bill, so it leaves out the
+   * charge.
    */
   readonly isRepayment?: boolean
 }
@@ -88,8 +89,8 @@ export const marketFor = (call: Pick<Call, 'cloud'>, { region }: User) => market
 let lastCard = 0
 
 /**
- * Adds a card and makes it the default one. Removes the card with the id `replaces`, if there is one. The last four digits
- * simulate problems: the bank refuses every charge of 0003, and 0004 is about to expire.
+ * Adds a card and makes it the default one. Removes the card with the id `replaces`, if there is one. The last four
+ * digits simulate problems: the bank refuses every charge of 0003, and 0004 is about to expire.
  */
 export function addCard(wallet: Wallet, number: string, expires: string, replaces: string): Card {
   const lastFour = number.slice(-4)

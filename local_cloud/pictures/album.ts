@@ -263,7 +263,10 @@ export const clips: readonly Clip[] = [
   },
 ]
 
-/** A 360° panorama, cut into six photos that fit together from left to right, the last one with the first. */
+/**
+ * A 360° panorama, cut into six photos. The photos fit together from left to right, and the right edge of the last
+ * photo fits the left edge of the first photo.
+ */
 export const panorama: Shot = {
   name: 'panorama',
   site: 'plot',

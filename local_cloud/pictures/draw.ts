@@ -1,6 +1,6 @@
 /**
- * Draws all photos and videos of the local cloud's cameras, and writes their manifest. All random details have fixed seeds.
- * Run this after changing the album, the animals or the sites:
+ * Draws all photos and videos of the local cloud's cameras, and writes their manifest. All random details have fixed
+ * seeds. Run this after changing the album, the animals or the sites:
  *
  *   npx tsx local_cloud/pictures/draw.ts
  */
@@ -70,8 +70,8 @@ async function drawVideo(page: Page, clip: Clip, index: number): Promise<Picture
       const picture = await page.evaluate(([at, now]) => window.studio.frame(at, now), [index, time] as const)
       save(`${String(frame).padStart(4, '0')}.jpg`, picture, frames)
     }
-    // Encodes the video in two passes, which keeps the file small and moving animals sharp. A key frame each second makes
-    // seeking fast.
+    // Encodes the video in two passes, which keeps the file small and moving animals sharp. A key frame each second
+    // makes seeking fast.
     for (const pass of ['1', '2']) {
       execFileSync('ffmpeg', [
         '-v',

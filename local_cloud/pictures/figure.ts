@@ -1,6 +1,6 @@
 /**
- * A point of a 3D model, in meters: x points forward, y up, z to the side. Animals consist of limbs: rounded, tapering rods
- * that blend into each other. So one model is enough for all views and poses, and can be lit realistically.
+ * A point of a 3D model, in meters: x points forward, y up, z to the side. Animals consist of limbs: rounded, tapering
+ * rods that blend into each other. So one model is enough for all views and poses, and can be lit realistically.
  */
 export type Point = readonly [x: number, y: number, z: number]
 export type Color = readonly [red: number, green: number, blue: number]
@@ -26,8 +26,8 @@ export interface Figure {
   limbs: Limb[]
   eyes: Eye[]
   /**
-   * The height of a fawn, from which the size of the white spots on its flanks is calculated. Animals without spots
-   * have none or 0.
+   * For fawns with white spots: the height of the fawn, from which the size of the spots is calculated. Undefined or
+   * 0 if the animal has no spots.
    */
   spotted?: number
   /** Whether the figure wears clothes, so that it's drawn without fur. */
@@ -128,7 +128,8 @@ export function quadruped(build: Build, pose: Pose): Figure {
   for (const [from, to, flat, color] of build.torso) {
     add([from[0], from[1], 0], from[2], [to[0], to[1], 0], to[2], color ?? build.coat, 0.07, flat)
   }
-  // A walking animal sets down each foot a quarter of a stride after the previous one: hind, fore, other hind, other fore.
+  // A walking animal sets down each foot a quarter of a stride after the previous one: hind, fore, other hind, other
+  // fore.
   const legs = [
     [build.hindleg, 0, 1, 1],
     [build.foreleg, 0.25, 1, 1],

@@ -34,9 +34,9 @@ const css = ([red, green, blue]: Color) =>
 const depthValue = (z: number) => 1 - Math.log(Math.min(farthest, Math.max(1, z))) / Math.log(farthest)
 
 /**
- * Paints the landscape of a site into two canvases. `land` contains the colors. `relief` is needed later to calculate light,
- * fog and flash: red is how near a pixel is, green how much the wind moves it, and blue is 1 for bare ground and 0.25 for
- * water. Distant things are painted first.
+ * Paints the landscape of a site into two canvases. `land` contains the colors. `relief` is needed later to calculate
+ * light, fog and flash: red is how near a pixel is, green how much the wind moves it, and blue is 1 for bare ground and
+ * 0.25 for water. Distant things are painted first.
  */
 export class Landscape {
   readonly land: OffscreenCanvas

@@ -31,7 +31,7 @@ export interface Subject {
   count: number
   /** The box around all animals of this kind together. */
   box: Box
-  /** The boxes around the single animals. */
+  /** One box for each animal. */
   each: Box[]
 }
 

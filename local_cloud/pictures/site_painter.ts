@@ -18,7 +18,9 @@ interface Painting {
   random: Random
 }
 
-/** Paints a site in a season. Plants are always at the same places, and only look different. */
+/**
+ * Paints a site in a season. The plants are at the same places in all seasons, but look different in each of them.
+ */
 export function paintSite(site: Site, season: Season, width: number, height: number): Landscape {
   const plan = plans[site]
   const palette = palettes[season]

@@ -9,7 +9,8 @@ import { seeded } from './random'
 import { paintSite } from './site_painter'
 
 /**
- * Resolution of the simulated sensor. The photos are enlarged afterwards, as cheap cameras do to reach the advertised size.
+ * Resolution of the simulated sensor. The photos are enlarged afterwards, as cheap cameras do to reach the advertised
+ * size.
  */
 const sensor = { width: 1280, height: 720 }
 const full = { width: 1920, height: 1080, bytes: 96_000 }
@@ -24,7 +25,9 @@ interface Renderer {
   landscape?: Landscape
 }
 
-/** Renderers by image width. Each keeps its last landscape, because painting it again for the next photo would be slow. */
+/**
+ * Renderers by image width. Each keeps its last landscape, because painting it again for the next photo would be slow.
+ */
 const renderers = new Map<number, Renderer>()
 
 function develop(shot: Shot, size: { width: number; height: number }, mood: Mood, time = 0) {
@@ -189,7 +192,8 @@ export const studio = {
     const round = print(taken.canvas, { width: whole + overlap, height: part.height })
     const context = round.getContext('2d')
     if (!context) throw new Error('This Chromium has no canvas')
-    // The panorama is drawn a little wider than 360°. The excess is blended into the beginning, so that both ends match.
+    // The panorama is drawn a little wider than 360°. The excess is blended into the beginning, so that both ends
+    // match.
     for (let column = 0; column < overlap; column++) {
       context.globalAlpha = 1 - column / overlap
       context.drawImage(taken.canvas, whole + column, 0, 1, part.height, column, 0, 1, part.height)

@@ -3,7 +3,10 @@ export const barShare = 0.05
 
 const startOfFrame = 0xffc0
 
-/** Cuts off the information bar by reducing the height in the JPEG's header. The rest of the data is ignored. */
+/**
+ * Removes the information bar at the bottom of a camera's photo. For this, it's enough to reduce the height in the
+ * JPEG's header: the rows of pixels below this height are then ignored.
+ */
 export function withoutBar(jpeg: Buffer): Buffer {
   const copy = Buffer.from(jpeg)
   let at = 2

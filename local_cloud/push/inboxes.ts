@@ -28,7 +28,7 @@ export interface Notification {
 export const pushState = ownState(({ world }) => ({
   /** Email addresses of users by channel. A channel is a signed-in phone, registered by the vendor's server. */
   owners: new Map<string, string>(),
-  /** Open WebSockets by channel. */
+  /** The WebSockets that are currently connected, by channel. */
   lines: new Map<string, Set<WebSocket>>(),
   inboxes: new Map([...world.users.values()].map(({ email, id }) => [email, firstMessages(email, id, world)])),
 }))

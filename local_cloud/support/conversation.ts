@@ -17,8 +17,8 @@ const agent = { agent_name: 'Dana' }
 export const quickReply = (text: string): UiElement => ({ type: 'quick_reply', label: text, value: text })
 
 /**
- * A conversation with the support. An answer is always completed, even if the connection is lost in the meantime. The app
- * then finds it in the history.
+ * A conversation with the support. An answer is always completed, even if the connection is lost in the meantime. The
+ * app then finds it in the history.
  */
 export class Conversation {
   readonly #messages: object[] = []
@@ -27,7 +27,8 @@ export class Conversation {
   #handoverId: string | undefined
   #chat: ChatConnection | undefined
   /**
-   * Resolves when the last answer is complete. The next answer waits for this, because only one can be written at a time.
+   * Resolves when the last answer is complete. The next answer waits for this, because only one can be written at a
+   * time.
    */
   #lastAnswer: Promise<void> = Promise.resolve()
 
@@ -82,8 +83,8 @@ export class Conversation {
   }
 
   /**
-   * Requests an agent and returns the handover's id. Repeated requests return the same one. `from` is the user's open chat,
-   * in case they haven't written anything yet.
+   * Requests an agent and returns the handover's id. Repeated requests return the same id. `from` is the user's open
+   * chat. It has to be passed because the conversation only knows the chat once the user has written something.
    */
   requestAgent(from?: ChatConnection): string {
     if (this.#handoverId) return this.#handoverId

@@ -27,7 +27,10 @@ function lookUpOffset(zone: string, at: number): number {
   return (sign === '-' ? -1 : 1) * (Number(hours ?? 0) * hourMs + Number(minutes ?? 0) * minuteMs)
 }
 
-/** Converts a timestamp to the local time of a zone, written as a timestamp in UTC. */
+/**
+ * Converts a timestamp to the local time of a time zone. The result is a number, too: read as UTC, it has the date
+ * and time that a clock in this time zone shows.
+ */
 export const wallClock = (at: number, zone: string): number => at + offsetOf(zone, at)
 
 /** Converts a local time, as returned by `wallClock`, back to a timestamp. */

@@ -104,7 +104,10 @@ function momentOf({ hours, minutes, sunPosition }: TimeSlot, day: number, { time
   return (sunPosition === 'Dawn' ? times.dawn : times.dusk)?.getTime() ?? Number.POSITIVE_INFINITY
 }
 
-/** Runs the feedings that were due since the last call. For a disconnected feeder, this waits until it's connected again. */
+/**
+ * Runs the feedings that were due since the last call. For a disconnected feeder, this waits until it's connected
+ * again.
+ */
 function runDueFeedings(device: Device, programs: readonly FeederProgram[], now = Date.now()): void {
   const { feeder } = device
   if (feeder.state === 'Disconnected') return

@@ -19,8 +19,8 @@ const slot = (id: string, more: Partial<TimeSlot>): TimeSlot => ({
 })
 
 /**
- * Creates the feeding programs of the ranch, with a history of three months. Feeders with a low or empty hopper have no
- * programs. Otherwise the app would show an alert after every sign-in.
+ * Creates the feeding programs of the test account `ranch`, with a history of three months. Feeders with a low or
+ * empty hopper have no programs. Otherwise the app would show an alert after every sign-in.
  */
 export function firstPrograms(devices: readonly Device[], now: number): FeederProgram[] {
   const hasNoPrograms = ({ traits }: Device) =>

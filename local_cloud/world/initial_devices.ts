@@ -164,7 +164,10 @@ export const ranch: readonly Place[] = [
   },
 ]
 
-/** The neighbor's devices. The first four are shared with the owner of the ranch; the last one is a share offer. */
+/**
+ * The neighbor's devices. All are shared with the owner of the ranch, who has accepted the first four but not yet the
+ * last one.
+ */
 export const neighbor: readonly Place[] = [
   {
     latitude: 34.6391,

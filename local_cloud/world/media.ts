@@ -54,7 +54,8 @@ export function createMedia({ devices, scenes, count, now, random }: MediaOption
   const scenesBySeason = findScenesBySeason(cameras, scenes)
   const weightedCameras = cameras.flatMap(device => Array<Device>(weightOf(device)).fill(device))
   let due = 0
-  // If a day has too few scenes, older days get the rest. Going through the year twice is more than enough.
+  // If the cameras don't have enough scenes for a day, the missing photos and videos are added to earlier days. For
+  // this, the loop can go through the year a second time.
   for (let daysAgo = 0; media.length < count && daysAgo < 730; daysAgo++) {
     due += daysAgo < 365 ? (activity[daysAgo] ?? 0) * mediaPerUnit : 0
     const dayCount = Math.min(Math.round(due), count - media.length)

@@ -44,7 +44,9 @@ const directions = [
 interface Zones {
   /** The zone (one of the camera's directions) whose motion sensor triggered the panorama. */
   readonly pirZone: number | null
-  /** The zones that the item shows, from left to right. There is one photo for each. */
+  /**
+   * The numbers of the zones that the photo or panorama shows, from left to right. Each zone has its own image file.
+   */
   readonly zones: readonly number[]
   /** Returns which part of the simulated scene is visible in a zone. The parts are numbered from 1. */
   readonly partOf: (zone: number) => number
@@ -167,7 +169,9 @@ export function boxesOf(media: Media) {
   )
 }
 
-/** Returns wind (miles per hour, degrees) and pressure (inches of mercury), which change as fronts pass every few days. */
+/**
+ * Returns wind (miles per hour, degrees) and pressure (inches of mercury), which change as fronts pass every few days.
+ */
 export function weatherAt(at: number) {
   const front = Math.sin(at / (1.1 * dayMs)) + Math.sin(at / (0.37 * dayMs)) / 2
   const isFalling = Math.cos(at / (1.1 * dayMs))

@@ -13,7 +13,10 @@ interface Offer {
   readonly year?: number
   /** Monthly prices of the first, second, and all further devices on the plan. */
   readonly tiers?: readonly number[]
-  /** Set if the plan includes several devices for one price. Each additional device costs `month`. */
+  /**
+   * Set if the plan includes several devices for one price. `month` is then the monthly price of each additional
+   * device.
+   */
   readonly bundle?: { readonly size: number; readonly price: number }
   readonly isDefault?: true
 }
@@ -67,7 +70,7 @@ export const offerOf = (id: number): Offer => {
 export const kindOf = (code: string): Offer['kind'] =>
   code === '527' ? 'feeder' : code === '420' ? 'weatherStation' : 'camera'
 
-/** Live view time per month. A renewal adds more. */
+/** Seconds of live view that a plan includes per month. The user can buy `renewalSeconds` in addition. */
 export const liveViewSeconds = 150 * 60
 export const renewalSeconds = 30 * 60
 export const features = { LiveView: { id: 2, price: 5 }, LiveViewRenewal: { id: 3, price: 2.5 } } as const
@@ -100,7 +103,9 @@ export const vatOf = (netAmount: number, { vatRate }: Market) => {
   return { netAmount, vatRate, vatAmount, grossAmount: cents(netAmount + vatAmount) }
 }
 
-/** Returns the monthly price of a device. `place` is its position among the user's devices on the plan, starting at 1. */
+/**
+ * Returns the monthly price of a device. `place` is its position among the user's devices on the plan, starting at 1.
+ */
 export function monthPrice(offer: Offer, duration: number, place: number, { markUp }: Market): number {
   const monthly = offer.tiers?.[Math.min(place, offer.tiers.length) - 1] ?? offer.month
   return (duration === 12 ? (offer.year ?? offer.month) : monthly) + markUp

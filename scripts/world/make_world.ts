@@ -1,6 +1,6 @@
-// Creates the small world map that the app shows without a network: `cd scripts/world && npm ci && npm start`. The result is
-// committed. It changes once every few years, so the atlases aren't among the app's dependencies. All other packages that
-// this script needs are dependencies of the app.
+// Creates the small world map that the app shows without a network: `cd scripts/world && npm ci && npm start`. The
+// resulting file is committed, and only has to be created again every few years. Packages that only this script needs
+// are in the `package.json` of this folder, so that they aren't installed with the app.
 import { readFileSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { gzipSync } from 'node:zlib'

@@ -109,7 +109,8 @@ export class DeepLinkOpener {
 
   async #open({ link, source }: IncomingLink, home: DependencyScope): Promise<void> {
     const url = URL.canParse(link) ? new URL(link) : undefined
-    // Ignore short links of the attribution service: it resolves them itself and then sends the link that they lead to.
+    // Ignore short links of the attribution service, which tracks how users find the app. The service itself looks up
+    // where a short link leads, and then passes the full link to the app.
     if (url?.hostname === buildTimeSettings.attributionLinkHost) return
     home.get(AppOpenedByLinkState).hasOpenedApp = true
     try {

@@ -40,7 +40,6 @@ export async function openFirstPage(root: DependencyScope): Promise<void> {
     router.navigate(launchPageRoute)
     void router.push(loginRoute, 'requestBiometry')
   }
-  // Open the launch page, unless it's open already: if the server has rejected the session, it was opened with a
-  // message.
+  // Open the launch page, unless it's already open with the message that the server has ended the session.
   else if (router.currentRoutePath !== launchPageRoute.path) router.navigate(launchPageRoute)
 }

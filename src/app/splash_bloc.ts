@@ -69,7 +69,7 @@ export class SplashBloc {
   async #recordFirstAppOpenDate(): Promise<void> {
     const { tokens } = this.services
     if (await tokens.read('firstAppOpenDate')) return
-    // Store the date in the phone's local time, without a time zone.
+    // The date is stored without a time zone, so convert it to the phone's local time first.
     const now = new Date()
     const local = new Date(now.getTime() - now.getTimezoneOffset() * 60_000)
     await tokens.write({ firstAppOpenDate: local.toISOString().slice(0, -1) })

@@ -37,13 +37,13 @@ interface Details<T> {
   /** Whether a POST only reads data, like a GET. It can be repeated safely then. */
   readonly isReadOnly?: boolean
   /**
-   * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat` sends
-   * an idempotent change again. For others, pass a function that checks whether the change was applied.
+   * What to do if the outcome of a change is unknown: no response, a broken connection, or a gateway error. `repeat`
+   * sends an idempotent change again. For others, pass a function that checks whether the change was applied.
    */
   readonly ifOutcomeUnknown?: 'repeat' | ApiCallOutcomeChecker
   /**
-   * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves if a
-   * reused connection breaks, and the app only sees the second response.
+   * Error codes which probably mean that the same request has succeeded before. Browsers resend a request by themselves
+   * if a reused connection breaks, and the app only sees the second response.
    */
   readonly alreadyAppliedCodes?: readonly string[]
   /** Completes the request even if the app is closed. Only for small bodies: browsers allow 64 kB in total. */

@@ -126,7 +126,7 @@ it('never overwrites a newer change with an older one', async () => {
 })
 
 it.each([0, 600])('sends the third of three quick changes last, also %i ms later', async pauseMs => {
-  // The first change succeeds after 500 ms, the second after 1000 ms.
+  // Each of the first two changes fails once. The first one succeeds after 500 ms, the second one after 1000 ms.
   answers = ['dead', undefined, 'dead']
   const sent = ['first', 'second'].map(body => cloud.send({ ...rename, body }))
   await vi.advanceTimersByTimeAsync(pauseMs)

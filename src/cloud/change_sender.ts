@@ -108,7 +108,8 @@ export class ReliableServerChangeSender {
         const result = await wasDone(ask)
         if (result === true) return undefined
         isPast = result === 'unclear'
-        // If the change isn't visible yet, the server may still be applying it: check once more before reporting a failure.
+        // If the change isn't visible yet, the server may still be applying it: check once more before reporting a
+        // failure.
         if (isPast || first.kind === 'refused' || ++denials > 1) break
       } catch (error) {
         last = AppFailure.from(error)
@@ -116,7 +117,7 @@ export class ReliableServerChangeSender {
       }
     }
     // With the error `unreadable`, the server has reported a success, but its response couldn't be parsed. So the
-    // outcome is unclear, even if the checks didn't find the change.
+    // outcome is unclear, even if `wasDone` says that the change wasn't applied.
     const isDenied = denials > 1 && first.kind !== 'unreadable'
     throw !isPast && (first.kind === 'refused' || isDenied) ? first : unclear(last)
   }

@@ -21,15 +21,15 @@ const longestPauseMs = 10_000
  */
 const settledMs = 15_000
 /**
- * Timeout of a ping. It is longer than the first pauses between pings, since a response on a slow connection may only arrive
- * after the next pings were sent.
+ * Timeout of a ping. At first, the app sends a ping every second without waiting for the response to the previous
+ * ping. The timeout is longer than that, because responses take several seconds on a slow connection.
  */
 const pingLimitMs = 6000
 const doubtMs = 3000
 
 /**
- * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a failed
- * request the app counts as offline until a ping succeeds.
+ * Knows whether the server can be reached. A phone with a network may still have no internet connection, so after a
+ * failed request the app counts as offline until a ping succeeds.
  */
 export class ConnectivityUseCase implements ServerConnectionMonitor {
   static readonly provided = provideInAppScope(get => new ConnectivityUseCase(get(PhoneNetworkStatus)))
@@ -156,8 +156,8 @@ export class ConnectivityUseCase implements ServerConnectionMonitor {
   }
 
   #onAnswer(count: number): void {
-    // If a slow response was the only sign of a lost connection and the first ping succeeds, the connection was only
-    // slow. Then requests in flight will still get their responses.
+    // If there was only a slow response, and the first ping is answered, the connection was never lost. Then the app
+    // will still get the responses to its running requests.
     this.#wasDead = !this.#isOnlySuspected || count > 0
     this.#stopPinging()
     if (this.isOnline) return

@@ -3,8 +3,8 @@ import type { AppFailure } from '../kernel/failure'
 import type { CloudRequest, HttpInterceptor } from './http_client'
 
 /**
- * Reports error responses to error tracking. This has to be the first interceptor of each client, since a later one may
- * recover from the error.
+ * Reports error responses to error tracking. This has to be the first interceptor of each client: if another
+ * interceptor came before and recovered from the error, this one wouldn't be called.
  */
 export class ErrorCaptureInterceptor implements HttpInterceptor {
   constructor(private readonly errorTracking: SentryErrorTrackingService) {}

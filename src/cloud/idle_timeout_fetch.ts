@@ -37,9 +37,9 @@ interface PatientOptions {
 }
 
 /**
- * Like `fetch`, but with an idle timeout: a request only fails if no data arrives for a while, however long it takes in
- * total. If the connection was lost, requests that have received nothing since are aborted as soon as it's back. Those
- * that only read data are then sent again.
+ * Like `fetch`, but with an idle timeout: a request fails if no data arrives for a while, but its total duration is
+ * unlimited. If the phone was offline while a request waited for data, the response is probably lost. So the request
+ * is aborted as soon as the phone is online again, and repeated if it only reads data.
  */
 export async function fetchWithIdleTimeout<T>(
   url: string | URL,

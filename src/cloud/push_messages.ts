@@ -12,8 +12,8 @@ export type PushServiceMessage = z.infer<typeof PushNews>
 const longestPauseMs = 60_000
 
 /**
- * Emits messages of the push service and reconnects by itself. Emits an empty message after each connect, so that the inbox
- * is reloaded: it may have changed in the meantime.
+ * Emits messages of the push service and reconnects by itself. Emits an empty message after each connect, so that the
+ * inbox is reloaded: it may have changed in the meantime.
  */
 export function createPushServiceMessageStream(url: string): Observable<PushServiceMessage> {
   const line = new Observable<PushServiceMessage>(news => {

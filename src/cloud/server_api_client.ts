@@ -14,7 +14,7 @@ import { HttpClient, type HttpInterceptor, type HttpRequestOptions } from './htt
 import type { ServerConnectionMonitor } from './idle_timeout_fetch'
 import { CustomLogInterceptor } from './log_interceptor'
 
-/** Used without a `ConnectivityUseCase`: the connection counts as always available. */
+/** Default connection monitor, for example in tests. It assumes that there is always a good connection. */
 const steadyLine: ServerConnectionMonitor = {
   online: new BehaviorSubject(true),
   lostRequests: false,
@@ -24,8 +24,8 @@ const steadyLine: ServerConnectionMonitor = {
 }
 
 /**
- * Sends all requests to our server. Most go to the user's region with the user's token. The region lookup, which handles
- * sign-in for all regions, never gets the token.
+ * Sends all requests to our server. Most go to the user's region with the user's token. The region lookup, which
+ * handles sign-in for all regions, never gets the token.
  */
 export class CloudProvider {
   static readonly provided = provideInAppScope(
@@ -43,8 +43,9 @@ export class CloudProvider {
   readonly main: HttpClient
   readonly lookup: HttpClient
   /**
-   * Client that renews the session and repeats requests that were refused with 401. If this client gets a 401 itself,
-   * it doesn't renew the session again, to avoid an endless loop.
+   * When the server refuses a request of another client with status 401, this client renews the session and repeats
+   * the request. If the server also answers this client with 401, the session isn't renewed again, to avoid an
+   * endless loop.
    */
   readonly session: HttpClient
 

@@ -14,7 +14,7 @@ vi.stubGlobal('navigator', {})
 const store = new InMemorySecureStore()
 let preferences: InMemorySynchronousStorage
 let kept: InboxMessage[]
-/** Delays the next response with the inbox. */
+/** If set, the next response to a GET request waits for this promise. */
 let delay: Promise<void> | undefined
 const sent: string[] = []
 
@@ -61,7 +61,7 @@ it('keeps the phone’s channel after a restart, and creates another one for the
   expect(store.texts.size).toBe(0)
   const next = await push.getChannelId()
   expect(next).not.toBe(channel)
-  // The app was closed during a sign-out.
+  // Simulates that the app was closed during a sign-out: a new instance of the service completes the sign-out.
   await start().reset()
   expect([sent.at(-1), store.texts.size]).toEqual([`DELETE /channels/${next}`, 0])
 })

@@ -11,8 +11,8 @@ import { type AnalyticsProperties, ProductAnalytics } from './product_analytics'
 const userStaysFreshMs = 300_000
 
 /**
- * Sends analytics events, with the user's properties on each. Only for users of the US region, and while the feature flag is
- * on. Never throws and never delays the caller.
+ * Sends analytics events, with the user's properties on each. Only for users of the US region, and while the feature
+ * flag is on. Never throws and never delays the caller.
  */
 export class AnalyticsUseCase {
   static readonly provided = provideInAppScope(
@@ -26,7 +26,9 @@ export class AnalyticsUseCase {
       ),
   )
 
-  /** Events that wait for the user's properties. */
+  /**
+   * Events that haven't been sent yet, because the app is still reading the user properties that each event contains.
+   */
   readonly #waiting = new Set<Promise<void>>()
   #user: { properties: AnalyticsProperties; hasCameras: boolean; readAt: number } | undefined
   #reading: Promise<AnalyticsUser | undefined> | undefined
@@ -57,8 +59,8 @@ export class AnalyticsUseCase {
   }
 
   /**
-   * Sends an event to the push service, which selects the recipients of its messages by such events. Unlike other events,
-   * these are sent in every region.
+   * Sends an event to the push service, which selects the recipients of its messages by such events. Unlike other
+   * events, these are sent in every region.
    */
   async trackForPush(name: string, properties: AnalyticsProperties = {}): Promise<void> {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
@@ -114,7 +116,8 @@ export class AnalyticsUseCase {
     this.#reading = reading
     try {
       const user = await reading
-      // If the user has signed out in the meantime, don't use these properties for the next user.
+      // If the user has signed out while their properties were loading, discard the properties. Otherwise, they would
+      // be used for the next user.
       if (this.#reading !== reading) return
       this.#user = user && {
         properties: eventProperties(user),

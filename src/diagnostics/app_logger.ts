@@ -9,8 +9,8 @@ type TypeMessage = 'debug' | 'info' | 'warning' | 'error'
 const consoleMethods = { debug: 'debug', info: 'info', warning: 'warn', error: 'error' } as const
 
 /**
- * The app's logger. Masks each entry and writes it to the console and to the files for bug reports. Never throws and never
- * delays the caller.
+ * The app's logger. Masks each entry and writes it to the console and to the files for bug reports. Never throws and
+ * never delays the caller.
  */
 export const AppLogger = {
   logsStorage: new LogsStorage(),

@@ -33,7 +33,8 @@ class SentryCrashReporter extends CrashReporter {
       dsn: buildTimeSettings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
-      // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors themselves.
+      // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors
+      // themselves.
       integrations: defaults => defaults.filter(({ name }) => !ownWill.includes(name)),
       beforeBreadcrumb(breadcrumb) {
         const url = breadcrumb.data?.url

@@ -7,7 +7,8 @@ import { Gatekeeper } from './enabled_feature_flags'
 import { EventThrottleService } from './event_throttle'
 
 /**
- * Name of the feature in error reports, by segment of the page's path. If several segments are listed, the last one counts.
+ * Names of the features in error reports, by segment of the page's path. If a path contains several of these
+ * segments, the last one determines the name.
  */
 const features: Readonly<Record<string, string>> = {
   gallery: 'gallery',
@@ -37,7 +38,8 @@ const loginPath = '/api/v1/location-lookup/login'
 const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
   error => error === 'stopLoadMoreEvent',
   error => error instanceof AppFailure && error.kind !== 'unexpected',
-  // Only ignore a failed `import()` while offline. Otherwise files of the release are missing, which has to be reported.
+  // Only ignore a failed `import()` while offline. Otherwise files of the release are missing, which has to be
+  // reported.
   (_, text) => text.includes('dynamically imported module') && !navigator.onLine,
   (_, text) =>
     /Failed to fetch(?! dynamically)|Load failed|NetworkError when attempting|network connection was lost/.test(text),
@@ -45,8 +47,8 @@ const harmless: readonly ((error: unknown, text: string) => boolean)[] = [
 ]
 
 /**
- * Decides which errors to report: none before the region is known, none of EU users, none while the feature flag is off, no
- * harmless ones, and repeated ones only rarely.
+ * Decides which errors to report: none before the region is known, none of EU users, none while the feature flag is
+ * off, no harmless ones, and repeated ones only rarely.
  */
 export class SentryErrorTrackingService {
   static readonly provided = provideInAppScope(

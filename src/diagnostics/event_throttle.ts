@@ -11,8 +11,8 @@ const cleanUpEveryMs = 60 * 60_000
 const mostEntries = 500
 
 /**
- * Throttles identical error reports, so that one error can't flood the service. Sends the first report, sends the second
- * marked as throttled, and drops all others for half an hour.
+ * Throttles identical error reports, so that one error can't flood the service. Sends the first report, sends the
+ * second marked as throttled, and drops all others for half an hour.
  */
 export class EventThrottleService {
   readonly #entries = new Map<string, ThrottleEntry>()

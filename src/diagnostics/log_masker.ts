@@ -47,7 +47,10 @@ const nestedSensitiveKeys: Readonly<Record<string, ReadonlySet<string>>> = {
   billingaddressinfo: new Set(['state', 'company', 'zip']),
 }
 
-/** Device numbers keep their last four characters, so that devices can be distinguished in the log. */
+/**
+ * Keys whose values are IDs of devices. The log contains only the last four characters of these IDs, which is enough
+ * to distinguish the devices.
+ */
 const deviceKeys = new Set([
   'imei',
   'physicaldeviceidentifier',
@@ -57,9 +60,9 @@ const deviceKeys = new Set([
 ])
 
 /**
- * Matches the beginning of a key that ends with a sensitive word, such as "access_" in "access_token". Excludes keys
- * within a URL path, such as "/refresh-token": after the path, the log shows the status of the response, which must
- * not be masked.
+ * Matches the part of a key before its sensitive word, such as "access_" in "access_token". The text after such a key
+ * is masked. Doesn't match in a URL path, such as "/refresh-token", because the text after the path is the status of
+ * the response, which must stay readable.
  */
 const nameStart = '(?:^|[^\\w/-])[\\w-]*'
 /**

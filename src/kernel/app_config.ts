@@ -14,8 +14,8 @@ export const headerAndEventNamePrefix = 'varnel'
 export const appEnvironmentName = environmentTags.prod
 
 /**
- * Global state that is read without dependency injection: region, server, currency. Start-up and sign-in write it. Read it
- * at each use instead of storing a copy, since a sign-in can change it.
+ * Global state that is read without dependency injection: region, server, currency. Start-up and sign-in write it. Read
+ * it at each use instead of storing a copy, since a sign-in can change it.
  */
 export const AppConfig = {
   userRegion: 'us' as UserRegion,

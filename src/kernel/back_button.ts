@@ -44,8 +44,8 @@ export class BackButtonHandler {
    */
   connect(window: Window): void {
     const { history } = window
-    // The number of history entries that were added for the handlers. The state of the current entry contains this
-    // number, so that it survives a reload.
+    // The number of history entries that were added for the back button's handlers. The state of the current history
+    // entry contains this number, so that the number survives a reload.
     let entries = numberOf(history.state)
     /** Steps back that `history.go()` was asked for and that haven't happened yet. */
     let pendingSteps = 0
@@ -64,8 +64,9 @@ export class BackButtonHandler {
         frames.noteEntry(entries)
       }
       clearTimeout(timer)
-      // Iframes can also add entries to the browser's history. In that case, remove surplus entries at once. If the
-      // user went back before that, the app could miss it.
+      // Remove surplus history entries after a short wait, in which the next page may reuse them. Iframes can also
+      // add entries to the history. In that case, don't wait: if the user pressed back, the browser might only go
+      // back within an iframe, which the app doesn't notice.
       timer = setTimeout(removeSurplus, frames.areThere ? 0 : reuseMs)
     }
     window.addEventListener('popstate', ({ state }) => {
@@ -74,7 +75,8 @@ export class BackButtonHandler {
       pendingSteps = Math.max(0, pendingSteps - steps)
       entries = numberOf(state)
       if (wasPressed) this.press()
-      // Update the history a moment later, since some handlers are only removed after the next render.
+      // Wait a moment before updating the history. A closing page or dialog removes its handler only after the next
+      // render. Until then, `sync()` would add a new history entry for this handler.
       setTimeout(sync)
     })
     // Don't call `history.go()` while the page reloads: it would cancel the reload.
@@ -91,8 +93,9 @@ function numberOf(state: unknown): number {
 }
 
 /**
- * Counts history entries of iframes. Navigation within an iframe, such as a bank's pages, adds entries between the app's
- * own. Going back over these fires no `popstate` in the app, so the number of steps has to be known beforehand.
+ * Counts history entries of iframes. Navigation within an iframe, such as a bank's pages, adds history entries
+ * between the app's own ones. When the browser goes back over the entries of an iframe, the app gets no `popstate`
+ * event. So the app has to calculate beforehand how many steps to go back.
  */
 class FrameSteps {
   readonly #loadedFrames = new WeakSet<EventTarget>()
@@ -119,10 +122,11 @@ class FrameSteps {
   stepsBack(from: number, to: number): number {
     const length = this.#lengths.get(to + 1)
     if (!this.areThere || length === undefined) return to - from
-    // Adding an entry removes all entries after the current one, so `history.length` then tells the current position.
-    // Browsers limit this length, though. Once the limit is reached, the calculated number of steps is too small, so
-    // go back at least by the number of the app's own entries.
+    // Add a history entry, since this removes all entries after the current one. Then `history.length` tells the
+    // current position, from which the number of steps back is calculated.
     this.window.history.pushState(from, '')
+    // Browsers limit `history.length`. Once this limit is reached, the calculated number of steps is too small. So go
+    // back at least over all entries that the app itself has added.
     return Math.min(to - from - 1, length - 1 - this.window.history.length)
   }
 }

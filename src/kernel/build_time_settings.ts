@@ -42,9 +42,10 @@ export function parseBuildTimeSettings(
     /** If empty, errors are only recorded in memory. */
     errorTrackingDsn: env.VITE_ERROR_TRACKING_DSN ?? '',
     /**
-     * The storage host of the server's signed links. Its subdomains are included. Logs leave out the query of these
-     * links. The page may only send requests to this host if `VITE_SIGNED_STORAGE_HOST` is set; the default value
-     * only affects the logs. Set it as narrowly as the server's own storage allows.
+     * Host of the storage to which the server's signed links lead, including its subdomains. Logs leave out the query
+     * of these links. If `VITE_SIGNED_STORAGE_HOST` is set, the page may also send requests to this host. So use a
+     * host that is as specific as possible, such as a subdomain that only the server's own storage has. The default
+     * value only affects the logs.
      */
     signedStorageHost: own('VITE_SIGNED_STORAGE_HOST', 'amazonaws.com'),
     /** Service for notifications and messages; empty for none. */

@@ -1,6 +1,6 @@
 /**
- * Milliseconds since a `Date.now()` timestamp. Unlike `performance.now()` this includes the time that the phone was asleep.
- * Infinity if the clock was set back since, so that anything cached counts as outdated.
+ * Milliseconds since a `Date.now()` timestamp. Unlike `performance.now()` this includes the time that the phone was
+ * asleep. Infinity if the clock was set back since, so that anything cached counts as outdated.
  */
 export function getMillisecondsSince(moment: number): number {
   const age = Date.now() - moment

@@ -30,8 +30,9 @@ export class DeduplicatedRequest {
   ) {}
 
   /**
-   * Starts the request, or joins the one in flight. Pass `after` when you have just changed the data: this always
-   * starts a new request. It replaces the one in flight, also for callers that already wait for that one.
+   * Starts a request. If a request is already running, waits for that request instead. Pass `after` when you have
+   * just changed the data: this always starts a new request and cancels the running one. Callers that were waiting
+   * for the canceled request then wait for the new one.
    */
   run(when: 'joining' | 'after' = 'joining'): Promise<void> {
     const previous = this.#latest

@@ -40,8 +40,8 @@ export const provideInMultiPageFlowScope = <T>(
 })
 
 /**
- * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its own
- * scope or an outer one, so it never depends on anything that is disposed earlier.
+ * Dependency injection container. Scopes are nested: app, home, flow, page. An instance gets its dependencies from its
+ * own scope or an outer one, so it never depends on anything that is disposed earlier.
  */
 export class DependencyScope {
   readonly #makers = new Map<DependencyKey<unknown>, (get: GetDependency) => unknown>()
@@ -114,7 +114,10 @@ export class DependencyScope {
   }
 }
 
-/** Ignores an inherited `provided`: it would construct the parent class. */
+/**
+ * Returns the provider that a class declares as `provided`. Ignores a `provided` that the class only inherits,
+ * because that provider would create an instance of the parent class.
+ */
 function providedBy(key: DependencyKey<unknown>): Provider<unknown> | undefined {
   return Object.hasOwn(key, 'provided') ? (key as unknown as { provided: Provider<unknown> }).provided : undefined
 }

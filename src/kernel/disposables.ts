@@ -11,8 +11,8 @@ interface Watcher {
 export const resourceLeakDetector: { by?: Watcher } = {}
 
 /**
- * The resources of an object, such as subscriptions. They are disposed together, in reverse order. A resource that is
- * added after that is disposed at once.
+ * The resources of an object, such as subscriptions. `dispose` ends them together, in reverse order. After that,
+ * `add` disposes each new resource at once.
  */
 export class DisposableResources {
   #opened: Closable[] | undefined = []

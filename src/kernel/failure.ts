@@ -38,8 +38,8 @@ export class AppFailure extends Error {
   }
 
   /**
-   * Whether the request failed because of the connection, not because the server rejected it. A change may have been applied
-   * nevertheless.
+   * Whether the request failed because of the connection, not because the server rejected it. A change may have been
+   * applied nevertheless.
    */
   get isConnectionFailure(): boolean {
     return this.kind === 'unreachable' || this.kind === 'timedOut' || this.kind === 'unclear'

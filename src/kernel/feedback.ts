@@ -16,7 +16,8 @@ export interface DialogProps<Argument = void, Result = void> {
 type AnyDialog = ComponentType<DialogProps<unknown, unknown>>
 
 /**
- * A dialog or sheet. It belongs to the page that was on top when it opened: it uses that page's scope and closes with it.
+ * A dialog or sheet. It belongs to the page that was on top when it opened: it uses that page's scope and closes with
+ * it.
  */
 export interface DialogOrSheet {
   readonly id: number
@@ -66,7 +67,9 @@ export interface ToastMessage {
 
 export interface ToastMessageOptions {
   readonly type?: MessageType
-  /** Shows this text even if the phone is offline. By default, the message then only says that there is no connection. */
+  /**
+   * Shows this text even if the phone is offline. By default, the message then only says that there is no connection.
+   */
   readonly force?: boolean
   /**
    * Always shows this text. By default, most messages only say that there is no connection while the phone is
@@ -109,10 +112,13 @@ const repeatGuardMs = 3000
 const noMessage = { text: '', at: Number.NEGATIVE_INFINITY, page: undefined }
 /** After this time, the user can close the progress indicator and continue with something else. */
 const dismissAfterMs = 5000
-/** A message that is shown this shortly before its page closes stays visible on the page below. */
+/**
+ * When a page closes, its message is hidden as well. But if the message has appeared within this time before, it
+ * stays visible on the page below, so that the user can read it.
+ */
 const closingGraceMs = 300
 
-/** Message for a change that may have been applied, because of the connection or an outage of the server. */
+/** Message if it's unknown whether a change was saved, because the connection or the server has failed. */
 export const getUnconfirmedChangeMessage = ({ status }: AppFailure): string =>
   status === undefined ? commonTexts.unclearEndError : commonTexts.unclearOutageError
 
@@ -244,13 +250,17 @@ export class Feedback {
   showFailure(error: unknown, refusal: string, { force = false }: Pick<ToastMessageOptions, 'force'> = {}): void {
     const failure = AppFailure.from(error)
     const { kind, code } = failure
-    // In demo mode, only this error code means that the demo doesn't support the action. Show other errors unchanged.
+    // In demo mode, `showMessage` replaces error messages by one that says that the demo doesn't support the action.
+    // That's only right for the error code `NotSupportedInDemoMode`, so show the text of other errors unchanged.
     const staticText = this.situation() === 'demo' && code !== 'NotSupportedInDemoMode'
     if (kind === 'unclear') this.showMessage(getUnconfirmedChangeMessage(failure), { type: 'error', force: true })
     else if (kind !== 'cancelled') this.showMessage(refusal, { type: 'error', staticText, force })
   }
 
-  /** Reports a failure to a user who does something else by now, so the message has to say what it is about. */
+  /**
+   * Reports the failure of an action after the user has stopped waiting for it. The message has to say which action
+   * has failed, since the user may be doing something else by now.
+   */
   #showLateFailure(failure: AppFailure, { done, failed }: ResultMessages): void {
     if (failure.kind === 'unclear') {
       this.showMessage(commonTexts.lateUnclearEndError(done), { type: 'error', force: true })
@@ -261,8 +271,8 @@ export class Feedback {
   }
 
   /**
-   * Call this when the user taps. Returns a function to call after an `await`, before opening anything: it tells whether the
-   * user is still in the same place, with no other page, dialog or sheet opened since.
+   * Call this when the user taps. Returns a function to call after an `await`, before opening anything: it tells
+   * whether the user is still in the same place, with no other page, dialog or sheet opened since.
    */
   rememberPlace(): () => boolean {
     const page = this.#page
@@ -292,7 +302,8 @@ export class Feedback {
 
   #fitting(text: string, type: MessageType, force: boolean): { text: string; type: MessageType } {
     const situation = this.situation()
-    // Never replace the message about a success, even in demo mode or if the phone has gone offline since.
+    // In demo mode and without a connection, errors are replaced with a message about this reason. A message about a
+    // success always stays as it is.
     if (type === 'successful') return { text, type }
     if (situation === 'demo') return { text: commonTexts.notSupportedInDemoModeError, type: 'info' }
     if (situation === 'offline' && !force) return { text: commonTexts.noInternetConnectionError, type: 'info' }

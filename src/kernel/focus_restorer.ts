@@ -7,7 +7,7 @@ const settleMs = 100
 const focusable = 'button:not(:disabled), a[href], [tabindex="0"]'
 const fields = 'input, textarea'
 
-/** Where a removed element was. */
+/** The position that an element had in the page before it was removed: its parent and its neighbors. */
 interface Gap {
   readonly list: Node | null
   readonly next: Node | null
@@ -17,7 +17,7 @@ interface Gap {
 type Interaction =
   /** The finger or the mouse button is down. */
   | 'pressing'
-  /** Something was tapped or chosen, and its effect may still follow. */
+  /** The user has tapped a control. The control's action may still move, remove or disable the control. */
   | 'waiting'
   /** The user does something else by now: leave the focus alone. */
   | 'other'
@@ -43,8 +43,8 @@ export class FocusRestorer {
   constructor(private readonly page: Document) {
     const options = { capture: true, passive: true, signal: this.#closing.signal }
     page.addEventListener('focusin', ({ target }) => target instanceof HTMLElement && this.#watch(target), options)
-    // Some browsers don't focus a tapped button. In that case, the element that loses the focus isn't the tapped one,
-    // and must not get the focus back later.
+    // Some browsers don't focus a tapped button. The tap then only removes the focus from another element. Forget
+    // that element, because it must not get the focus back later.
     const onFocusOut = ({ relatedTarget }: FocusEvent) => {
       if (this.#interaction === 'pressing' && !relatedTarget) this.#place = undefined
     }
@@ -108,7 +108,9 @@ export class FocusRestorer {
     return this.page.activeElement === null || this.page.activeElement === this.page.body
   }
 
-  /** Focuses the next control, else the previous one, else the heading. */
+  /**
+   * Focuses the control after the one that has lost the focus, else the control before it, else the page's heading.
+   */
   #focusNeighbor(place: HTMLElement): void {
     const { parentElement: list, nextSibling: next, previousSibling: previous } = place
     const gap = this.#gap ?? { list, next, previous }

@@ -5,7 +5,7 @@ import { DisposableResources } from './disposables'
 import { reportError } from './error_reporting'
 
 interface Details {
-  /** Emit when the polling interval may have changed: then `intervalMs` is called again. */
+  /** Observables that emit when the polling interval may have changed. The poller then calls `intervalMs` again. */
   readonly triggers: readonly Pick<Observable<unknown>, 'pipe'>[]
   /**
    * Returns the current polling interval, or undefined if there is nothing to poll. `isWatched` is true while a page
@@ -21,8 +21,8 @@ interface Details {
 }
 
 /**
- * Polls while the app is in the foreground, at an interval that may change, and at once when a request is overdue. Never has
- * two requests in flight; errors don't end it.
+ * Polls while the app is in the foreground, at an interval that may change, and at once when a request is overdue.
+ * Never has two requests in flight; errors don't end it.
  */
 export class ForegroundPoller {
   readonly #opened = new DisposableResources()

@@ -113,8 +113,8 @@ export class OptimisticList<T extends object> {
             const told = fields.get(key)
             if (!told) return record
             const newest = this.#withoutNewer(key, told, askedAt)
-            // Remember when these fields were requested, so that a late response to an earlier request doesn't overwrite
-            // them.
+            // Remember when the new values were requested. Otherwise, a late response to an earlier request would
+            // replace them with older values.
             this.#noteFields(key, newest, askedAt)
             return this.#keepSame(record, { ...record, ...newest })
           }),

@@ -91,7 +91,9 @@ function focusOn(places: readonly (HTMLElement | undefined)[]): void {
   }
 }
 
-/** Keeps the window title equal to the heading, which may change, as in "3 of 20". Returns a function that stops this. */
+/**
+ * Keeps the window title equal to the heading, which may change, as in "3 of 20". Returns a function that stops this.
+ */
 function nameWindowAfter(heading: HTMLElement): () => void {
   const name = () => {
     const own = heading.getAttribute('aria-label') ?? (heading.matches('h1') ? heading.textContent : '')

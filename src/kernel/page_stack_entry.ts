@@ -53,7 +53,7 @@ export class PageStackEntry {
     readonly resolveResult: (result: unknown) => void,
     readonly flow?: ActiveMultiPageFlow,
   ) {
-    // The router's signatures guarantee that argument and page match.
+    // This cast is safe: the router's functions only accept an argument whose type matches the page.
     this.#load = route.load as () => Promise<AnyPageModule>
     this.scope = new Promise(resolve => {
       this.#hasScope = resolve

@@ -29,8 +29,8 @@ export class PaginatedDataLoader<Request extends PageRequest, T> {
   }
 
   /**
-   * Resolves to the page, or to undefined if it can't be loaded; the reason is in `pages`. A failed page is requested again
-   * unless `retry` is false, as when the user only swipes past it.
+   * Resolves to the page, or to undefined if it can't be loaded; the reason is in `pages`. A failed page is requested
+   * again unless `retry` is false, as when the user only swipes past it.
    */
   async load(request: Request, { retry = true } = {}): Promise<T | undefined> {
     const { key } = request

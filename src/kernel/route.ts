@@ -9,8 +9,8 @@ export interface PageProps<Argument = void, Result = void> {
 }
 
 /**
- * Exports of a page's file. `bindPageDependencies` can add instances to the page's scope. Pages that are opened from this page can use
- * them, too.
+ * Exports of a page's file. `bindPageDependencies` can add instances to the page's scope. Pages that are opened from
+ * this page can use them, too.
  */
 interface PageModule<Argument, Result> {
   readonly default: ComponentType<PageProps<Argument, Result>>
@@ -37,7 +37,10 @@ export interface RouteOptions {
   readonly flow?: MultiPageFlow
 }
 
-/** Typed address of a page, whose code loads when it is first opened. */
+/**
+ * Defines a page: its path, a function that loads its code, and the types of its argument and result. The code is
+ * loaded when the page is first opened.
+ */
 export interface Route<Argument = void, Result = void> extends RouteOptions {
   readonly kind: 'page'
   /** A path that begins with "./" is relative to the page it is opened from. */

@@ -177,8 +177,8 @@ export class Router {
   }
 
   /**
-   * Returns the group of pages to which a new page belongs. If the page that it replaces or the page below it is in
-   * the same group, this is the existing group. Otherwise, a new group begins.
+   * Returns the open group of pages (flow) that a new page joins. If neither the page below the new one nor the page
+   * that it replaces belongs to this flow, a new group begins.
    */
   #flowOf(
     flow: MultiPageFlow,
@@ -201,8 +201,9 @@ export class Router {
       if (page.flow && !pages.some(({ flow }) => flow === page.flow)) endedFlows.add(page.flow)
     }
     for (const { scope } of endedFlows) void scope.then(each => each.dispose())
-    // The page on top has finished its task, so it's closed, but only after a moment: when a page above it has just
-    // closed, the code that waited for that page's result may open another one first.
+    // The page that is now on top may have finished its task while other pages covered it. In that case, close it,
+    // but only after a moment: the code that has just received the result of a closed page may open another page
+    // first.
     if (pages.at(-1)?.finished) setTimeout(() => this.#closeIfFinished())
     // The bottom page gets no handler, so that the back button leaves the app there.
     for (const page of pages.filter(({ route }) => route.kind === 'page').slice(1)) {

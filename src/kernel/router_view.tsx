@@ -110,7 +110,8 @@ function PageHost({ page, inside, loading, failed, children }: PageHostProps) {
   const router = useRouter()
   const state = useObservableValue(page.state)
   const close = useCallback((result?: unknown) => router.closeFinished(page, result), [router, page])
-  // Shown if the page can't be loaded or fails. Always hides the page below, even if this page wouldn't.
+  // Error message for a page that can't be loaded or fails. It always hides the page below, even if the failed page
+  // would be transparent.
   const failedHere = (tryAgain: () => void) => (
     <div className={styles.failed}>{failed(tryAgain, router.isLowest(page) ? undefined : close)}</div>
   )

@@ -1,4 +1,7 @@
-/** The English texts of a feature: strings, functions that return one, and groups of these. */
+/**
+ * The English texts of a feature. A text is a string, or a function that inserts values into a string. Texts can be
+ * grouped in nested objects.
+ */
 export interface UiTextTree {
   readonly [key: string]: string | ((...values: never[]) => string) | UiTextTree
 }

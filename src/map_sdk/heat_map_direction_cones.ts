@@ -1,17 +1,20 @@
-/** One direction of a camera’s photos, drawn as a cone. */
+/** A direction in which a camera takes photos, shown as a cone on the heat map. */
 export interface HeatMapConeModel {
   /** Direction in degrees clockwise from north. */
   readonly angle: number
   /** Number of photos in this direction. */
   readonly value: number
-  /** Number of photos relative to the camera's direction with the most photos, rounded up to one of a few steps. */
+  /**
+   * How many photos this direction has compared with the camera's direction that has the most: 1 means equally many.
+   * Rounded up to one of a few values.
+   */
   readonly ratio: number
   readonly size: number
 }
 
 const steps = [0.12, 0.25, 0.32, 0.41, 0.54, 0.67, 0.8, 1]
 
-/** Rounds a number between 0 and 1 up to one of the few values that the `ratio` of a cone can have. */
+/** Rounds a number between 0 and 1 up to the next value in `steps`. Returns 0.1 for 0. */
 function coneRatio(share: number): number {
   if (!(share > 0)) return 0.1
   return steps.find(step => step >= share) ?? 1

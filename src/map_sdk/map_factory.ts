@@ -2,8 +2,8 @@ import type { FeatureConfigModel } from './map_features_and_services'
 import type { MapTap, MapView } from './map_view'
 
 /**
- * Draws one kind of object on the map, such as markers. Gets complete lists, draws only what has changed, and handles taps
- * on its objects.
+ * Draws one kind of object on the map, such as markers. Gets complete lists, draws only what has changed, and handles
+ * taps on its objects.
  */
 export abstract class MapFactory {
   constructor(

@@ -69,7 +69,10 @@ const units = {
   ],
 } as const
 
-/** Returns the longest round distance that fits, and its width on the screen. */
+/**
+ * Returns the text and the width of the scale bar. The bar shows the longest round distance that fits, such as 200
+ * ft.
+ */
 function scaleOf(metersPerPx: number, system: keyof typeof units) {
   const maxMeters = maxScaleWidthPx * metersPerPx
   const unit = units[system].find(({ meters }) => meters <= maxMeters) ?? units[system][1]

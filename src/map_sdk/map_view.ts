@@ -107,8 +107,8 @@ export class MapView {
   readonly taps: Observable<ScreenPoint>
   readonly cameraState: ObservableValue<MapViewport>
   /**
-   * Emits when drawn objects can be queried: when everything is loaded or, since that may never happen on a bad connection,
-   * a second after the last movement.
+   * Emits when drawn objects can be queried: when everything is loaded or, since that may never happen on a bad
+   * connection, a second after the last movement.
    */
   readonly settled: Observable<unknown>
   /** Results of the map's requests for tiles. */
@@ -194,7 +194,8 @@ export class MapView {
 
   /**
    * Sets the map's padding to its final value, in case the user has interrupted the animation that was changing it.
-   * The map doesn't move: only its center changes, to the middle of the part that isn't covered.
+   * With another padding, another point counts as the map's center. So this also sets the new center, which prevents
+   * the map from moving on the screen.
    */
   #applyPadding(): void {
     const { top, right, bottom, left } = this.#padding
@@ -216,8 +217,8 @@ export class MapView {
   }
 
   /**
-   * Returns to the view before `moveTemporarily`. Does nothing if the user has moved the map since, or if a later temporary
-   * move hasn't ended. Returns whether the map moves.
+   * Returns to the view before `moveTemporarily`. Does nothing if the user has moved the map since, or if a later
+   * temporary move hasn't ended. Returns whether the map moves.
    */
   moveBack(reason: string, overrides: MapViewportChange = {}): boolean {
     const view = this.#savedViews.take(reason)
@@ -236,12 +237,14 @@ export class MapView {
     return Math.log2((this.size.width * metersPerPixel(latitude, 0)) / widthM)
   }
 
-  /** Ends a temporary move, but leaves the map where it is. */
+  /** Ends the temporary move that `moveTemporarily` has started, but leaves the map where it is. */
   keepView(reason: string): void {
     this.#savedViews.take(reason)
   }
 
-  /** Returns the move that shows all points, with a margin around them, above a sheet that covers the bottom of the map. */
+  /**
+   * Returns the move that shows all points, with a margin around them, above a sheet that covers the bottom of the map.
+   */
   moveToShow(points: readonly LocationCoordinates[], margin = 24, bottomPadding = 0): MapViewportChange {
     const bounds = boundsOf(points)
     const { lng, lat } = bounds.getCenter()

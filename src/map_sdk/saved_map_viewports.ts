@@ -14,8 +14,9 @@ export class SavedMapViewports<View> {
   }
 
   /**
-   * Returns the view to go back to when `reason` no longer applies. If the app has moved the map again for a later
-   * reason that still applies, returns undefined, and keeps the view until that reason ends.
+   * Returns the view to go back to when `reason` no longer applies, for example when a device card closes. Returns
+   * undefined if the app has since moved the map for another reason that still applies. The map then goes back when
+   * the other reason ends.
    */
   take(reason: string): View | undefined {
     const reasons = [...this.#views.keys()]

@@ -15,7 +15,10 @@ import {
 import { AppFailure } from '../kernel/failure'
 import type { AudioFormat, MotionJpegVideo } from './motion_jpeg'
 
-/** The minimum size of a valid video. If the result is smaller, encoding has failed, even if the encoder reports success. */
+/**
+ * The minimum size of a valid video. If the result is smaller, encoding has failed, even if the encoder reports
+ * success.
+ */
 const leastBytes = 500
 
 type VideoFile = Output<OutputFormat, BufferTarget>

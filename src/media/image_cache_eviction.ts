@@ -28,7 +28,10 @@ export class ImageCacheEvictionPolicy {
     this.#timer ??= setTimeout(() => void this.#write(), this.#worker ? writeAfterMs : openAfterMs)
   }
 
-  /** Deletes the records, which contain the URL of every image the user has seen. */
+  /**
+   * Deletes the records of when each image was last used. They contain the URL of every image that the user has seen,
+   * so they have to be deleted together with the user's other data.
+   */
   async clear(): Promise<void> {
     this.#noted.clear()
     if (this.#worker) {
@@ -39,7 +42,7 @@ export class ImageCacheEvictionPolicy {
       return waitForResultOrTimeout(cleared, clearWithinMs)
     }
     const root = await findFolders()
-    // The folder only exists if the database has been opened before.
+    // Ignore the error if the folder doesn't exist: it's only created when the database is first opened.
     await root?.removeEntry(ledgerFolder, { recursive: true }).catch(() => {})
   }
 

@@ -6,7 +6,9 @@ export function cacheKey(url: string): string {
   return at < 0 ? url : url.slice(0, at)
 }
 
-/** Whether the status may mean that a signed URL has expired. Storage hosts differ in the status that they use for this. */
+/**
+ * Whether the status may mean that a signed URL has expired. Storage hosts differ in the status that they use for this.
+ */
 export const isExpiredUrlStatusCode = (status: number | undefined): boolean =>
   status === 400 || status === 401 || status === 403
 

@@ -17,8 +17,8 @@ const secondAttemptAfterMs = 2000
 const retryAfterMs = 120_000
 
 /**
- * Holds the token for photos and videos on the media host. If many requests are refused at once, the token is renewed only
- * once, and not again for five seconds.
+ * Holds the token for photos and videos on the media host. If many requests are refused at once, the token is renewed
+ * only once, and not again for five seconds.
  */
 export class MediaTokenUseCase {
   static readonly provided = provideInAppScope(get => {

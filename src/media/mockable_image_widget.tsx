@@ -11,7 +11,9 @@ interface MockableImageProps {
   /** Description for screen readers. Empty if adjacent text describes the image. */
   readonly alt: string
   readonly priority: RequestPriority
-  /** `small` is like `cover`, but cuts off the line of text that cameras print at the bottom, unreadable at this size. */
+  /**
+   * `small` is like `cover`, but cuts off the line of text that cameras print at the bottom, unreadable at this size.
+   */
   readonly fit?: 'cover' | 'contain' | 'small'
   /** Shown instead if the image can't be loaded. */
   readonly failed?: ReactNode

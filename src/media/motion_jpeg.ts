@@ -1,4 +1,5 @@
-// Parser for the AVI files (Motion JPEG) of older cameras, which consist of JPEG images and sound. Browsers can't play them.
+// Parser for the AVI files (Motion JPEG) of older cameras, which consist of JPEG images and sound. Browsers can't play
+// them.
 // https://learn.microsoft.com/windows/win32/directshow/avi-riff-file-reference
 
 export interface AudioFormat {
@@ -84,7 +85,10 @@ const [riff, avi, vids, auds] = ['RIFF', 'AVI ', 'vids', 'auds'].map(name =>
   [...name].reduce((sum, letter) => sum * 256 + letter.charCodeAt(0), 0),
 )
 
-/** Parses the format of the sound. Undefined if the sound is compressed, which isn't supported: then the video is silent. */
+/**
+ * Parses the format of the sound. Undefined if the sound is compressed, which isn't supported: then the video is
+ * silent.
+ */
 function soundOf(file: DataView, at: number, number: number): (AudioFormat & { number: number }) | undefined {
   const plain = 1
   const bits = file.getUint16(at + 14, true)

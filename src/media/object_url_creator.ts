@@ -8,8 +8,8 @@ interface Waiting {
 }
 
 /**
- * Creates object URLs for images in a worker. `URL.createObjectURL` blocks its thread for a moment, which would add up while
- * a list with hundreds of images scrolls.
+ * Creates object URLs for images in a worker. `URL.createObjectURL` blocks its thread for a moment, which would add up
+ * while a list with hundreds of images scrolls.
  */
 export class ObjectUrlCreator {
   static readonly provided = provideInAppScope(() => new ObjectUrlCreator())

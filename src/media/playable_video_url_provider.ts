@@ -10,8 +10,8 @@ import { isExpiredUrlStatusCode, isMediaHostUrl } from './media_host'
 import { MediaTokenUseCase } from './media_token_use_case'
 
 /**
- * Message in which the service worker asks for the media token for a URL. `refused` is the previous token, if the host has
- * rejected it.
+ * Message in which the service worker asks for the token that it needs to load a video. `source` is the video's URL.
+ * If the server has rejected the previous token, `refused` is that token.
  */
 interface TokenQuestion {
   readonly source: string

@@ -7,8 +7,8 @@ interface Waiting {
 }
 
 /**
- * The error of all canceled tasks. It is created only once, since scrolling a list cancels dozens of requests at the same
- * time.
+ * The error of all canceled tasks. It is created only once, since scrolling a list cancels dozens of requests at the
+ * same time.
  */
 export const canceledImageRequestError = new AppFailure('cancelled', 'A picture is no longer wanted')
 

@@ -3,7 +3,7 @@ const weights = { prefetch: -1, gallery: 0, home: 0, mediaDetails: 1, panoramicP
 
 export interface RequestPriority {
   readonly group: keyof typeof weights
-  /** Higher numbers come first within a group. */
+  /** Within each group, requests with a higher number come first. */
   readonly order: number
 }
 

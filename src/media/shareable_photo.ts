@@ -2,8 +2,8 @@ const longestPx = 2048
 const quality = 0.85
 
 /**
- * Removes metadata such as location and phone model from a photo, and reduces its size, so that it can be shared. Rejects if
- * the browser can't display the photo.
+ * Removes metadata such as location and phone model from a photo, and reduces its size, so that it can be shared.
+ * Rejects if the browser can't display the photo.
  */
 export async function makeShareablePhoto(photo: File): Promise<File> {
   const image = new Image()

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 import { reportError } from '../kernel/error_reporting'
 
-// Helpers for parsing JSON: tolerant for optional data, strict for required data. Schemas and their inferred types share a
-// name. Missing values are undefined, never null.
+// Helpers for parsing JSON: tolerant for optional data, strict for required data. Schemas and their inferred types
+// share a name. Missing values are undefined, never null.
 
 /** Makes a schema accept missing values and null. The result is undefined for both. */
 export function createOptionalSchema<T extends z.ZodMiniType>(schema: T) {
@@ -12,7 +12,10 @@ export function createOptionalSchema<T extends z.ZodMiniType>(schema: T) {
   )
 }
 
-/** Truncates numbers: the server sends some whole numbers as 3.0 or 99.9. */
+/**
+ * Removes the decimals of a number. The server sends some values with decimals, such as 3.0 or 99.9, although the app
+ * needs whole numbers.
+ */
 export const wholeNumberSchema = z.pipe(z.number(), z.transform(Math.trunc))
 
 /** Uses the fallback if the value is missing, null or invalid. */
@@ -106,8 +109,8 @@ export function createListSchema<T extends z.ZodMiniType>(schema: T, name: strin
 }
 
 /**
- * Schema for a response that consists of a list. Fails if the list is missing or all elements are invalid: an empty result
- * would look as if the user had no data.
+ * Schema for a response that consists of a list. Fails if the list is missing or all elements are invalid: an empty
+ * result would look as if the user had no data.
  */
 export function createListResponseSchema<T extends z.ZodMiniType>(schema: T, name: string) {
   return z.pipe(

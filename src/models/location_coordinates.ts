@@ -21,13 +21,13 @@ export function getDistanceInMeters(a: LocationCoordinates, b: LocationCoordinat
   return Math.hypot(east, a.lat - b.lat) * metersPerDegree
 }
 
-/** Location of devices that haven't been placed on the map yet, in the middle of Texas. */
+/** The server's default location for devices that the user hasn't placed on the map yet. */
 export const defaultDeviceCoordinates: LocationCoordinates = { lon: -100, lat: 32 }
 const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
 
 /**
- * Moves a place by 10 cm if it is exactly the default place. Otherwise, a device there would seem not to have been placed
- * yet.
+ * Moves a place by 10 cm if it is exactly the default place. Otherwise, a device there would seem not to have been
+ * placed yet.
  */
 export const avoidDefaultDeviceCoordinates = (place: LocationCoordinates): LocationCoordinates =>
   isSameAs(place, defaultDeviceCoordinates, 6) ? { ...place, lat: place.lat - 0.000_001 } : place

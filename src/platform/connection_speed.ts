@@ -9,8 +9,8 @@ const connection = () => (globalThis.navigator as { readonly connection?: Connec
 export const isConnectionFast = (): boolean => !connection()?.saveData && (connection()?.effectiveType ?? '4g') === '4g'
 
 /**
- * Resolves when the connection is fast enough for large files. Await this before downloads that aren't urgent, so that they
- * don't slow down the user's own requests.
+ * Resolves when the connection is fast enough for large files. Await this before downloads that aren't urgent, so that
+ * they don't slow down the user's own requests.
  */
 export async function waitForFastConnection(): Promise<void> {
   while (!isConnectionFast()) {

@@ -7,8 +7,9 @@ export class CrossWindowMutex {
   constructor(private readonly name: string) {}
 
   /**
-   * Resolves to whether this window has the lock. `now` takes it from another window, whose `onTakenAway` is called;
-   * `ifFree` doesn't. In browsers without the Web Locks API, every window gets it.
+   * Resolves to whether this window has the lock. `now` takes the lock away from another window and calls that
+   * window's `onTakenAway`. `ifFree` only takes the lock if no other window has it. In browsers without the Web Locks
+   * API, every window gets the lock.
    */
   take(how: 'now' | 'ifFree', onTakenAway: () => void): Promise<boolean> {
     const { locks } = navigator as { readonly locks?: LockManager }

@@ -15,8 +15,8 @@ interface FramedForm {
 }
 
 /**
- * Exchanges messages with a form in an iframe. The entries are only sent to the form's own origin, and messages from other
- * windows or origins are ignored. Returns a function that stops this.
+ * Exchanges messages with a form in an iframe. Sends `entries` only to the form's own origin, and ignores messages
+ * from other windows or origins. Returns a function that stops the exchange.
  */
 export function exchangeMessagesWithIframeForm({ frame, url, entries, onEvent }: FramedForm): () => void {
   const { origin } = new URL(url)
@@ -24,7 +24,8 @@ export function exchangeMessagesWithIframeForm({ frame, url, entries, onEvent }:
     if (message.source !== frame.contentWindow || message.origin !== origin) return
     const { cardForm: event } = (message.data ?? {}) as { cardForm?: IframeFormEvent }
     if (!events.includes(event) || event === undefined) return
-    // The form may consist of several pages, each of which needs the entries again.
+    // Send the values that the form needs, such as tokens. The form may have several pages, and each new page needs
+    // the values again.
     if (event === 'ready') frame.contentWindow?.postMessage({ cardFormEntries: entries() }, origin)
     onEvent(event)
   }

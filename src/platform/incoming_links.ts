@@ -24,7 +24,8 @@ export interface IncomingLink {
 const tapped = new Subject<string>()
 
 /**
- * Follows a link into the app that the user has tapped in a message. Counts as `outside`, since others write the messages.
+ * Follows a link into the app that the user has tapped in a message. The app treats such a link like one from a
+ * website, and asks before it changes or costs anything, since other people write the messages.
  */
 export const openDeepLink = (link: string): void => tapped.next(link)
 

@@ -10,7 +10,8 @@ const checkTimeoutMs = 2000
 /** Chromium retries a failed `import()`. Other browsers remember the failure as long as the page is open. */
 const forgetsFailures = 'userAgentData' in navigator
 /**
- * Whether an `import()` has failed although its files had been loaded. If this happens again, only reloading the app helps.
+ * Whether an `import()` has failed although its files had been loaded. If this happens again, only reloading the app
+ * helps.
  */
 let hasLostOne = false
 /** The modules that failed to load. Each one is identified by the list of its files. */
@@ -33,8 +34,8 @@ export async function importModuleWithRecovery<T>(load: () => Promise<T>, needed
     hasFiles = true
     return await load()
   } catch (error) {
-    // Never reload the app for a module without files: it belongs to an optional service, which some users block in their
-    // browser.
+    // Never reload the app for a module without files: it belongs to an optional service, which some users block in
+    // their browser.
     if (needed.length === 0) throw error
     const isRemembered = hasFiles && !forgetsFailures
     const isHopeless = isRemembered ? hasLostOne : hasFailedBefore && (await isReplaced())
@@ -63,7 +64,10 @@ async function isReplaced(): Promise<boolean> {
   )
 }
 
-/** Only reload right after a tap, and if the connection is good enough to load the app again. */
+/**
+ * Whether the app can reload now. This requires a recent tap, so that the reload doesn't surprise the user, and a
+ * connection that is good enough to load the app again.
+ */
 async function canReload(): Promise<boolean> {
   if (!navigator.userActivation?.isActive) return false
   return fetchWhole('/worker.js', { cache: 'no-store' }).then(
@@ -99,7 +103,10 @@ function link(rel: string, url: string): Promise<void> {
   })
 }
 
-/** Captive portals, and some hosts for missing files, respond with an HTML page instead. */
+/**
+ * Whether the response contains JavaScript. The login page of a public Wi-Fi network, for example, responds with HTML
+ * to all requests, and some web servers do so if a file is missing.
+ */
 const isCode = ({ ok, headers }: Response): boolean =>
   ok && headers.get('content-type')?.includes('javascript') === true
 

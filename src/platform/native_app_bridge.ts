@@ -54,7 +54,10 @@ const getFreeStorageSpace = defineNativeAppMethod<void, number>('getFreeStorageS
   return (quota - usage) / 1024 ** 2
 })
 
-/** Connects to the native app around the web view, in both directions. In a plain browser, browser APIs are used instead. */
+/**
+ * Connects to the native app around the web view, in both directions. In a plain browser, browser APIs are used
+ * instead.
+ */
 export class ChannelProvider {
   readonly #handlers: ChannelHandler[] = []
 
@@ -110,8 +113,8 @@ export class ChannelProvider {
 
   /**
    * Opens the server's form for adding a payment card in a separate web view, and puts `entries` into the storage of
-   * that web view. Resolves to the form's result. Resolves to undefined if the native app doesn't support this or
-   * there is none. The caller then has to show the form itself.
+   * that web view. Resolves to the form's result. Resolves to undefined if the native app doesn't support this, or if
+   * the app runs in a plain browser. The caller then has to show the form itself.
    */
   openCardForm(url: string, entries: Readonly<Record<string, string>>): Promise<unknown> {
     return this.call(openCardForm, { url, entries })

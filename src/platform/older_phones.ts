@@ -1,4 +1,5 @@
-// Polyfills for old browsers. Only these load this file, before everything else. scripts/old_browsers.ts lists what it adds.
+// Polyfills for old browsers. Only these load this file, before everything else. scripts/old_browsers.ts lists what it
+// adds.
 
 const bring = (owner: object, name: string, value: unknown) => {
   if (!(name in owner)) Object.defineProperty(owner, name, { value, configurable: true, writable: true })
@@ -67,8 +68,8 @@ if (unknown.length > 0) {
   translations.push(sheet => sheet.replace(sizes, '$1v$3'))
 }
 
-// The properties `translate` and `rotate`: replaced by `transform`. Otherwise map pins would be misplaced, and wind arrows
-// would all point in the same direction.
+// The properties `translate` and `rotate`: replaced by `transform`. Otherwise map pins would be misplaced, and wind
+// arrows would all point in the same direction.
 if (!CSS.supports('translate', '0')) {
   const transformOf = (move: string, by: string) => `${move}(${by.replace(/^(\S+) (\S+)$/, '$1, $2')})`
   const moves = /([{;])(translate|rotate):([^;}]+)/g

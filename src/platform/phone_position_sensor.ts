@@ -7,7 +7,9 @@ export interface PhonePosition extends LocationCoordinates {
   readonly accuracy: number
 }
 
-/** `denied`: the user doesn't allow it. `unavailable`: location is switched off or unknown. `late`: it took too long. */
+/**
+ * `denied`: the user doesn't allow it. `unavailable`: location is switched off or unknown. `late`: it took too long.
+ */
 export type PhonePositionFailure = 'denied' | 'unavailable' | 'late'
 
 interface PositionOptions {
@@ -18,7 +20,10 @@ interface PositionOptions {
 
 const failures: Readonly<Record<number, PhonePositionFailure>> = { 1: 'denied', 2: 'unavailable', 3: 'late' }
 
-/** The phone's position. The first request makes the phone ask for permission: only call this for an action of the user. */
+/**
+ * Determines the phone's position. The phone asks the user for permission at the first request, so only request the
+ * position when the user has tapped something that needs it.
+ */
 export class PhonePositionSensor {
   static readonly provided = provideInAppScope(() => new PhonePositionSensor(globalThis.navigator))
 
@@ -35,7 +40,8 @@ export class PhonePositionSensor {
 
   /** Rejects with a `PhonePositionFailure`. */
   async current({ isExact, timeoutMs = 30_000 }: PositionOptions): Promise<PhonePosition> {
-    // The browser's own timeout only starts after the user has answered the permission request.
+    // Also limit the time in which the user can answer the permission request. The browser's own timeout only starts
+    // afterwards.
     const late = new Promise<never>((_, reject) => setTimeout(() => reject('late'), 2 * timeoutMs))
     const asked = new Promise<PhonePosition>((resolve, reject) => {
       if (!this.phone.geolocation) return reject('unavailable')

@@ -16,7 +16,9 @@ export type ScreenLockFailure = 'refused' | 'missing'
 const asking = { userVerification: 'required', timeout: 60_000 } as const
 const random = (length: number) => crypto.getRandomValues(new Uint8Array(length))
 
-/** The phone's screen lock: fingerprint, face or PIN. Provides an encryption key that can only be read after unlocking. */
+/**
+ * The phone's screen lock: fingerprint, face or PIN. Provides an encryption key that can only be read after unlocking.
+ */
 export class ScreenLockEncryptionKeyProvider {
   static readonly provided = provideInAppScope(() => new ScreenLockEncryptionKeyProvider())
 
@@ -34,7 +36,7 @@ export class ScreenLockEncryptionKeyProvider {
     }
   }
 
-  /** Asks the user to unlock and creates a new key. */
+  /** Asks the user for their fingerprint, face or PIN, and creates a new key. */
   async makeKey(
     userName: string,
   ): Promise<{ readonly locked: ScreenLockKeyReference; readonly key: CryptoKey } | ScreenLockFailure> {

@@ -19,7 +19,9 @@ export class ShareSheet {
     return this.#open({ text })
   }
 
-  /** Closing the sheet without a choice counts as done. */
+  /**
+   * Opens the share sheet. Returns `done` even if the user closes the sheet without sharing, since that's no error.
+   */
   async #open(data: ShareData): Promise<ShareOutcome> {
     if (!navigator.canShare?.(data)) return 'unavailable'
     try {
@@ -53,7 +55,8 @@ export class ShareSheet {
       link.href = URL.createObjectURL(file)
       link.download = file.name
       link.click()
-      // Browsers ignore downloads that start at the same time, and need the object URL a little longer.
+      // Wait before the next download, since browsers ignore downloads that start at the same time. Revoke the object
+      // URL only later, since the browser may still be reading the file.
       await waitMilliseconds(150)
       setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
     }

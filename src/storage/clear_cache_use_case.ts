@@ -5,15 +5,15 @@ import { SynchronousStorage } from '../platform/synchronous_storage'
 const dueKey = 'clear_due'
 
 /**
- * Why stored data has to be deleted at the next start: an unfinished sign-out, the demo, or a guest, who signed in without
- * "remember me".
+ * Why stored data has to be deleted at the next start: an unfinished sign-out, the demo, or a guest, who signed in
+ * without "remember me".
  */
 type DueReason = 'user' | 'demo' | 'guest'
 
 /**
- * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at sign-out
- * and when another user signs in. A failed step doesn't stop the others. If a step fails or the app is closed before they
- * are done, all steps run again at the next start.
+ * Deletes a user's data from the phone. Every class that stores such data registers a step, and all steps run at
+ * sign-out and when another user signs in. A failed step doesn't stop the others. If a step fails or the app is closed
+ * before they are done, all steps run again at the next start.
  */
 export class ClearCacheUseCase {
   static readonly provided = provideInAppScope(get => {
@@ -48,7 +48,7 @@ export class ClearCacheUseCase {
     if (this.due === 'guest') this.marks.set(dueKey, undefined)
   }
 
-  /** Runs all steps. Never rejects: what failed is repeated at the next start. */
+  /** Deletes all stored data. Never rejects: if any part can't be deleted, the app tries again at its next start. */
   async clearAll(): Promise<void> {
     AppLogger.d('Cache: clear all')
     this.markDue()

@@ -30,8 +30,9 @@ const unread = 'unread'
 
 /**
  * The app's only local database: JSON records, each with a key in a named box (table). Records that can't be parsed are
- * deleted when they are read. If the browser can't open the database, reads reject and writes are skipped. If another window
- * has cleared the database, it may contain another user's data: then this window reads no records and skips writes.
+ * deleted when they are read. If the browser can't open the database, reads reject and writes are skipped. If another
+ * window has cleared the database, it may contain another user's data: then this window reads no records and skips
+ * writes.
  */
 export class KeyValueStore {
   static readonly provided = provideInAppScope(get => {
@@ -40,7 +41,10 @@ export class KeyValueStore {
     return store
   })
 
-  /** Emits what has changed: one record, a whole box if `key` is missing, or the whole database if `box` is missing, too. */
+  /**
+   * Emits what has changed: one record, a whole box if `key` is missing, or the whole database if `box` is missing,
+   * too.
+   */
   readonly #changes = new Subject<{ box?: string; key?: string }>()
   readonly #connect = createSharedDatabaseConnection(onLost => this.#open(onLost))
   #owner: string | undefined = unread
@@ -101,7 +105,8 @@ export class KeyValueStore {
   }
 
   /**
-   * Resolves to whether the record was stored. Check this for data that must not be lost, and tell the user if it failed.
+   * Resolves to whether the record was stored. Check this for data that must not be lost, and tell the user if it
+   * failed.
    */
   put(box: string, key: string, value: JsonObject): Promise<boolean> {
     return this.putAll(box, { [key]: value })
@@ -112,8 +117,8 @@ export class KeyValueStore {
   }
 
   /**
-   * Updates records in one transaction. Each function gets the stored record and returns the new one, or undefined to leave
-   * it unchanged. If two windows change the same record at the same time, neither change is lost.
+   * Updates records in one transaction. Each function gets the stored record and returns the new one, or undefined to
+   * leave it unchanged. If two windows change the same record at the same time, neither change is lost.
    */
   async change(
     box: string,
@@ -218,11 +223,12 @@ export class KeyValueStore {
         entries.createIndex('box', 'box')
         entries.createIndex('box_key', ['box', 'key'], { unique: true })
       },
-      // Browsers sometimes close the connection, for example when the phone is short of memory. The next call opens a new
-      // one.
+      // Browsers sometimes close the connection, for example when the phone is short of memory. The next call opens a
+      // new one.
       terminated: onLost,
     })
-    // Close the connection if another window has a newer version of the app: otherwise it couldn't upgrade the database.
+    // Close the connection if another window has a newer version of the app: otherwise it couldn't upgrade the
+    // database.
     db.addEventListener('versionchange', () => {
       db.close()
       onLost()

@@ -47,7 +47,9 @@ export function definePreferenceKeptAfterSignOut<T>(
   return { key: lastingPrefix + key, kind, byDefault }
 }
 
-/** Stores the user's choices. They are read synchronously. A stored value that can't be parsed counts as the default. */
+/**
+ * Stores the user's choices. They are read synchronously. A stored value that can't be parsed counts as the default.
+ */
 export class PreferenceStore {
   static readonly provided = provideInAppScope(
     get => new PreferenceStore(get(SynchronousStorage), get(ClearCacheUseCase)),

@@ -2,8 +2,9 @@ import { afterEach, beforeEach } from 'vitest'
 import { type Closable, DisposableResources, resourceLeakDetector } from '../kernel/disposables'
 
 /**
- * Makes each test in the file or `describe` block fail if it creates an object with `DisposableResources`, such as a bloc or a
- * scope, and doesn't dispose it. Objects that are passed to the returned function are disposed after the test.
+ * Makes each test in the file or `describe` block fail if it creates an object with `DisposableResources`, such as a
+ * bloc or a scope, and doesn't dispose it. Objects that are passed to the returned function are disposed after the
+ * test.
  */
 export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
   let own: DisposableResources
@@ -20,7 +21,10 @@ export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
   return opened => own.add(opened)
 }
 
-/** Starts watching for leaks. Returns a function that stops this and returns the classes that weren't disposed. */
+/**
+ * Starts watching for objects that are never disposed. Returns a function that stops watching and returns the class
+ * names of these objects.
+ */
 export function startResourceLeakDetection(): () => string[] {
   const open = new Map<object, string>()
   resourceLeakDetector.by = {

@@ -1,12 +1,13 @@
-// Periods for charts, heat maps and calendars. They consist of calendar days, independent of time zones and daylight saving
-// time; only "today" depends on the phone's clock.
+// Periods for charts, heat maps and calendars. They consist of calendar days, independent of time zones and daylight
+// saving time; only "today" depends on the phone's clock.
 //
 //   const bounds = { first: cameraSince, last: getCurrentPhoneDate() }
 //   const week = BoundedDateRange.forPeriod('week', tappedDay, bounds)   // selection in a calendar
 //   week.start, week.end                                                 // both included
 //   selectionLabel('week', week)                                         // chart_period_labels.ts: "May 6 - May 12"
 //
-// See also `CalendarPeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods` (chart_time_intervals.ts) for charts.
+// See also `CalendarPeriodPagination` (period_pagination.ts) for pagers, and `splitIntoPeriods`
+// (chart_time_intervals.ts) for charts.
 
 import { getPhoneLocalDateTime } from './camera_time'
 import type { TrackerType } from './period_lengths'
@@ -27,9 +28,9 @@ export class BoundedDateRange {
   ) {}
 
   /**
-   * Returns the period of this type: the `day` itself, the week that begins on `day`, or the month or quarter that
-   * begins with the month of `day`. `stepsBack` is the number of days, weeks or months to go back. A quarter also
-   * goes back by months. Weeks, months and quarters that would go beyond the bounds are moved or shortened.
+   * Returns a period of the given type: the `day` itself, the 7 days from `day` on, the month of `day`, or the three
+   * months that begin with the month of `day`. `stepsBack` moves the period back by this number of days, weeks or
+   * months (months also for a quarter). A week, month or quarter that would exceed the bounds is moved or shortened.
    */
   static forPeriod(
     type: TrackerType,

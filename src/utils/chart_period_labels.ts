@@ -33,7 +33,9 @@ export function selectionLabel(type: TrackerType, { start, end }: BoundedDateRan
   return `${getShortWeekdayName(start)}, ${monthAndDay(start)}`
 }
 
-/** Label of a period, with the year if it isn't this one: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May". */
+/**
+ * Label of a period, with the year if it isn't this one: "Today", "Mon, May 06", "May 06 2023 - May 12 2023", "May".
+ */
 export function formatCompactCalendarPeriod(
   type: TrackerType,
   { start, end }: BoundedDateRange,
@@ -61,7 +63,8 @@ export function trackerAxisLabel(start: Time, type: TrackerType, { isRws = false
   switch (type) {
     case 'day':
     case 'day24h': {
-      // A weather station has a point every five minutes: label the one in the middle of the hour.
+      // The charts of a weather station have a point every five minutes. Label at most one point per hour: the one at
+      // 25 minutes, near the middle of the hour.
       if ((isRws && start.minute !== 25) || hour % 3 !== 0) return ''
       if (type === 'day24h') return String(hour)
       return `${hour % 12 || 12}${hour === 0 ? 'A' : hour === 12 ? 'P' : ''}`

@@ -73,7 +73,10 @@ export function findIntervalIndexOfLocalTime(intervals: readonly ChartTimeInterv
   return found && found.startMs <= at ? low : -1
 }
 
-/** Like `findIntervalIndexOfLocalTime`, for a time from the server. If the time is invalid, returns -1 instead of throwing. */
+/**
+ * Like `findIntervalIndexOfLocalTime`, for a time from the server. If the time is invalid, returns -1 instead of
+ * throwing.
+ */
 export function findIntervalIndexOfServerTime(
   intervals: readonly ChartTimeInterval[],
   time: string | undefined,

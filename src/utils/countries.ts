@@ -1,7 +1,7 @@
 import type { CountryCode } from 'libphonenumber-js'
 
-// Helpers for country codes. The large list with names and dialing codes is in phone_countries.ts, which only loads with a
-// phone field.
+// Helpers for country codes. The large list with names and dialing codes is in phone_countries.ts, which is only
+// loaded when a page has a field for a phone number.
 
 export type { CountryCode }
 

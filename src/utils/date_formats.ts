@@ -9,8 +9,8 @@ import {
 import { dateAndMeasurementTexts, monthNames, weekdayNames } from './format_texts'
 import { makeSpacesNonBreaking } from './text'
 
-// Dates are formatted without `Intl`, which is ten times slower: lists format them while scrolling. The region is read at
-// each call, since a sign-in can change it.
+// Dates are formatted without `Intl`, which is ten times slower: lists format them while scrolling. The region is read
+// at each call, since a sign-in can change it.
 
 /** Hours and minutes, as in device settings. `LocalDateTime` and `Temporal.PlainTime` are compatible. */
 export interface TimeOfDay {

@@ -1,4 +1,6 @@
-/** Deep equality of plain values: strings, numbers, arrays and objects of them. Missing properties count as undefined. */
+/**
+ * Deep equality of plain values: strings, numbers, arrays and objects of them. Missing properties count as undefined.
+ */
 export function isDeepEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true
   if (!isRecord(a) || !isRecord(b) || Array.isArray(a) !== Array.isArray(b)) return false

@@ -33,7 +33,8 @@ export class CalendarPeriodPagination {
   }
 
   /**
-   * Returns pages, one of which begins with the given day. The day only matters for weeks, which can begin on any day.
+   * Returns the pages for all periods from `first` until today. Weeks are divided so that one page begins with the
+   * given day. For other periods, the day has no effect.
    */
   static around(
     day: Temporal.PlainDate,
@@ -88,9 +89,10 @@ export class CalendarPeriodPagination {
   }
 
   /**
-   * Call this when the user has turned to another page. If each page shows a week, aligns the weeks with this page,
-   * so that the neighboring pages don't show some of its days again. That can happen on the first and the last page,
-   * since weeks can begin on any day. Returns the same instance if nothing changes.
+   * Call this when the user has turned to another page. Only concerns pages that show a week. At both ends of the
+   * data, a week is moved so that all of its days have data. It then overlaps with the neighboring week. If the user
+   * has turned to such a week, moves the other weeks, so that they don't show the same days again. Returns the same
+   * instance if nothing changes.
    */
   alignedTo(page: number): CalendarPeriodPagination {
     if (this.type !== 'week' || page < 0) return this
@@ -99,8 +101,8 @@ export class CalendarPeriodPagination {
     let anchor = this.anchor
     if (page > 0 && start.equals(first)) anchor = first.add({ weeks: page })
     else if (end.equals(last)) anchor = latestAnchor('week', this.bounds)
-    // The newest week can't begin after the last day with data. Otherwise, the first two pages would show the same
-    // days.
+    // Don't align the weeks if the newest week would then begin after the last day with data. Otherwise, the first
+    // two pages would show the same days.
     if (anchor.equals(this.anchor) || isDateAfter(anchor, last)) return this
     return new CalendarPeriodPagination(this.type, anchor, this.bounds)
   }

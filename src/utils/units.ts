@@ -1,7 +1,7 @@
 import type { MeasurementUnit } from '../models/display_options'
 import { dateAndMeasurementTexts } from './format_texts'
 
-/** Style of a unit. Only inches differ: "in" or ″. */
+/** How to write a unit. This only makes a difference for inches, which are written as "in" or ″. */
 type UnitStyle = 'defaultStyle' | 'title' | 'symbolWithNoSpace' | 'none'
 
 /**
@@ -100,7 +100,9 @@ export class PressureFormatter extends MeasurementFormatter {
 
 const metersInSecondPerMph = 0.44704
 
-/** Formats wind speeds, which are stored in miles per hour, or in meters per second for the user's own weather stations. */
+/**
+ * Formats wind speeds, which are stored in miles per hour, or in meters per second for the user's own weather stations.
+ */
 export class WindFormatter extends MeasurementFormatter {
   constructor(
     unit: MeasurementUnit,
@@ -233,7 +235,10 @@ function roundToPlaces(places: number, value: number): number {
   return Number(value.toFixed(places))
 }
 
-/** Truncates to some decimals. Removes floating-point errors first: otherwise 33.8 °F, exactly 1 °C, would become 0.9 °C. */
+/**
+ * Truncates to some decimals. Removes floating-point errors first: otherwise 33.8 °F, exactly 1 °C, would become 0.9
+ * °C.
+ */
 export function truncateToPlaces(places: number, value: number): number {
   const scale = 10 ** places
   return Math.trunc(Number((value * scale).toPrecision(12))) / scale

@@ -1,7 +1,10 @@
 import type { Geometry, Position } from 'geojson'
 import type { LocationCoordinates } from '../models/location_coordinates'
 
-/** Parses WKT, the format of land services and stored shapes. Throws unless it's a simple two-dimensional shape. */
+/**
+ * Parses a shape in WKT, the text format in which servers send the borders of land and the shapes that users have
+ * drawn. Throws an error if the text is invalid or has a third dimension.
+ */
 export function readWkt(text: string): Geometry {
   const reader = new Reader(text)
   const geometry = reader.geometry()

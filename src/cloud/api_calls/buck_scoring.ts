@@ -39,7 +39,7 @@ const status = BuckScoringStatus.or('unknown')
 const BuckScoreResponseModel = z.object({
   status,
   result: createOptionalSchema(BuckScoreResultModel),
-  /** Whether the server has a better model by now, so that scoring again is worthwhile. */
+  /** Whether the server has a better AI model since the photo was scored, so that scoring it again is worthwhile. */
   canReScore: createSchemaWithFallback(z.boolean(), false),
 })
 export type BuckScoreResponseModel = z.infer<typeof BuckScoreResponseModel>

@@ -8,8 +8,8 @@ export const getGroups = () =>
   })
 
 /**
- * Creates a group. Its name must be unique: after a lost response, the app looks for this name to check whether the group
- * was created.
+ * Creates a group. Its name must be unique: after a lost response, the app looks for this name to check whether the
+ * group was created.
  */
 export const createGroup = (groupName: string) =>
   createApiCall('POST', '/api/v1/device-management/group', {

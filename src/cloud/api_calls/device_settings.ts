@@ -17,7 +17,7 @@ import { buildApiPath, createApiCall } from '../api_call'
 
 type SettingsJson = Readonly<Record<string, unknown>>
 
-/** The server keeps the settings as pending until the device's next sync. */
+/** Returns the request body for new settings. Their status is "Pending" until the device's next sync. */
 const pending = (settings: SettingsJson, timestamp: number) => ({ settings, status: 'Pending', timestamp })
 
 /** Loads the settings of a device. Resolves to undefined if the server has none. */

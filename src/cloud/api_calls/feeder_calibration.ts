@@ -28,7 +28,7 @@ const measure = (cloudId: number, how: string, former: FeederCalibrationStateMod
     },
   })
 
-/** Measures the empty hopper. `pounds` is its capacity. */
+/** Makes the feeder measure its hopper while the hopper is empty. `pounds` is how much feed fits into the hopper. */
 export const setEmptyLevel = (cloudId: number, pounds: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'empty-level', former, { size: pounds })
 
@@ -39,7 +39,7 @@ export const setFullLevel = (cloudId: number, former?: FeederCalibrationStateMod
 export const recalibrateNotEmpty = (cloudId: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'recalibrate-not-empty', former)
 
-/** Measures the level after a refill. */
+/** Lets the feeder measure how much feed it contains after a refill. */
 export const fillHopper = (cloudId: number, former?: FeederCalibrationStateModel) =>
   measure(cloudId, 'fill-hopper', former)
 

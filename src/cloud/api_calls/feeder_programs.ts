@@ -35,8 +35,9 @@ interface NewProgram {
 }
 
 /**
- * Creates a feeding program. Resolves to undefined if the response was lost. `known` are the programs that existed before:
- * after a lost response, they tell whether a new one was created.
+ * Creates a feeding program. Resolves to undefined if the response was lost. `known` are the programs that existed
+ * before. After a lost response, the app compares them with the server's current programs to find out whether the new
+ * program was created.
  */
 export const createFeederProgram = ({ name, timeSlots, feederIds }: NewProgram, known: readonly FeederProgramModel[]) =>
   createApiCall('PUT', '/api/v1/feeder/program', {

@@ -9,9 +9,12 @@ import { buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 export interface GalleryApiVersionOptions {
   /** Whether the response contains short URLs for photos and videos. Loading them requires the media token. */
   readonly shortUrls?: boolean
-  /** To load the next part of a list, requests contain the times of the last item instead of an offset. */
+  /**
+   * Whether a request for the next part of a list tells the server the times of the last loaded item. Otherwise, the
+   * server uses an offset.
+   */
   readonly cursorBased?: boolean
-  /** The older API identifies items by their GUID alone. */
+  /** Whether to use the older API, which identifies items by their GUID alone. */
   readonly oldApi?: boolean
 }
 
@@ -71,7 +74,7 @@ const toUpdateItemJson = ({ imageGuid, deviceId, isFavorite, tags }: UpdateItemM
   tags: tags?.map(({ tagId, name }) => ({ tagId: tagId ?? null, name })) ?? null,
 })
 
-/** Media that match a filter. */
+/** Loads the media that match a filter. */
 export const getImages = (request: FilterRequestModel, version: GalleryApiVersionOptions = {}) =>
   createApiCall('POST', `/api/${listVersion(version)}/file-manager/images`, {
     body: request,
@@ -141,7 +144,8 @@ export const requestHq = (image: ImageIdModel, force: boolean, version: GalleryA
     ifOutcomeUnknown: async ask => {
       const status = (await ask(getMediaById(image, version)))?.hqPhotoStatus
       const isRequested = status === 'pending' || status === 'completed'
-      // With `force`, the bank may still be processing the payment, and a second request would charge the user again.
+      // With `force`, the user may have to pay for the video, and the bank may still be processing this payment. So
+      // the result is unclear. If the app reported a failure, the user could try again and be charged twice.
       return isRequested || (force ? 'unclear' : false)
     },
   })

@@ -31,7 +31,7 @@ export const stopLiveView = (id: string, watchedSeconds: number, isAutoFinish: b
     keepalive: true,
   })
 
-/** Rotates the camera to one of its zones, which are numbered from 1. */
+/** Turns a rotating camera to one of its zones: the directions in which it can look, numbered from 1. */
 export const rotateLiveView = (id: string, zone: number) =>
   createApiCall('POST', buildApiPath`/api/v1/iot/liveview/${id}/rotate/${`Zone${zone}`}`)
 

@@ -2,7 +2,10 @@ import * as z from 'zod/mini'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { createApiCall } from '../api_call'
 
-/** URLs and keys of map services by name. The map ignores unknown ones. */
+/**
+ * The server's configuration of the map services: `maps` and `thirdParties` contain URLs and keys, by the name of the
+ * service. The map ignores services that it doesn't know.
+ */
 export type MapConfiguratorModel = z.infer<typeof MapConfiguratorModel>
 const MapConfiguratorModel = z.object({
   maps: createOptionalSchema(z.record(z.string(), z.unknown())),

@@ -68,7 +68,10 @@ export const createMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
 /** Response to a change of a map object: its new ID. */
 const NewId = createOptionalSchema(z.object({ markerId: z.string() }))
 
-/** If a change arrives twice, the second one fails because the first has given the object a new ID. */
+/**
+ * The server's error code if it receives the same change of a map object twice. The first request has given the
+ * object a new ID, so the server doesn't find the old ID anymore.
+ */
 const idHasChanged = ['MarkerNotFound']
 
 export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
@@ -87,8 +90,8 @@ export const updateMarker = (marker: MarkerModel, isIt: IsIt<MarkerModel>) =>
   })
 
 /**
- * Deletes a marker, line or area. After a lost response, `isLeft` checks whether the object still exists, perhaps with a new
- * ID because another phone has changed it.
+ * Deletes a marker, line or area. After a lost response, `isLeft` checks whether the object still exists, perhaps with
+ * a new ID because another phone has changed it.
  */
 export const deleteMapObject = (markerId: string, isLeft: (all: MapObjects) => boolean) =>
   createApiCall('DELETE', buildApiPath`/api/v1/marker-management/marker/${markerId}`, {

@@ -38,7 +38,7 @@ export const getSimSupport = (imei: string) =>
     responseSchema: SimInformationModel,
   })
 
-/** Like `getSimSupport`, with the device's SIM cards. */
+/** Type and SIM cards of a device that may not belong to a user yet. Rejects if no device has this IMEI. */
 export const getSimInformation = (imei: string) =>
   createApiCall('GET', buildApiPath`/api/v2/device-management/device/${imei}/type`, {
     responseSchema: SimInformationModel,
@@ -96,7 +96,7 @@ const replacements = '/api/v1/device-management/devices/replacement'
 export const getDeviceReplacement = (id: number) =>
   createApiCall('GET', `${replacements}${buildApiPath`/${id}`}`, { responseSchema: DeviceReplacementRecord })
 
-/** Physical identifiers of the two devices in a replacement. */
+/** The IDs of a new device and of the old device that it replaces. */
 export interface ReplacementDeviceIds {
   readonly newDevice: string
   readonly oldDevice: string

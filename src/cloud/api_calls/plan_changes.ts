@@ -3,8 +3,8 @@ import { createOptionalSchema } from '../../models/json_schemas'
 import { BundlePaymentResultModel, SubscriptionPaymentResultModel } from '../../models/plans/payment_models'
 import { type ApiCallOutcomeChecker, buildApiPath, createApiCall, paymentApiCallOptions } from '../api_call'
 
-// Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem to
-// expect a subscription's ID.
+// Requests that change a device's plan. Devices are identified by their physical identifiers, even in paths that seem
+// to expect a subscription's ID.
 
 const subscriptions = '/api/v1/subscription-management/camera-subscriptions'
 
@@ -58,8 +58,8 @@ export const buyAdditionalPackage = (paymentCardId: string, additionalTransmissi
   })
 
 /**
- * Adds a feature to the device's plan, which charges the user's card. To restore a feature that the user has already
- * paid for, pass `wasAdded`. If the response is lost, `wasAdded` checks whether the feature was added.
+ * Adds a feature to the device's plan, which charges the user's card. If the user has already paid for the feature,
+ * nothing is charged. Only then, pass `wasAdded`, which checks whether the feature was added if the response is lost.
  */
 export const addFeatureSubscription = (device: string, featureId: number, wasAdded?: ApiCallOutcomeChecker) =>
   createApiCall(
@@ -82,7 +82,7 @@ export const unsubscribeCameraPlan = (device: string, period = 0) =>
     ifOutcomeUnknown: 'repeat',
   })
 
-/** Changes the length of a pause in months. This is possible before and during the pause. */
+/** Changes how long a plan is paused: `period` months. This is possible before and during the pause. */
 export const updateReactivationPeriod = (device: string, period: number) =>
   createApiCall(
     'PUT',

@@ -3,8 +3,8 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { WeatherCurrentModel, WeatherDailyModel, WeatherHourlyModel } from '../../models/weather/weather_models'
 import { createApiCall } from '../api_call'
 
-// The weather gateway uses GraphQL. A response is either of the requested type or of an undocumented error type, so the
-// queries only select the former.
+// The weather gateway uses GraphQL. A response has either the requested type or an undocumented error type. The
+// queries only select fields of the requested type.
 
 /** URL and access key of the weather service. The app gets both from our server. */
 export interface WeatherGatewayConfig {
@@ -15,7 +15,10 @@ export interface WeatherGatewayConfig {
 const location = 'location { __typename lat lon timezone country state city }'
 const peaks = ['amMinor', 'pmMinor', 'amMajor', 'pmMajor'].flatMap(each => [`${each}L`, `${each}U`])
 const snake = (name: string) => name.replace(/([a-z])([A-Z]+)/g, (_, end, start) => `${end}_${start.toLowerCase()}`)
-/** Selects fields in snake case under their camel case names: "tempF" becomes "tempF: temp_f". */
+/**
+ * Returns the GraphQL selection for field names in camel case. The server's names are in snake case, so "tempF"
+ * becomes "tempF: temp_f".
+ */
 const fields = (names: string) =>
   names.replace(/\w+/g, name => (snake(name) === name ? name : `${name}: ${snake(name)}`))
 const sunmoon = `sunmoon { __typename ${fields(
@@ -28,8 +31,8 @@ interface Question<T> {
   readonly alias: string
   readonly type: string
   /**
-   * The query's third variable, after latitude and longitude: its name, its GraphQL type, and the name of the
-   * argument that gets its value.
+   * Each GraphQL query has three variables: the latitude, the longitude, and this one. Contains the variable's name,
+   * its GraphQL type, and the name of the argument to which the variable is passed.
    */
   readonly third: readonly [name: string, type: string, argument: string]
   readonly selection: string

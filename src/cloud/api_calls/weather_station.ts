@@ -8,7 +8,10 @@ import {
 import { formatIso8601, type TimeWithUtcOffset } from '../../utils/camera_time'
 import { createApiCall } from '../api_call'
 
-/** Measurements of a weather station. The history contains a series for each. */
+/**
+ * Types of measurements of a weather station. The station's history contains a separate series of values for each
+ * type.
+ */
 const RwsStatusAggregation = defineServerEnum({
   temperature: 'Temperature',
   temperatureWeekly: 'TemperatureWeekly',

@@ -36,7 +36,10 @@ class DemoInterceptor implements HttpInterceptor {
   }
 }
 
-/** Import this file dynamically: signed-in users don't need the demo data. */
+/**
+ * Creates the object that responds to the app's requests in demo mode. Import this file dynamically, since signed-in
+ * users don't need the demo data.
+ */
 export function createDemoRequestInterceptor(): DemoInterceptor {
   forgetDemoSettings()
   return new DemoInterceptor(demoServerEndpoints)

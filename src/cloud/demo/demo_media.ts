@@ -160,7 +160,8 @@ function galleryItem({ camera, files, poster, colorized, isFavorite = false, ...
     colorizedImageUrls,
     hqImageUrl: '',
     hqPhotoStatus: 'NotRequested',
-    // Only night photos have a colorized version. All night photos in the demo were taken on demand.
+    // The demo's night photos are those with a colorized version. They are also the only photos in the demo that were
+    // taken on demand.
     isGrayscale: colorized !== undefined,
     isOnDemand: colorized !== undefined,
     filename: files[0]?.split('.')[0],

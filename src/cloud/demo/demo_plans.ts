@@ -1,7 +1,8 @@
 import { demoPaymentCard } from './demo_account'
 import { demoCameraProductLines, firstDemoCameraId, secondDemoCameraId } from './demo_devices'
 
-// Plans available in the demo, those of its two cameras, and the prices of changes.
+// Plans in demo mode: the plans that the user can choose, the current plans of the demo's two cameras, and the prices
+// of plan changes.
 
 type Limits = readonly [
   images: number | null,

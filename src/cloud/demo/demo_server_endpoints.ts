@@ -209,8 +209,8 @@ function json(data: unknown, status = 200): CloudResponse | undefined {
 }
 
 /**
- * Creates a response about the account or devices. Shifts its dates so that the latest sync of a camera was less than a day
- * ago.
+ * Creates a response about the account or devices. Shifts its dates so that the latest sync of a camera was less than a
+ * day ago.
  */
 const account = (data: unknown) =>
   data === undefined ? undefined : json(shiftDatesToToday(data, latestDemoDeviceSyncTimeMs))

@@ -45,7 +45,8 @@ export function demoStationHistory(question: URLSearchParams) {
   const count = days[granularity]
   const { epochMs } = fromIso8601(question.get('startDate') ?? '')
   const asked = Temporal.Instant.fromEpochMilliseconds(epochMs).toZonedDateTimeISO('UTC').toPlainDateTime()
-  // For a week, the app also requests the day before it and the day after it. Leave both out.
+  // To show a week, the app requests hourly values for nine days: the week, the day before it and the day after it.
+  // Only return values for the week itself.
   const start = granularity === 'Hourly' ? asked.add({ days: 1 }) : asked
   const startOf = (index: number) => start.add(count === undefined ? { hours: index } : { days: index })
   return Object.entries(count === undefined ? ofAnHour : ofADay).map(([aggregation, measure]) => ({

@@ -11,7 +11,8 @@ import { CamerasDbProvider } from './cameras_db_provider'
 import { GroupsDbProvider } from './groups_db_provider'
 
 /**
- * The app's lists of the user's devices and groups. All changes are made here, show everywhere, and are cached on the phone.
+ * The app's lists of the user's devices and groups. All changes are made here, show everywhere, and are cached on the
+ * phone.
  */
 export class LocalCamerasUseCase {
   static readonly provided = provideInHomeScope(

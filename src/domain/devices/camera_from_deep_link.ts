@@ -6,7 +6,8 @@ import { CamerasBloc } from './cameras_bloc'
 import { devicesTexts as texts } from './devices_texts'
 
 /**
- * Finds the device that a link names, by its cloud ID or its physical ID. Shows a message if the user has no such device.
+ * Finds the device that a link names, by its cloud ID or its physical ID. Shows a message if the user has no such
+ * device.
  */
 export async function findCameraFromDeepLink(
   get: GetDependency,

@@ -55,7 +55,10 @@ export class CameraSharingUseCase {
     return this.#send('get sharing states', getSharingStates())
   }
 
-  /** Shares devices with all these people, or changes their rights. */
+  /**
+   * Gives people access to devices, or changes the access rights that they have. `rights` contains the new rights by
+   * device ID.
+   */
   async setAccessRights(rights: ReadonlyMap<string, AccessRightsType>, emails: readonly string[]): Promise<void> {
     await this.#send('set access rights', setAccessRights(emails, rights))
     this.#changeSharedWith([...rights.keys()], current => [...new Set([...current, ...emails])])

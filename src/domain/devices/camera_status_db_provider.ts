@@ -11,7 +11,9 @@ export class CameraStatusModelDbProvider extends DbProvider<CameraStatusModel> {
     super(store, 'CameraStatusModelDb', CameraStatusModel)
   }
 
-  /** Writes all statuses in one transaction. Skips statuses without a device ID, since they couldn't be looked up again. */
+  /**
+   * Writes all statuses in one transaction. Skips statuses without a device ID, since they couldn't be looked up again.
+   */
   putAll(statuses: readonly CameraStatusModel[]): Promise<boolean> {
     const records = statuses.flatMap(status => {
       const id = status.physicalDeviceIdentifier

@@ -164,7 +164,8 @@ it('reloads the whole list if the device that the native app names is gone', asy
   callFromHost('c')
   await waitForPendingPromises()
   expect(load).not.toHaveBeenCalled()
-  // The order of all devices is loaded, too: the response for a single new device doesn't contain its position.
+  // `loadRecords` loads the order of the devices. This is necessary because the response for a single new device
+  // doesn't contain its position in the list.
   expect(loadRecords).toHaveBeenCalledOnce()
   callFromHost('c')
   await waitForPendingPromises()

@@ -29,7 +29,7 @@ export async function loadGroups(
   response.replaceAll([...byId.keys()], id => byId.get(id) as CameraGroupModel)
 }
 
-/** Loads and changes the user's groups. Accepted changes show everywhere at once. */
+/** Loads and changes the user's groups. All pages show a change as soon as the server has accepted it. */
 export class CamerasGroupUseCase {
   static readonly provided = provideInHomeScope(
     get => new CamerasGroupUseCase(get(CloudProvider), get(LocalCamerasUseCase)),
@@ -133,8 +133,8 @@ export class CamerasGroupUseCase {
     )
     this.#created.clear()
     const empty = duplicates.filter(({ devices }) => devices.length === 0)
-    // Remove the duplicates from the app's list first. Deleting them on the server takes a moment, and the user
-    // shouldn't see them in the meantime.
+    // Remove the duplicate groups from the app's list first, so that the user no longer sees them. Deleting them on
+    // the server takes a moment.
     for (const { id } of empty) this.local.groups.remove(String(id))
     for (const { id } of empty) {
       await this.deleteGroup(id).catch(error => AppLogger.d(`Failed to delete a duplicate group: ${error}`))

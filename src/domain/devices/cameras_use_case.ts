@@ -33,8 +33,8 @@ const isFeeder = ({ deviceModel }: CameraModel) => deviceTypeOf(deviceModel) ===
 const idOf = (device: CameraModel) => device.physicalDeviceIdentifier
 
 /**
- * Loads the user's devices into the local list. The devices show first. Statuses, plans and latest photos are added as they
- * arrive, and keep their previous values if a request fails.
+ * Loads the user's devices into the local list. The devices show first. Statuses, plans and latest photos are added as
+ * they arrive, and keep their previous values if a request fails.
  */
 export class CamerasUseCase {
   static readonly provided = provideInHomeScope(
@@ -126,8 +126,8 @@ export class CamerasUseCase {
   }
 
   /**
-   * Loads the details of the devices. Returns one promise for each request, so that no detail has to wait for the others.
-   * The promises never reject.
+   * Loads the details of the devices. Returns one promise for each request, so that no detail has to wait for the
+   * others. The promises never reject.
    */
   #detailsOf(
     devices: readonly CameraModel[],
@@ -209,8 +209,8 @@ export class CamerasUseCase {
   }
 
   /**
-   * Loads the latest photo of each device. The keys are the server's numeric device IDs, since this request starts before
-   * the devices are loaded.
+   * Loads the latest photo of each device. The keys are the server's numeric device IDs, since this request starts
+   * before the devices are loaded.
    */
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')

@@ -4,8 +4,8 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { SunPosition } from '../../models/feeders/dawn_or_dusk'
 import { hasValidLocation } from '../../models/location_coordinates'
 
-// Devices use the time zone and the sun times of their own location. So "today" and "now" depend on the device, not on the
-// phone.
+// Devices use the time zone and the sun times of their own location. So "today" and "now" depend on the device, not on
+// the phone.
 
 type DeviceLocation = Pick<AppCameraModel, 'timezone' | 'lat' | 'lon'>
 

@@ -18,7 +18,10 @@ export class DeviceSharingInvitationsBloc {
 
   readonly #invites = new BehaviorSubject<readonly CameraModel[]>([])
   readonly #opened = new DisposableResources()
-  /** Devices whose share offers were reported by an event, until the user accepts or refuses them. */
+  /**
+   * IDs of the devices that somebody has offered to share with the user, according to the server's status events. An
+   * ID is removed when the user accepts or refuses the offer.
+   */
   readonly #reported: Set<string>
   /** Counts requests and the user's decisions. A response is outdated if the number has changed since its request. */
   #version = 0

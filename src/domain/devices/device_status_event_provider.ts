@@ -14,7 +14,10 @@ import { defineUserPreference, PreferenceStore } from '../../storage/preference_
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { CamerasBloc } from './cameras_bloc'
 
-/** The devices' current events, such as `lowFeedLevel`, and their types. The keys are device IDs. */
+/**
+ * The current events of each device, such as `lowFeedLevel`, by device ID. Each event is stored with its type,
+ * `persistent` or `oneTime`.
+ */
 const storedEvents = defineUserPreference(
   'bread_crumb_cache',
   z.record(z.string(), z.record(z.string(), z.enum(['persistent', 'oneTime']))),
@@ -22,12 +25,12 @@ const storedEvents = defineUserPreference(
 )
 type StoredEvents = Readonly<z.infer<typeof storedEvents.kind>>
 
-/** Events that the user has hidden for good, by device ID. */
+/** Device status events, such as `lowFeedLevel`, that the user has hidden permanently. The keys are device IDs. */
 const hiddenEvents = defineUserPreference('bread_crumb_hided', z.record(z.string(), z.array(z.string())), {})
 
 /**
- * Events whose badge must stay after the user has seen it, even if the server reports them as `oneTime`. Most of them
- * are problems that somebody has to solve.
+ * Device status events whose badge must stay after the user has seen it, even if the server reports the event as
+ * `oneTime`. Most of these events are problems that somebody has to solve.
  */
 const alwaysPersistent: readonly ChangedEvent[] = [
   'lowFeedLevel',
@@ -40,7 +43,7 @@ const alwaysPersistent: readonly ChangedEvent[] = [
   'feederNoMotorDetected',
   'feederLowMeterBattery',
   'aiEnabled',
-  // Storage problems of cameras. If their badge disappeared after one look, users could forget the problem and lose
+  // The badges for storage problems of cameras must stay, too. Otherwise, users could forget such a problem and lose
   // months of photos.
   ...storageProblemStatusEvents,
 ]
@@ -120,8 +123,8 @@ export class BreadCrumbProvider {
   }
 
   /**
-   * Removes events that the user has seen from the devices with these IDs, or from all devices if `ids` is undefined.
-   * Only one-time events are removed, persistent ones stay.
+   * Removes the given status events after the user has seen them. Changes the devices with these IDs, or all devices
+   * if `ids` is undefined. Only one-time events are removed, persistent events stay.
    */
   applyChangedEvents(ids: readonly string[] | undefined, events: readonly ChangedEvent[]): void {
     this.#change(current =>
@@ -134,8 +137,8 @@ export class BreadCrumbProvider {
   }
 
   /**
-   * Permanently hides status events that a device reports until their cause is gone, such as an empty hopper. Takes
-   * effect at the next refresh.
+   * Hides persistent status events of a device for good. The device would otherwise report such an event, for example
+   * an empty hopper, until its cause is gone. Takes effect at the next refresh.
    */
   hideEvents(id: string, events: readonly ChangedEvent[]): void {
     this.choices.change(hiddenEvents, hidden => ({ ...hidden, [id]: [...new Set([...(hidden[id] ?? []), ...events])] }))

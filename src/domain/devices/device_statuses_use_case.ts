@@ -28,7 +28,9 @@ export class DeviceStatusesUseCase {
     private readonly choices: PreferenceStore,
   ) {}
 
-  /** When the statuses of this kind of device were last received, in milliseconds. Weather stations count as cameras. */
+  /**
+   * When the statuses of this kind of device were last received, in milliseconds. Weather stations count as cameras.
+   */
   lastReceivedAt(kind: Kind): number | undefined {
     return this.choices.of(statusesReceivedAt).value[kind]
   }

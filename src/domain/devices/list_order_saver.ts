@@ -15,8 +15,8 @@ export class DeviceListOrderSaver<K> {
   ) {}
 
   /**
-   * Shows the new order at once. If the server refuses it, restores the last order that was accepted, and resolves to the
-   * error.
+   * Shows the new order at once. If the server refuses it, restores the last order that was accepted, and resolves to
+   * the error.
    */
   save(previous: readonly K[], order: readonly K[]): Promise<AppFailure | undefined> {
     this.#saved ??= previous

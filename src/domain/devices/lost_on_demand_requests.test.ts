@@ -8,8 +8,8 @@ import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { PhotoOrVideoRequestBloc } from './photo_or_video_request_bloc'
 import { OnDemandUseCase } from './photo_or_video_request_use_case'
 
-// Tests an on-demand request whose response is lost, followed by a lost connection. Each video costs money, so the request
-// must not be sent twice.
+// Tests what happens if the user asks a camera for a video and the connection breaks before the server's response
+// arrives. Each video costs money, so the app must not send the request twice.
 
 const camera = AppCameraModel.parse({
   id: '608_0',

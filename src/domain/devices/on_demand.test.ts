@@ -32,7 +32,7 @@ let lifeCycle: BehaviorSubject<AppLifeCycleState>
 let requests: OnDemandUseCase
 let bloc: PhotoOrVideoRequestBloc
 let choices: PreferenceStore
-/** The server's error for a request, if any, and the state that the camera reports afterwards. */
+/** The error with which the server refuses requests. Undefined if it accepts them. */
 let refusal: AppFailure | undefined
 let delay: Promise<void> | undefined
 let state: OnDemandState

@@ -31,7 +31,10 @@ const refusals: Readonly<Record<string, OnDemandError>> = {
 
 /** Polling interval while a photo or video is pending. A photo arrives within half a minute. */
 const pendingIntervalMs = 10_000
-/** For this long after a request or live view, devices are polled often, since their state can still change. */
+/**
+ * How long devices are still polled often after a photo request, a video request or a live view has ended. Their
+ * state can still change during this time.
+ */
 const settlingMs = 60_000
 /**
  * Polling interval while nothing is pending. Other users may request photos, so the app still polls, but rarely, to
@@ -65,8 +68,8 @@ export class OnDemandUseCase {
   }
 
   /**
-   * Polls the devices even if no result is pending. Call this while a page shows their states. Returns a function that stops
-   * it.
+   * Polls the devices even if no result is pending. Call this while a page shows their states. Returns a function that
+   * stops it.
    */
   watch(): () => void {
     return this.#poller.watch()
@@ -74,7 +77,7 @@ export class OnDemandUseCase {
 
   /**
    * Resolves when the server has accepted or refused the request. After that, the camera's `onDemandState` shows the
-   * progress. With `force`, a video beyond the plan is bought.
+   * progress. With `force`, the user is charged for a video if the plan has none left.
    */
   async requestOnDemand(id: string, type: OnDemandType, force: boolean): Promise<'taken' | OnDemandError> {
     const previous = this.local.cameras.find(id)?.onDemandState

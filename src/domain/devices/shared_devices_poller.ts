@@ -36,8 +36,8 @@ export class SharedDevicesPoller {
   ) {}
 
   /**
-   * Starts polling, which pauses while the app is in the background. Also loads at once after a push notification or a
-   * message from the native app. Returns a function that ends both.
+   * Starts to load the devices and share offers regularly, except while the app is in the background. Also loads them
+   * at once after a push notification or a message from the native app. Returns a function that stops all this.
    */
   watch(everyMs: number, alsoLoad: () => Promise<void> = async () => {}): () => void {
     const load = async (signal?: AbortSignal) => {
@@ -63,7 +63,8 @@ export class SharedDevicesPoller {
 
   async #loadDevices(signal: AbortSignal | undefined): Promise<void> {
     try {
-      // Refresh all devices, since `loadRecords` doesn't load the status, plan and photo of a new one.
+      // If a device is new, refresh all devices, since `loadRecords` doesn't load the new device's status, plan and
+      // photo.
       if ((await this.useCase.loadRecords(signal)) === 'new') void this.cameras.refresh('after')
     } catch (error) {
       if (!signal?.aborted) AppLogger.d(`Failed to check for changes of shared devices: ${error}`)

@@ -5,7 +5,7 @@ import { BreadCrumbProvider } from './device_status_event_provider'
 
 const none: readonly ChangedEvent[] = []
 
-/** The current events of a device, for badges. */
+/** The status events of a device that the user should currently see, such as a full memory card or new firmware. */
 export function useDeviceStatusEvents(id: string): readonly ChangedEvent[] {
   const crumbs = useDependency(BreadCrumbProvider)
   return useObservableValue(crumbs.eventsByDevice, events => events.get(id) ?? none)

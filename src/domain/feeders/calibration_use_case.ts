@@ -54,7 +54,7 @@ type Feeder = Pick<AppCameraModel, 'id' | 'cloudId' | 'name'>
 interface PolledFeeder {
   readonly feeder: Feeder
   readonly poller: Poller
-  /** The state before the measurement. As long as the server reports the same, the measurement hasn't started. */
+  /** The state before the measurement. While the server still reports this state, the measurement hasn't started. */
   readonly previousState: FeederCalibrationStateModel | undefined
   readonly startedAtMs: number
 }
@@ -112,7 +112,10 @@ export class CalibrationUseCase {
     return this.#states
   }
 
-  /** Whether the last poll got no response from the server. Polling of a measurement continues. */
+  /**
+   * Whether the app couldn't reach the server when it last asked for the calibration state. During a measurement, the
+   * app keeps asking.
+   */
   get isConnectionLost(): ObservableValue<boolean> {
     return this.#isConnectionLost
   }
@@ -237,8 +240,8 @@ export class CalibrationUseCase {
       const polled = this.#polled.get(cloudId)
       const hasStarted = !polled?.previousState || !isFeederCalibrationUnchanged(polled.previousState, state)
       if (!hasStarted && getMillisecondsSince(polled?.startedAtMs ?? 0) < startLimitMs) return 'again'
-      // Once the measurement has started, all further responses are about it. So forget the previous state. Otherwise
-      // a response that looks the same would count as "not started yet".
+      // Once the measurement has started, forget the state from before the measurement. Otherwise, a later response
+      // that equals this state would count as "not started yet".
       if (polled && hasStarted) this.#polled.set(cloudId, { ...polled, previousState: undefined })
       if (isMeasuring(state) && this.#isPending(id) && !this.#openOnPage.has(id) && !isCalibrating(state)) {
         this.feedback.showMessage(texts.stoppedMeasuring(feeder.name))

@@ -41,7 +41,7 @@ let events: readonly ChangedEvent[]
 /** Successive responses about the state of the feeders. The last one is repeated. */
 let responses: (readonly FeederStateModel[])[]
 const sentRequests: string[] = []
-/** Successive responses about the pounds dispensed on this day. */
+/** Successive responses about how many pounds the feeder has dispensed today. */
 let dispensed: number[]
 const send = vi.fn(async ({ method, path, query }: ApiCall<unknown>) => {
   if (path.endsWith('/usage')) return { feedUsages: [{ when: '', consumpion: dispensed.shift() ?? 0 }] }

@@ -51,11 +51,15 @@ type FeedingResult = 'success' | 'failed' | 'timedOut' | 'disconnected' | 'notTa
  * feeder.
  */
 const deliveryLimitMs = 15_000
-/** Duration of the shortest feeding. If a response is lost after this time, the feeder may have fed and be idle again. */
+/**
+ * Duration of the shortest feeding. If the app waits longer than this for a response that never arrives, the feeder
+ * may already have fed and be idle again.
+ */
 const shortestFeedingMs = 5000
 /**
- * Limit for feeding requests whose response was lost. If the app was closed afterwards and checks the feeder later
- * than this, the feeder may have fed and be idle again, so the result is unknown.
+ * Time limit after a feeding request whose response was lost. Within this time, an idle feeder counts as one that
+ * hasn't received the request. If the app only checks the feeder later, the feeder may have fed and be idle again, so
+ * the result is unknown.
  */
 const unobservedLimitMs = 30_000
 /** If a feeder hasn't reported a result after this time, the user is told that the result is unknown. */
@@ -66,8 +70,8 @@ const messageLimitMs = 24 * 60 * 60_000
 const detailsLimitMs = 5000
 
 /**
- * Feedings that the user requests with "Feed now", from the tap to the message about the result. The message appears on any
- * page, even after a restart of the app. Requests are never retried: the feeder could feed twice.
+ * Feedings that the user requests with "Feed now", from the tap to the message about the result. The message appears on
+ * any page, even after a restart of the app. Requests are never retried: the feeder could feed twice.
  */
 export class FeedNowBloc {
   static readonly provided = provideInHomeScope(
@@ -148,8 +152,8 @@ export class FeedNowBloc {
     } finally {
       this.#inFlight.delete(id)
     }
-    // Poll at once, so that the app sees the feeder while it's feeding. A result that is reported afterwards then
-    // belongs to this feeding, not to an earlier one.
+    // Load the feeder's state at once, while the feeder is probably still feeding. Once the app has seen this, it
+    // knows that the next result belongs to this feeding and not to an earlier one.
     this.requests.pollNow()
   }
 

@@ -71,7 +71,9 @@ export class FeedNowUseCase {
     this.#awaited.next(new Set(cloudIds))
   }
 
-  /** Requests a feeding. Resolves when the server has accepted the request. Never retry it: the feeder could feed twice. */
+  /**
+   * Requests a feeding. Resolves when the server has accepted the request. Never retry it: the feeder could feed twice.
+   */
   async feedNow({ id, cloudId }: AppCameraModel, seconds: number, speed: FeedingSpeed): Promise<void> {
     try {
       await this.cloud.send(feedNow(cloudId, seconds, speed))
@@ -97,7 +99,7 @@ export class FeedNowUseCase {
     }
   }
 
-  /** Polls at once, then at the usual interval. */
+  /** Loads the states of the feeders at once, then continues at the usual interval. */
   pollNow(): void {
     this.#poller.pollNow()
   }

@@ -6,6 +6,8 @@ export function getFeederErrorCode({ body, code }: AppFailure): string | undefin
   return typeof topLevelCode === 'string' ? topLevelCode : code
 }
 
-/** Whether the feeder can't receive requests, because they are turned off in its settings or it has no signal. */
+/**
+ * Whether the feeder can't receive requests from the app. Either its settings don't allow them, or it has no signal.
+ */
 export const isFeederUnreachable = (failure: AppFailure): boolean =>
   getFeederErrorCode(failure) === 'ODStateNotSupported'

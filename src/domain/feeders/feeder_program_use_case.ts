@@ -140,7 +140,8 @@ export class FeederProgramUseCase {
   }
 
   /**
-   * Assigns a program to a feeder. Resolves after the list is reloaded, since the server chooses the feeder's color.
+   * Assigns a program to a feeder. Resolves after the list of programs is reloaded, since the server chooses the
+   * color in which the feeder's calendar shows the program.
    */
   async assignProgram(feederId: number, programId: number): Promise<void> {
     await this.cloud.send(apiCalls.assignFeederProgram(feederId, programId))
@@ -153,9 +154,9 @@ export class FeederProgramUseCase {
   }
 
   /**
-   * Adds a feeding time. Resolves after the list is reloaded. When retrying after an unknown outcome, pass as `tried`
-   * the feeding times that were sent before. If the server has added one of them, this one is changed instead of
-   * adding another. Otherwise the feeder would feed at both times.
+   * Adds a feeding time. Resolves after the list is reloaded. If earlier attempts had an unknown outcome, pass the
+   * feeding times of these attempts as `tried`. If the server has saved one of them, the saved feeding time is
+   * changed to `slot`. Otherwise, the feeder would feed at both times.
    */
   async addTimeSlot(
     program: FeederProgramModel,
@@ -227,7 +228,10 @@ export class FeederProgramUseCase {
     return deletion.catch(error => AppLogger.d(`Failed to delete a duplicate: ${error}`))
   }
 
-  /** Updates a feeding time that an earlier attempt has created, in case the user has changed their choices since. */
+  /**
+   * Updates a feeding time that the server has added although the request seemed to fail. This is only necessary if
+   * the user has changed their choices since then.
+   */
   async #updateEarlierAttempt(
     programId: number,
     earlier: FeederProgramTimeSlot | undefined,

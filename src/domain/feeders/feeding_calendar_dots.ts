@@ -18,7 +18,9 @@ export const defaultColor = '#eeeeee'
 const serversDefaultColor = '#eb3843'
 const nothingFeeds: FeederTimeSlotDot = { color: '#7b7c81', isCompleted: false, isEnabled: false }
 
-/** Converts a color like "0x8048CAE4" from the server to CSS, without transparency. Black if the format is different. */
+/**
+ * Converts a color like "0x8048CAE4" from the server to CSS, without transparency. Black if the format is different.
+ */
 export function convertServerColorToCss(text: string): string {
   const [, digits = '000000'] = /^0x[\da-f]{2}([\da-f]{6})\)?$/i.exec(text) ?? []
   const color = `#${digits.toLowerCase()}`
@@ -50,8 +52,8 @@ export function getCalendarFeedingDots(
     if (!status || !(status.isFinished || (isActive && feedsOn(program, day)))) return []
     return [{ color: convertServerColorToCss(color), isCompleted: status.isFinished, isEnabled: true }]
   })
-  // The feedings of deleted programs have no program ID. Programs have different colors, so this creates one dot for
-  // each color.
+  // Create one dot for each deleted program that has feedings on this day. These feedings have no program ID, but
+  // each program has its own color, so the color shows which feedings belong together.
   const deletedDots = new Map(
     statuses.flatMap(({ programId, color, isFinished }) =>
       programId === undefined

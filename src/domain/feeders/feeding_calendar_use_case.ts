@@ -18,12 +18,17 @@ import { getCurrentDeviceTime } from '../devices/device_clock'
 import { FeederProgramUseCase } from './feeder_program_use_case'
 import { getFeederProgramStatusDate } from './feeding_calendar_dots'
 
-/** The feedings of each day. Keys have feeder ID and date, as in "31607 2024-05-31". Days that aren't loaded are missing. */
+/**
+ * The feedings of each day. Keys have feeder ID and date, as in "31607 2024-05-31". Days that aren't loaded are
+ * missing.
+ */
 type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
 
 export const getFeedingDayKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
 
-/** The feedings of the current week as last loaded, so that they can be shown if the app starts without a connection. */
+/**
+ * The feedings of the current week as last loaded, so that they can be shown if the app starts without a connection.
+ */
 const cachedDays = defineUserPreference('feeding_days', z.record(z.string(), z.array(FeederProgramStatus)), {})
 
 /** How often the current week is reloaded while it's shown. */
@@ -31,7 +36,8 @@ const pollIntervalMs = 300_000
 const freshForMs = 60_000
 
 /**
- * The feedings of each day, past and planned, in each feeder's own time zone. Nothing is loaded until a calendar is shown.
+ * The feedings of each day, past and planned, in each feeder's own time zone. Nothing is loaded until a calendar is
+ * shown.
  */
 export class FeedingCalendarUseCase {
   static readonly provided = provideInHomeScope(
@@ -104,8 +110,8 @@ export class FeedingCalendarUseCase {
   }
 
   /**
-   * Loads the current week. The server's weeks start on Monday, so a calendar week that starts on Sunday needs two of
-   * them.
+   * Loads the current week of the calendar. The server's weeks always start on Monday. So if the calendar's weeks
+   * start on Sunday, this loads the two server weeks that contain parts of the calendar's week.
    */
   async #loadWeeks(): Promise<void> {
     const feeders = this.#feeders

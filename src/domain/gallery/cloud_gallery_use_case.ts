@@ -48,7 +48,8 @@ const UnreadPage = z.object({ images: createSchemaWithFallback(z.array(z.unknown
 const validatedAtOnce = 5
 
 /**
- * The user's cameras by cloud ID. All gallery items of a camera refer to the same object, which saves memory in long lists.
+ * The user's cameras by cloud ID. All gallery items of a camera refer to the same object, which saves memory in long
+ * lists.
  */
 type Devices = ReadonlyMap<number, Device>
 

@@ -15,11 +15,12 @@ export interface AppliedGalleryFilter {
 }
 
 /**
- * The filter of one page: the gallery, the heat map or the trackers. When a filter is applied, the page's content
- * changes at once. The filter page edits the filter of the page that opened it. All pages share the saved filters.
+ * The filter of one page: the gallery, the heat map or the photo count charts. When a filter is applied, the page's
+ * content changes at once. The filter page edits the filter of the page that opened it. All pages share the saved
+ * filters.
  *
- * By default, `get(FilterBloc)` returns the gallery's filter. A page with a filter of its own binds
- * it for itself and the pages opened on top of it:
+ * By default, `get(FilterBloc)` returns the gallery's filter. A page that needs a separate filter creates one for
+ * itself and for the pages opened on top of it:
  * `scope.bind(FilterBloc, FilterBloc.of(() => initialForToday()))`
  */
 export class FilterBloc {
@@ -94,8 +95,8 @@ export class FilterBloc {
   }
 
   /**
-   * Restricts the filter to today, unless it has dates already. Call this on pages such as the heat map, where today is the
-   * default. With `resetData`, always selects today and removes all other restrictions.
+   * Restricts the filter to today, unless it has dates already. Call this on pages such as the heat map, where today is
+   * the default. With `resetData`, always selects today and removes all other restrictions.
    */
   resetDateFilter({ resetData = false } = {}): void {
     const { filter } = this.#applied.value

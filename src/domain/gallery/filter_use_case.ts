@@ -36,7 +36,8 @@ export class FilterUseCase {
     this.#opened.add(
       combineLatest(lists).subscribe(([devices, groups]) => {
         const offer = offerOf(devices, groups)
-        // Only emit if the options have changed: device records change often, but their names rarely do.
+        // Device records change often, for example with each new battery level. Only emit if the cameras and groups
+        // that the filter offers have changed.
         if (!isDeepEqual(offer, this.#offer.value)) this.#offer.next(offer)
       }),
     )
@@ -71,8 +72,8 @@ function offerOf(
 }
 
 /**
- * Removes deleted cameras and groups from the filter and updates the names and members of the remaining ones. Returns the
- * same object if nothing has changed.
+ * Removes deleted cameras and groups from the filter and updates the names and members of the remaining ones. Returns
+ * the same object if nothing has changed.
  */
 export function updateCamerasAndGroupsInFilter(
   filter: FilterModel,

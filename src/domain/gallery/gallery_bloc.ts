@@ -43,7 +43,8 @@ const mostAtOnce = 4 * pageSize
 const freshForMs = 60_000
 
 /**
- * The list of a gallery, shared by its grid and the page that shows single items, so that changes in one show in the other.
+ * The list of a gallery, shared by its grid and the page that shows single items, so that changes in one show in the
+ * other.
  */
 export class GalleryBloc {
   /** The list of the gallery tab. Other pages create their own list with `GalleryBloc.of(filter)`. */
@@ -63,8 +64,8 @@ export class GalleryBloc {
     )
 
   /**
-   * Creates the list for a page that a notification has opened. Unlike other lists, it doesn't clear the badge on the app's
-   * icon when it loads, since the badge also counts other notifications.
+   * Creates the list for a page that a notification has opened. Unlike other lists, it doesn't clear the badge on the
+   * app's icon when it loads, since the badge also counts other notifications.
    */
   static readonly ofNotification = (filter: FilterModel) => (get: GetDependency) => {
     const gallery = GalleryBloc.of(filter)(get)
@@ -72,7 +73,7 @@ export class GalleryBloc {
     return gallery
   }
 
-  /** A list of a single item, for the page that a link opens. */
+  /** Creates a list that only contains one item, for a page that was opened by a link to this item. */
   static readonly ofItem = (item: GalleryItemModel) => (get: GetDependency) => {
     const gallery = GalleryBloc.of(unrestrictedGalleryFilter)(get)
     gallery.#isOfOne = true
@@ -165,8 +166,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Call this when the gallery is opened or becomes visible again. Reloads the list, unless the user has scrolled down and
-   * the list is fresh.
+   * Call this when the gallery is opened or becomes visible again. Reloads the list, unless the user has scrolled down
+   * and the list is fresh.
    */
   open(): void {
     const { status } = this.imageLists.value
@@ -242,7 +243,8 @@ export class GalleryBloc {
       void lastUpload.then(last => {
         if (!last || signal.aborted) return
         this.#reachTo(last)
-        // The counts include media that the filter hides, so they would mark old items as new in a filtered list.
+        // The numbers of new photos include photos that the filter hides. In a filtered list, older photos would be
+        // marked as new instead.
         if (!isFiltered(filter)) this.#markCounted(last, newCounts)
       })
       void this.#recordVisit(this.items.slice(0, pageSize), filter, signal)
@@ -287,16 +289,16 @@ export class GalleryBloc {
   }
 
   /**
-   * Returns the item's index, or -1 if it's no longer in the list. Indexes change when new media arrive, so remember an item
-   * by its GUID.
+   * Returns the item's index, or -1 if it's no longer in the list. Indexes change when new media arrive, so remember an
+   * item by its GUID.
    */
   indexOf(guid: string): number {
     return this.imageLists.value.data?.items.findIndex(item => item.imageGuid === guid) ?? -1
   }
 
   /**
-   * Loads the item's details into the list. An item that no longer exists on the server is removed from the list. Resolves
-   * to undefined in this case, and if the load fails.
+   * Loads the item's details into the list. An item that no longer exists on the server is removed from the list.
+   * Resolves to undefined in this case, and if the load fails.
    */
   async reloadItem({ imageGuid, deviceId }: GalleryItemModel): Promise<GalleryItemModel | undefined> {
     const { signal } = this.#loading
@@ -363,8 +365,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Call this when the user opens an item. Removes the "new" marks of all media or, if marks last for the whole session
-   * (feature flag), only this item's.
+   * Call this when the user opens an item. Normally removes the "new" marks of all media. If a feature flag keeps the
+   * marks for the whole session, removes only the mark of the opened item.
    */
   markSeen({ imageGuid }: GalleryItemModel): void {
     const { lastSeen } = this.imageLists.value.data ?? {}
@@ -379,8 +381,8 @@ export class GalleryBloc {
   }
 
   /**
-   * Call this when an item's URL has expired. Reloads the whole page of the list that contains it, since the neighbors' URLs
-   * have expired, too. The list keeps its length and scroll position.
+   * Call this when an item's URL has expired. Reloads the whole page of the list that contains it, since the neighbors'
+   * URLs have expired, too. The list keeps its length and scroll position.
    */
   async renewAddresses(item: GalleryItemModel): Promise<void> {
     if (this.#isOfOne) return void (await this.reloadItem(item))
@@ -522,7 +524,8 @@ export class GalleryBloc {
       const overlapAt = this.#isOutdated ? -1 : loaded.findIndex(item => item.imageGuid === last.imageGuid)
       if (overlapAt >= 0 && overlapAt < loaded.indexOf(current))
         return appendGalleryItems(lists, loaded.slice(overlapAt + 1))
-      // The loaded items are already older than the current item, so this item was deleted on the server.
+      // Items are sorted from new to old. If the last loaded item isn't newer than the current item, the current item
+      // would be loaded by now. So it was deleted on the server.
       if (!(timeOf(last) > timeOf(current))) return lists
       const request = { takeCount: mostAtOnce, skipCount: lists.items.length, ...createNextPageRequest(last) }
       const page = await this.cloud.loadItems(filter, request, signal)
@@ -548,7 +551,7 @@ export class GalleryBloc {
   }
 }
 
-/** Whether the filter excludes some media of its cameras. */
+/** Whether the filter has any conditions besides the selected cameras. */
 const isFiltered = (filter: FilterModel): boolean =>
   !isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })
 

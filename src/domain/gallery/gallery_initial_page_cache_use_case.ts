@@ -86,7 +86,9 @@ export class GalleryInitialPageCacheUseCase {
     return this.#number(newMediaCountByGallery, filter) ?? 0
   }
 
-  /** Resets the number of new media. For the gallery of all cameras, this also resets the number of each single camera. */
+  /**
+   * Resets the number of new media. For the gallery of all cameras, this also resets the number of each single camera.
+   */
   resetNewImageCount(filter: FilterModel): void {
     const owner = getCachedGalleryPageId(filter)
     if (!owner) return

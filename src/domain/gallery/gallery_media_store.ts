@@ -23,8 +23,8 @@ import {
 /** The loaded media of a gallery. */
 export interface ImageLists extends GalleryItemsByDate {
   /**
-   * `cache` until the server has responded for the first time. Until then, nothing can be changed and no further pages are
-   * loaded.
+   * `cache` until the server has responded for the first time. Until then, nothing can be changed and no further pages
+   * are loaded.
    */
   readonly source: 'cache' | 'cloud'
   /** The number of newer media that are about to load. The grid shows placeholders for them above the first item. */
@@ -62,7 +62,10 @@ export class GalleryMediaStore {
    * How many media the server has returned for this list, including duplicates. The next page starts at this position.
    */
   #nextOffset = 0
-  /** Incremented when items are removed, which shifts the positions in the server's list. */
+  /**
+   * How often items have been removed. A removal shifts the positions in the server's list, so if this number changes
+   * while a page is loading, the page is loaded again.
+   */
   #shifts = 0
 
   constructor(private readonly devices: ObservableValue<Devices | undefined>) {}
@@ -111,8 +114,8 @@ export class GalleryMediaStore {
   }
 
   /**
-   * Loads the page after the last item. If items are removed meanwhile, positions shift on the server and the page would
-   * miss some items, so it is loaded again.
+   * Loads the page after the last item. If items are removed meanwhile, positions shift on the server and the page
+   * would miss some items, so it is loaded again.
    */
   async loadNext(load: (from: GalleryPagination) => Promise<readonly GalleryItemModel[]>) {
     for (;;) {

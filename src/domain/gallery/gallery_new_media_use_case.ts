@@ -7,7 +7,7 @@ import { anyMediaLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } from '
 /** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface MediaLastSeenTimes {
   readonly gallery: number
-  /** Separate times for single cameras, by cloud ID. For these cameras, they apply instead of `gallery`. */
+  /** The times of cameras that have their own, by cloud ID. For all other cameras, `gallery` applies. */
   readonly cameras: ReadonlyMap<string, number>
   /** Items that the user has opened. */
   readonly readGuids: ReadonlySet<string>
@@ -19,8 +19,8 @@ export function isNewMedia({ uploadedTime, deviceId, imageGuid }: GalleryItemMod
 }
 
 /**
- * Marks the latest uploads of each camera as new. `counts` contains their number by cloud ID, as shown on the device
- * cards. This works even on a phone that has never shown the gallery.
+ * Marks the latest uploads of each camera as new. `counts` contains the number of new uploads for each camera's ID,
+ * as shown on the device cards. This works even on a phone that has never shown the gallery.
  */
 export function markLatestUploadsAsNew(
   seen: MediaLastSeenTimes,
@@ -58,16 +58,16 @@ export class GalleryNewMediaUseCase {
   }
 
   /**
-   * Feature flag: whether the marks of new media stay for the whole session. Otherwise they disappear when the user opens an
-   * item.
+   * Feature flag: whether the marks of new media stay for the whole session. Otherwise they disappear when the user
+   * opens an item.
    */
   get isKeptForSession(): boolean {
     return this.gatekeeper.isOn('newMediaIndicatorSessionPersistence')
   }
 
   /**
-   * Returns after which times uploads count as new. On the first visit, that's the start of the app: otherwise all media
-   * would be marked as new.
+   * Returns after which times uploads count as new. On the first visit, that's the start of the app: otherwise all
+   * media would be marked as new.
    */
   getLastSeen(): MediaLastSeenTimes {
     if (this.isKeptForSession) {

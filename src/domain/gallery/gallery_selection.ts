@@ -8,8 +8,8 @@ import type { GalleryMediaStore } from './gallery_media_store'
 /** The selected media, including media that aren't loaded yet. */
 export interface SelectedMedia {
   /**
-   * Set by "select all": everything that was uploaded until this time is selected. Later uploads aren't, since the user has
-   * never seen them.
+   * Set by "select all": everything that was uploaded until this time is selected. Later uploads aren't, since the user
+   * has never seen them.
    */
   readonly allUploadedUntil: string | undefined
   /**
@@ -54,7 +54,10 @@ const isDeletable = (item: GalleryItemModel): boolean => hasPermissionForGallery
 const countUnloadedUndeletable = ({ undeletable = 0 }: SelectedMedia, items: readonly GalleryItemModel[]): number =>
   undeletable === 0 ? 0 : Math.max(0, undeletable - items.filter(item => !isDeletable(item)).length)
 
-/** The number of selected media, including those that aren't loaded if the server's total is known. */
+/**
+ * The number of selected media. After "Select all", this includes media that aren't loaded yet, if the server's total
+ * is known.
+ */
 export function countSelectedMedia(
   chosen: SelectedMedia,
   items: readonly GalleryItemModel[],
@@ -160,8 +163,8 @@ export class GallerySelection {
   }
 
   /**
-   * Call this when the list's `loadedUntil` has changed from `former` to `until`. After "select all", the selection
-   * then includes the added media, too.
+   * Call this when new media were added to the list. If the user has tapped "select all", the new media are then
+   * selected, too. `former` and `until` are the old and the new value of the list's `loadedUntil`.
    */
   extendAll(until: string, former: string): void {
     const chosen = this.#chosen.value

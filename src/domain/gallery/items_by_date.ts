@@ -21,7 +21,9 @@ function withoutDuplicates(items: readonly GalleryItemModel[]): readonly Gallery
   return byGuid.size === items.length ? items : [...byGuid.values()]
 }
 
-/** Appends the next page. Items that the list already contains move to their new place: the server's list has shifted. */
+/**
+ * Appends the next page. Items that the list already contains move to their new place: the server's list has shifted.
+ */
 export function appendGalleryItems(lists: GalleryItemsByDate, next: readonly GalleryItemModel[]): GalleryItemsByDate {
   const page = withoutDuplicates(next)
   const added = new Set(page.map(item => item.imageGuid))
@@ -91,7 +93,10 @@ export function removeItems(
   return { items: lists.items.filter(item => !isGone(item)), sections }
 }
 
-/** Updates an item from a response. Keeps details that the response lacks, since not every response contains all of them. */
+/**
+ * Updates an item from a response. Keeps details that the response lacks, since not every response contains all of
+ * them.
+ */
 function mergeItem(shown: GalleryItemModel, fresh: GalleryItemModel): GalleryItemModel {
   return {
     ...fresh,

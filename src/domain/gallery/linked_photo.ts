@@ -10,8 +10,8 @@ interface LinkedPhoto {
 }
 
 /**
- * Loads the photo or video of a link, together with the page that will show it. If the item no longer exists, the user sees
- * a message.
+ * Loads the photo or video of a link, together with the page that will show it. If the item no longer exists, the user
+ * sees a message.
  */
 export async function loadPhotoFromDeepLink(
   get: GetDependency,

@@ -1,7 +1,7 @@
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { type AppliedGalleryFilter, FilterBloc } from './filter_bloc'
 
-/** Gives pages with a filter of their own access to the main gallery's filter. */
+/** Gives access to the main gallery's filter. Pages that have their own filter can start with a copy of it. */
 export class MainGalleryFilterProvider {
   static readonly provided = provideInHomeScope(get => new MainGalleryFilterProvider(get(FilterBloc)))
 

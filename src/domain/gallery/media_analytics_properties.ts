@@ -4,8 +4,8 @@ import { deviceInfoProperties } from '../../models/camera/device_analytics'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 
 /**
- * Analytics properties of a media item and its camera. `extended` adds details such as the camera's storage and firmware,
- * for analytics events about a request to the camera.
+ * Analytics properties of a media item and its camera. `extended` adds details such as the camera's storage and
+ * firmware, for analytics events about a request to the camera.
  */
 export function mediaAnalyticsProperties(
   item: GalleryItemModel,

@@ -20,8 +20,8 @@ import { hasPermissionForGalleryItem, isUploadedAfter } from './gallery_selectio
 const maxExceptions = 100
 
 /**
- * Moves media to the trash. They stay in the lists and stored pages until the server has confirmed the deletion, so what is
- * still shown afterwards wasn't deleted.
+ * Moves media to the trash. They stay in the lists and stored pages until the server has confirmed the deletion, so
+ * what is still shown afterwards wasn't deleted.
  */
 export class MediaDeletionUseCase {
   static readonly provided = provideInHomeScope(
@@ -105,8 +105,8 @@ export class MediaDeletionUseCase {
    * aren't loaded, so the app sends a filter and the GUIDs of the items to keep, and the server deletes all other
    * matches.
    *
-   * If there are too many GUIDs for one request, the app deletes the loaded items first. Then the items to keep are the
-   * first ones in the server's list, and the server deletes everything after them.
+   * If there are too many GUIDs for one request, the app first deletes all loaded items except those to keep. Then
+   * the server's list begins with the items to keep, and the server deletes everything after them.
    */
   async #deleteAllBut(gallery: GalleryBloc, until: string, operation: MediaBatchOperation): Promise<void> {
     const { request, isListed } = this.#listed(gallery, until)
@@ -136,15 +136,16 @@ export class MediaDeletionUseCase {
   }
 
   /**
-   * Returns the request for everything in the gallery that was uploaded until this time and that the user may delete, and a
-   * function that tells whether the request includes an item.
+   * Returns the request for everything in the gallery that was uploaded until this time and that the user may delete,
+   * and a function that tells whether the request includes an item.
    */
   #listed({ filter }: GalleryBloc, until: string) {
     const allowed = restrictFilterToDeletableMedia(filter.value, [...(this.cloud.devices.value?.values() ?? [])])
     if (!allowed) throw new AppFailure('unexpected', 'The user may not delete photos of any camera')
     const request = { ...createGalleryFilterRequest(allowed, { imageOrder: 'createdTime' }), endUploadedDate: until }
-    // The gallery can contain photos of cameras that aren't in the app's device list. The request excludes these
-    // photos if its filter had to be restricted to certain cameras.
+    // Whether the request includes the camera of an item. If the user may not delete the photos of some cameras, the
+    // request lists the IDs of the other cameras. Then the request doesn't include cameras that are missing in the
+    // app's device list, although the gallery can contain their photos.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
       hasPermissionForGalleryItem(item, 'removePhoto') && isIncluded(item) && !isUploadedAfter(item, until)
@@ -162,8 +163,8 @@ function missingOthers({ items, selection }: GalleryBloc): readonly string[] {
 }
 
 /**
- * Loads pages until the list contains all items that the user has excluded from "select all". Only then does the app
- * know after which position it can delete everything.
+ * Loads pages until the list contains all items that the user has excluded from "select all". The server can then
+ * delete everything after the loaded items, since none of the excluded items is there.
  */
 async function loadOthers(gallery: GalleryBloc): Promise<void> {
   while (missingOthers(gallery).length > 0 && gallery.paging.value !== 'complete') {

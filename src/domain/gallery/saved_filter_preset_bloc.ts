@@ -47,8 +47,8 @@ export class SavedFilterPresetBloc {
   }
 
   /**
-   * The saved filters, sorted by name. Unchanged ones stay the same objects, so that changes can be detected by comparing
-   * them.
+   * The saved filters, sorted by name. A filter that hasn't changed stays the same object, so callers can use `===`
+   * to find out which filters have changed.
    */
   get presets(): ObservableValue<readonly SavedFilterPresetModel[]> {
     return this.#presets
@@ -68,7 +68,8 @@ export class SavedFilterPresetBloc {
   }
 
   /**
-   * Whether the filter names a deleted camera, group or tag. Ignores cameras, groups or tags whose list hasn't loaded yet.
+   * Whether the filter names a deleted camera, group or tag. Ignores cameras, groups or tags whose list hasn't loaded
+   * yet.
    */
   isOutOfDate({ filter }: SavedFilterPresetModel): boolean {
     const { cameras, groups, tags } = this.withoutDeleted(filter)
@@ -78,8 +79,8 @@ export class SavedFilterPresetBloc {
   }
 
   /**
-   * Like `isOutOfDate`, but loads the tags first. False if the tags can't be loaded: a tag that is missing in the
-   * cached list may be new instead of deleted.
+   * Like `isOutOfDate`, but loads the list of tags first. Resolves to false if this list can't be loaded. The old
+   * list isn't enough: if it doesn't contain a tag of the filter, the tag may be new instead of deleted.
    */
   async checkIsOutOfDate(preset: SavedFilterPresetModel): Promise<boolean> {
     if (preset.filter.tags.length > 0) {
@@ -96,7 +97,10 @@ export class SavedFilterPresetBloc {
     return !isSameGalleryFilter(this.withoutDeleted(filter), unrestrictedGalleryFilter)
   }
 
-  /** Saves a filter under a name. Returns undefined if the user has too many filters, or if the name is invalid or taken. */
+  /**
+   * Saves a filter under a name. Returns undefined if the user has too many filters, or if the name is invalid or
+   * taken.
+   */
   createPreset(filter: FilterModel, name: string, event = 'Filters Save_Filter'): SavedFilterPresetModel | undefined {
     if (this.isLimitReached || getSavedFilterNameProblem(name, this.#presets.value)) return undefined
     const preset = { id: generateUuid(), name: name.trim(), filter, createdAt: Temporal.Now.instant() }
@@ -105,7 +109,9 @@ export class SavedFilterPresetBloc {
     return this.#find(preset.id)
   }
 
-  /** Changes a saved filter. Returns whether the change was saved. Pages that use the filter apply the change at once. */
+  /**
+   * Changes a saved filter. Returns whether the change was saved. Pages that use the filter apply the change at once.
+   */
   updatePreset(id: string, filter: FilterModel, name: string): boolean {
     const current = this.#find(id)
     const others = this.#presets.value.filter(preset => preset.id !== id)

@@ -143,7 +143,10 @@ function toFile(blob: Blob, name: string, extension: string): File {
   return new File([blob], name + (extensionsByType[blob.type] ?? extension), { type })
 }
 
-/** Cameras number their photos independently, so file names can collide. */
+/**
+ * Renames files so that all names are different. Cameras number their photos independently, so photos of two cameras
+ * can have the same name.
+ */
 function withUniqueNames(files: readonly File[]): File[] {
   const taken = new Set<string>()
   return files.map(file => {

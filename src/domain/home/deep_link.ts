@@ -12,8 +12,8 @@ export interface DeepLink<Found = unknown> {
   /** Parses the link. Returns undefined if the link is of another kind. */
   find(url: URL): Found | undefined
   /**
-   * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on top.
-   * If the link comes from `outside`, the user has to confirm whatever costs or changes something.
+   * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on
+   * top. If the link comes from `outside`, the user has to confirm whatever costs or changes something.
    */
   open(get: GetDependency, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }

@@ -19,8 +19,8 @@ interface CardElement {
   /** Identifies the element. Has to be unique within the feature. */
   readonly key: string
   /**
-   * Whether the device's card has this element. Called for every device in the list, since the heights of the cards depend on
-   * it. So it has to be fast, and can't load anything.
+   * Whether the device's card has this element. Called for every device in the list, since the heights of the cards
+   * depend on it. So it has to be fast, and can't load anything.
    */
   readonly isShown: (camera: AppCameraModel, moment: DeviceCardElementConditions) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
@@ -45,8 +45,8 @@ export interface DeviceCardSection extends DrawnElement {
 export interface DeviceCardButton extends DrawnElement {
   readonly place: 'button'
   /**
-   * Replaces the card's `DeviceCardTapTarget`, so that a tap on the card does the same as the button. For devices that have nothing else
-   * to open.
+   * If set, a tap on the card does the same as the button, instead of what the card's `DeviceCardTapTarget` does. Set
+   * this for devices that have no other page to open.
    */
   readonly tap?: Pick<DeviceCardTapTarget, 'label' | 'open' | 'load'>
 }
@@ -73,8 +73,8 @@ export interface DeviceCardTapTarget extends CardElement {
 }
 
 /**
- * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardElements` from the feature's
- * `device_card_elements.ts`, where the list finds it. That file is loaded together with the list, so large components should be loaded
- * on demand.
+ * Something that a feature adds to the cards in the list of cameras. Export it in `deviceCardElements` from the
+ * feature's `device_card_elements.ts`, where the list finds it. That file is loaded together with the list, so large
+ * components should be loaded on demand.
  */
 export type DeviceCardElement = DeviceCardSection | DeviceCardButton | DeviceCardAction | DeviceCardTapTarget

@@ -9,12 +9,14 @@ import { getPhoneTimeZone } from '../../utils/phone_time_zone'
 import { getTimeZoneCountry } from '../../utils/time_zone_countries'
 import { CameraListIdleDetector } from './idle_detector'
 
-/** The country is sent only after the user hasn't touched the screen for this long, so that loading photos goes first. */
+/**
+ * The country is sent only after the user hasn't touched the screen for this long, so that loading photos goes first.
+ */
 const quietForMs = 10_000
 
 /**
- * Sends the user's country to the server once, each time the home page opens. The country is found by the phone's
- * position if the app already has the permission, else by its time zone.
+ * Sends the user's country to the server whenever the home page opens. The app determines the country from the
+ * phone's position if the user has already allowed this, else from the phone's time zone.
  */
 export class UserCountryUseCase {
   static readonly provided = provideInHomeScope(get => {

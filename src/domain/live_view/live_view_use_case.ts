@@ -49,8 +49,8 @@ export class LiveViewUseCase {
   ) {}
 
   /**
-   * Starts a live view. Resolves when the server has accepted the request. After any error except a refusal, the camera may
-   * be running, so the caller has to call `stop`.
+   * Starts a live view. Resolves when the server has accepted the request. After any error except a refusal, the camera
+   * may be running, so the caller has to call `stop`.
    */
   async start(cameraId: string): Promise<void> {
     const previous = this.#started[cameraId]
@@ -67,7 +67,8 @@ export class LiveViewUseCase {
   }
 
   markStarted(cameraId: string): void {
-    // Cancel pending retries to stop the previous live view: they would end the new one.
+    // The app may still be trying to stop the camera's previous live view. Cancel these attempts, because they would
+    // end the new live view.
     this.#cancelRetry(cameraId)
     this.#setStarted(cameraId, { startedAt: Date.now(), watchedSeconds: 0 })
   }
@@ -82,7 +83,9 @@ export class LiveViewUseCase {
     await this.#sendStop(cameraId, firstRetryMs)
   }
 
-  /** Stops live views that may still be running because the app was closed before a stop had arrived. */
+  /**
+   * Stops live views that may still be running, because the app was closed before the server got the stop request.
+   */
   async stopLeftovers(): Promise<void> {
     const ids = Object.keys(this.#started)
     if (ids.length === 0) return

@@ -42,7 +42,7 @@ export class LocationUseCase {
   readonly #location = new BehaviorSubject<PhonePosition | undefined>(undefined)
   /** How the last request for the position ended. */
   readonly status: ObservableValue<LocationStatus | undefined> = this.#status
-  /** The last position since the start of the app. Undefined without permission. */
+  /** The phone's last known position. Undefined if there is none yet, or if the app may not access it. */
   readonly location: ObservableValue<PhonePosition | undefined> = this.#location
 
   #isAllowed = false
@@ -63,8 +63,8 @@ export class LocationUseCase {
   }
 
   /**
-   * Gets the phone's current position. May ask the user for permission, so call this only for something that they have just
-   * requested. Undefined if there is no position.
+   * Gets the phone's current position. May ask the user for permission, so call this only for something that they have
+   * just requested. Undefined if there is no position.
    */
   async getCurrentLocation(timeoutMs?: number): Promise<PhonePosition | undefined> {
     const wasAllowed = await this.sensor.isAllowed()
@@ -93,8 +93,8 @@ export class LocationUseCase {
   }
 
   /**
-   * Emits the phone's position whenever it has moved, while the app is in the foreground. Never asks for permission: without
-   * it, nothing is emitted. `nearby` is less precise than `exact`, which saves battery.
+   * Emits the phone's position whenever it has moved, while the app is in the foreground. Never asks for permission:
+   * without it, nothing is emitted. `nearby` is less precise than `exact`, which saves battery.
    */
   watchPosition(precision: 'nearby' | 'exact'): Observable<PhonePosition> {
     const isExact = precision === 'exact'
@@ -109,7 +109,7 @@ export class LocationUseCase {
     const watchIfAllowed = async () => {
       const wasAllowed = this.#isAllowed
       this.#isAllowed = await this.sensor.isAllowed()
-      // The sensor's observable completes when the user withdraws the permission.
+      // `watch` completes when the user withdraws the permission. Then clear the phone's last known position.
       if (this.#isAllowed) {
         return this.sensor
           .watch({ isExact }, logFailure)
@@ -118,7 +118,8 @@ export class LocationUseCase {
       if (wasAllowed) clearLocation()
       return EMPTY
     }
-    // Check the permission again after each request for the position, in which the user may have granted or denied it.
+    // When the app requests the position, the phone may ask the user for the permission. So check the permission
+    // again after each of these requests.
     const changes = combineLatest([this.lifeCycle.state.pipe(), this.#status.pipe(distinctUntilChanged())])
     return changes.pipe(
       switchMap(([state]) => (state === 'resumed' ? from(watchIfAllowed()).pipe(switchMap(moves => moves)) : EMPTY)),

@@ -6,7 +6,7 @@ import { provideInAppScope } from '../../kernel/dependency_injection'
 import { PushNotificationService } from '../../platform/push_service'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
-/** The push channel that the server has registered for the user. */
+/** The push service's ID of this phone, as it was last registered with the server. Empty if it wasn't registered. */
 const registeredChannel = defineUserPreference('push_channel', z.string(), '')
 
 /** Registers the phone's push channel with the server, so that the user is notified of events of their cameras. */

@@ -9,8 +9,8 @@ export interface InAppMessage {
 }
 
 /**
- * Short messages from the native app, to be shown at once. If the home page isn't open yet, the latest message is shown as
- * soon as it is.
+ * Short messages from the native app, to be shown at once. If the home page isn't open yet, the latest message is shown
+ * as soon as it is.
  */
 export class InAppMessageBloc {
   static readonly provided = provideInAppScope(

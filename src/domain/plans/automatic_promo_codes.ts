@@ -16,7 +16,7 @@ interface PlanCriteria {
   readonly featureId: number | undefined
 }
 
-/** Returns the newest promo code for the plan, and one for its live view. */
+/** Returns the newest promo code for the plan, and a promo code for live view. */
 export function findAutomaticPromoCodes(
   participations: readonly EventParticipationModel[],
   { planId, months, featureId }: PlanCriteria,

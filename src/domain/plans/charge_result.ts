@@ -22,16 +22,17 @@ interface Charge<T> {
   /** Undefined if the app was closed after sending the request. */
   readonly request?: Promise<unknown>
   /**
-   * Finds out with other requests whether the charge was paid. Resolves to undefined if that isn't clear. While
-   * `isPending`, the card may still be charged. Never rejects.
+   * Finds out with other requests whether the charge was paid. Resolves to undefined if this isn't clear yet.
+   * `isPending` tells whether the card may still be charged. If so, a charge that looks unpaid also counts as
+   * unclear. Never rejects.
    */
   readonly checkPayment: (isPending: boolean) => Promise<T | undefined>
   readonly signal: AbortSignal
 }
 
 /**
- * Resolves when the result of a request that charges a card is clear. Never retries such a request: the bank may still be
- * processing the first one. Rejects only if the signal is aborted.
+ * Resolves when the result of a request that charges a card is clear. Never retries such a request: the bank may still
+ * be processing the first one. Rejects only if the signal is aborted.
  */
 export async function waitForCardChargeResult<T>({
   sentAt,

@@ -62,8 +62,8 @@ export function getOfferedPlans({ catalogue, category, currentPlan, all }: PlanO
 }
 
 /**
- * Pairs of plan IDs. The two plans of a pair count as the same plan when the number of devices on a plan determines
- * the price.
+ * Pairs of plan IDs. A plan may cost less if the user already has other devices on the same plan. For this discount,
+ * devices on either plan of a pair are counted together.
  */
 const equivalentPlans = [
   [1, 11],

@@ -1,4 +1,6 @@
-/** Removes all VAT fields from a server record, at any depth, so that no page shows VAT to users who shouldn't see it. */
+/**
+ * Removes all VAT fields from a server record, at any depth, so that no page shows VAT to users who shouldn't see it.
+ */
 export function omitVatFields<T>(record: T): T {
   if (Array.isArray(record)) return record.map(omitVatFields) as T
   if (typeof record !== 'object' || record === null) return record

@@ -8,7 +8,7 @@ interface ScheduledPayment {
   /** `partialFee` covers the time until the next regular charge. */
   readonly type: 'planMonthly' | 'planAnnually' | 'lv' | 'partialFee'
   readonly date: Temporal.PlainDate
-  /** End of the time that a partial fee covers. */
+  /** Only for `partialFee`: the date of the next regular charge, until which the fee covers the plan. */
   readonly endDate?: Temporal.PlainDate | undefined
   readonly amount: number
   /** Whether the amount is charged only once. If false, it's the first of several regular charges. */
@@ -64,7 +64,8 @@ function scheduledPayments(input: ScheduleInput): ScheduledPayment[] {
     })
   }
   if (scheduledFeeDate) {
-    // If live view was charged earlier, its next monthly charge is due on this date, too.
+    // If live view is first charged before `scheduledFeeDate`, the next monthly charge for live view is due on
+    // `scheduledFeeDate`, together with the fee.
     const isLiveViewDue = !isAnnual && isAfter(scheduledFeeDate, liveViewDay)
     const amount = scheduledFee + (isLiveViewDue ? liveViewPrice : 0)
     payments.push({ type: 'partialFee', date: scheduledFeeDate, endDate: nextPlanDate, amount, isDeduction: true })
@@ -94,7 +95,10 @@ function firstRegularDateAfter(
   return addPeriod(startDate, { years, months })
 }
 
-/** Lists the upcoming charges by date. Charges on the same date are merged, except an annual plan and live view. */
+/**
+ * Lists the upcoming charges by date. Charges on the same date are merged. With an annual plan, live view always
+ * stays a separate charge.
+ */
 export function getScheduledPayments(input: ScheduleInput): readonly PaymentScheduleItem[] {
   const isAnnual = input.card.duration === 'annual'
   const remaining = scheduledPayments(input).sort((a, b) => Temporal.PlainDate.compare(a.date, b.date))

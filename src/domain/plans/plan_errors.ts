@@ -31,7 +31,7 @@ const promoCodeErrorCodes = {
 type SubscriptionsError = (typeof subscriptionErrorCodes)[keyof typeof subscriptionErrorCodes] | 'error'
 type PromoCodeError = (typeof promoCodeErrorCodes)[keyof typeof promoCodeErrorCodes]
 
-/** Returns the app's name for the error's code. Codes are case-sensitive. */
+/** Looks up the server's error code in a list, and returns the name that the app uses for this code. */
 function findCode<T extends string>(codes: Readonly<Record<string, T>>, error: unknown): T | undefined {
   const { code = '' } = AppFailure.from(error)
   return Object.hasOwn(codes, code) ? codes[code] : undefined

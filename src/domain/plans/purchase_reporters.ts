@@ -53,7 +53,10 @@ export class PurchaseAnalyticsReporterRegistry {
 
   #reporters: readonly PurchaseAnalyticsReporter[] = []
 
-  /** The reporter that tracks purchases at the moment. If flows are nested, the outermost one tracks them. */
+  /**
+   * The reporter that currently tracks purchases. If a flow with its own reporter opens another flow that has one,
+   * the reporter of the outer flow tracks the purchases in both.
+   */
   get reporter(): PurchaseAnalyticsReporter | undefined {
     return this.#reporters[0]
   }

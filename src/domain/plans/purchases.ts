@@ -26,9 +26,9 @@ const PurchaseOrder = z.object({
   /** Billing period of the plan. */
   months: z.optional(z.number()),
   hasLiveView: z.optional(z.boolean()),
-  /** If live view minutes are bought: the total after the purchase. */
+  /** Only set if live view minutes are bought: the plan's total seconds of live view after the purchase. */
   liveViewSeconds: z.optional(z.number()),
-  /** If additional videos are bought: the total after the purchase. */
+  /** If additional videos are bought: the total number of additional videos after the purchase. */
   transmissions: z.optional(z.number()),
   /**
    * The total of minutes or videos before the purchase. Only a higher total afterwards proves that the purchase was
@@ -38,7 +38,7 @@ const PurchaseOrder = z.object({
 })
 export type PurchaseOrder = z.infer<typeof PurchaseOrder>
 
-/** Data for the steps that a purchase needs before and after the payment. */
+/** Data for the steps before and after the payment, such as removing live view or redeeming a promo code. */
 const PurchaseExtras = z.object({
   /**
    * Set if the user gives up live view for the new plan: the feature ID of live view. Live view is removed before the
@@ -130,7 +130,7 @@ export class PurchaseProcessor {
     return this.#pending.value.find(({ order }) => order.devices.some(device => devices.includes(device)))
   }
 
-  /** Whether a pending purchase may already have paid a plan for the device. */
+  /** Whether a pending purchase contains a plan for this device, so the plan may already be paid for. */
   isPlanOrdered(device: string): boolean {
     return this.#pending.value.some(({ order }) => order.planId !== undefined && order.devices.includes(device))
   }
@@ -148,7 +148,8 @@ export class PurchaseProcessor {
   ): Promise<FinalPurchaseResult> {
     // Reads the stored purchases again, since another browser window may be paying for the same device.
     const pending = this.choices.reload(pendingPurchases)
-    // Additional videos can be used by all devices, no matter for which device they were bought.
+    // All devices can use additional videos, no matter for which device the videos were bought. So if a purchase of
+    // videos is pending, no other one can start, even for another device.
     const buysVideos = ({ transmissions }: PurchaseOrder) => transmissions !== undefined
     const hasPendingVideos = buysVideos(order) && pending.some(other => buysVideos(other.order))
     if (this.#isPaying || this.pendingFor(order.devices) || hasPendingVideos) {
@@ -273,8 +274,8 @@ export class PurchaseProcessor {
   }
 
   /**
-   * Restores live view if the new plan wasn't paid. Checks the plan first: live view may still be there, because the server
-   * refused to remove it or the request got lost.
+   * Restores live view if the new plan wasn't paid. Checks the plan first: live view may still be there, because the
+   * server refused to remove it or the request got lost.
    */
   async #restoreLiveView(
     { order: { devices }, endsLiveView }: PendingPurchase,
@@ -284,8 +285,8 @@ export class PurchaseProcessor {
     if (!device || endsLiveView === undefined) return undefined
     try {
       if (hasLiveViewFeature(await this.plans.fetchCurrent(device))) return undefined
-      // The purchase is too old to find out whether it was paid. Don't add live view again in this case, since live
-      // view could cost the user money by now.
+      // It's no longer possible to find out whether the purchase was paid. Then don't add live view again, because
+      // the user may have to pay for it. Report instead that live view wasn't restored.
       if (outcome === 'untraceable') return { kind: 'liveView' }
       await this.cloud.send(
         addFeatureSubscription(device, endsLiveView, ask =>
@@ -350,7 +351,7 @@ export function getPurchaseOutcome(order: PurchaseOrder, plan: CameraPlanModel |
   if (!plan) return 'notPaid'
   const { planId, months, hasLiveView, liveViewSeconds, transmissions } = order
   const subscription = plan.cameraPlan
-  // A smaller plan starts when the current one ends. Until then, the server lists it as the next plan.
+  // The purchased plan can be the current or the next plan: a smaller plan only starts when the current plan ends.
   const isOnPlan = subscription?.basicSubscriptionId === planId && subscription?.duration === months
   const isNextPlan =
     subscription?.prolongationBasicSubscriptionId === planId &&

@@ -34,7 +34,7 @@ export interface ReceiptData {
   /** The plan's next charge. Live view may be charged earlier. */
   readonly planBillingDate?: Temporal.PlainDate | undefined
   readonly planBillingAmount?: number | undefined
-  /** The plan's fee without live view, if it is charged on a later date. */
+  /** The plan's fee without live view. Only set if this fee is charged on a later date. */
   readonly scheduledFee?: number | undefined
   readonly scheduledFeeDate?: Temporal.PlainDate | undefined
   readonly promoCode?: string | undefined
@@ -97,7 +97,10 @@ const itemPrices = {
   hqVideo: ['hdVideoPrice', 'hdVideoVatPriceInfo'],
 } as const
 
-/** Receipt for a single photo or video that exceeds the plan's limit. Undefined if the plan has no price for it. */
+/**
+ * Creates the receipt for an additional photo or video, which the user buys after the plan's photos or videos are
+ * used up. Undefined if the plan has no price for it.
+ */
 export function createAdditionalMediaReceipt(
   plan: CameraPlanModel | undefined,
   category: string,
@@ -170,8 +173,8 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
   if (plan.billingTrigger === 'immediately') return { proratedFee: positive(amount) }
   const discount = plan.discountVatPriceInfo?.grossAmount ?? plan.discountAmount
   if (amount + discount === 0) return {}
-  // A negative discount isn't included in the amount yet, so it's added here, which lowers the fee. A positive
-  // discount is already included.
+  // A negative discount isn't subtracted from `amount` yet, so it's added here, which lowers the fee. A positive
+  // discount is already subtracted from `amount`.
   return {
     scheduledFee: Math.max(0, amount + Math.min(0, discount)),
     scheduledFeeDate: getBillingDateFromEpochMs(plan.date),
@@ -179,8 +182,8 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
 }
 
 /**
- * Receipt for a plan change that removes live view. The server doesn't know about the removal yet and may include live
- * view in the next charge.
+ * Creates the receipt for a plan change that removes live view. The server doesn't know about the removal yet, so its
+ * amount for the next charge may include live view. This function corrects the amount.
  */
 export function createReceiptWithoutLiveView(
   summary: SubscriptionPaymentSummaryModel,
@@ -239,8 +242,8 @@ function promoCodeAmount(
 ): number | undefined {
   if (code === undefined || !plan.promoCodes?.includes(code)) return undefined
   const discount = aboveZero(plan.promoCodeDiscount)
-  // If the plan is charged later, the server may leave out the discount. If the code makes a month free, the discount
-  // is then the plan's whole price.
+  // For plans that are charged later, the server may not send the discount. But if the promo code makes the plan
+  // free, the discount is known: it's the whole price of the plan.
   const isFree = benefit.benefitType === 'freeOfCharge'
   if (discount !== undefined || plan.billingTrigger === 'immediately' || !isFree) return discount
   return aboveZero(plan.regularAmount) ?? aboveZero(summary.nextTransaction)
@@ -301,8 +304,8 @@ export function createReceiptWithAddedLiveView(
 }
 
 /**
- * Receipt for a new plan with free live view in the first month. Later months are charged as usual, even if the server's
- * quote doesn't include them yet.
+ * Receipt for a new plan with free live view in the first month. Later months are charged as usual, even if the
+ * server's quote doesn't include them yet.
  */
 export function createReceiptWithFreeLiveView(
   summary: SubscriptionPaymentSummaryModel,

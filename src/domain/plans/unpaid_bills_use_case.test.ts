@@ -13,7 +13,10 @@ const cut = new AppFailure('unreachable', 'no connection')
 const refusal = new AppFailure('refused', 'no', { status: 400, code: 'PaymentError' })
 const card = { cardId: 'visa' } as CardModel
 
-/** A server whose bank takes some seconds. Each request that arrives is charged. */
+/**
+ * Simulates a server whose bank takes `bankS` seconds for each payment. The server doesn't notice duplicates: it
+ * charges the card for every request that arrives.
+ */
 function setUp({ bankS = 0, unpaidDevices = [] as readonly string[], owes = true } = {}) {
   const planWith = (status: string) => ({ cameraPlan: { status } }) as unknown as CameraPlanModel
   const known = unpaidDevices.map(id => [id, { status: 'ready', data: { plan: planWith('activeNotPaid') } }] as const)

@@ -22,8 +22,8 @@ export class AppVersionUseCase {
   ) {}
 
   /**
-   * Whether this version was too old at the last check. Uses the cached response, so that the start doesn't have to wait for
-   * the server.
+   * Whether this version was too old at the last check. Uses the cached response, so that the start doesn't have to
+   * wait for the server.
    */
   get wasUpdateRequired(): boolean {
     return this.#isTooOld(this.choices.of(lowestVersion).value)

@@ -127,7 +127,9 @@ export class AuthUseCase {
     void this.#afterSignIn()
   }
 
-  /** Restores the stored session. Rejects if there is none or the server refuses it. Refused credentials are deleted. */
+  /**
+   * Restores the stored session. Rejects if there is none or the server refuses it. Refused credentials are deleted.
+   */
   async restoreSession(): Promise<void> {
     const { tokens, choices } = this.services
     const [hostUrl, userId] = await Promise.all([tokens.read('hostUrl'), tokens.getStoredUserId()])
@@ -162,8 +164,9 @@ export class AuthUseCase {
     })
     const isRestored = await waitForResultOrTimeout(restored, sessionWaitMs)
     end.unsubscribe()
-    // Without a result in time, the home page may open, unless the session has ended in the meantime because the
-    // server has refused it. In that case, the launch page is already open, and the home page must not open above it.
+    // `isRestored` is undefined if restoring the session takes too long. Then the home page may open, unless the
+    // session has ended in the meantime because the server has refused it. In that case, the launch page is already
+    // open, and the home page must not open above it.
     return isRestored ?? !hasEnded
   }
 
@@ -175,7 +178,8 @@ export class AuthUseCase {
     const { clearCache, tokens, otherWindows } = this.services
     const due = clearCache.due ?? ((await tokens.hasOldGuestSession()) ? 'guest' : undefined)
     if (!due) return
-    // If the user tried the demo while the app was locked, keep their session.
+    // The user tried the demo while the app was locked. `clearAll` deletes the demo's data, but not the tokens, so
+    // the user's own session stays.
     if (due === 'demo' && (await tokens.isLocked())) return clearCache.clearAll()
     if (due === 'guest') {
       if (await otherWindows.hasGuest()) return
@@ -186,8 +190,8 @@ export class AuthUseCase {
   }
 
   /**
-   * Signs out at the user's request, or leaves the demo. Deletes the user's data except what they need at the next sign-in,
-   * such as the email address.
+   * Signs out at the user's request, or leaves the demo. Deletes the user's data except what they need at the next
+   * sign-in, such as the email address.
    */
   async signOut(): Promise<void> {
     const { specialMode, clearCache, configuration, channel, otherWindows } = this.services
@@ -337,8 +341,8 @@ export class AuthUseCase {
   }
 
   /**
-   * Loads the user's settings and profile after signing in. Runs in the background: the sign-in neither waits for this nor
-   * fails with it.
+   * Loads the user's settings and profile after signing in. Runs in the background: the sign-in neither waits for this
+   * nor fails with it.
    */
   async #afterSignIn(): Promise<void> {
     const { cloud, tokens, userSettings, profile, analytics, errorTracking } = this.services
@@ -371,6 +375,7 @@ function toAuthError(error: unknown): AuthError | AppFailure {
   AppLogger.d(`Failed to login ${failure.code ?? failure.kind}`)
   const reason = failure.code === undefined ? undefined : reasons[failure.code]
   if (reason) return new AuthError(reason, error)
-  // Keep other errors as they are, since a missing connection and a missing response have their own error messages.
+  // If the server has refused the request or has failed, show a general error message. Other failures, such as a
+  // missing connection, have error messages of their own.
   return failure.kind === 'refused' || failure.kind === 'outage' ? new AuthError('error', error) : failure
 }

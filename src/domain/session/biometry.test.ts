@@ -16,7 +16,7 @@ let store: InMemorySecureStore
 let preferences: InMemorySynchronousStorage
 let refusal: ScreenLockFailure | undefined
 
-/** Always returns the same secret, like a real screen lock for the same key. */
+/** Replaces the phone's screen lock. Always returns the same encryption key, unless `refusal` is set. */
 const screenLock = {
   isOffered: async () => true,
   makeKey: async () => refusal ?? { locked, key: await deriveEncryptionKey(new TextEncoder().encode('secret')) },

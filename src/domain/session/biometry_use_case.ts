@@ -33,8 +33,8 @@ interface BiometryModel {
 }
 
 /**
- * Biometric unlocking of the app with fingerprint, face or screen lock. The stored credentials are encrypted with a key that
- * can only be read after unlocking.
+ * Biometric unlocking of the app with fingerprint, face or screen lock. The stored credentials are encrypted with a key
+ * that can only be read after unlocking.
  */
 export class BiometryUseCase {
   static readonly provided = provideInAppScope(
@@ -82,8 +82,8 @@ export class BiometryUseCase {
   }
 
   /**
-   * Asks the user to unlock, then encrypts the credentials. Call this directly in a tap handler. If a sign-in is still in
-   * progress, pass its promise: the credentials are encrypted afterwards.
+   * Asks the user for their fingerprint, face or PIN, then encrypts the credentials. Call this directly in a tap
+   * handler. If a sign-in is still in progress, pass its promise: the credentials are encrypted afterwards.
    */
   async turnOn(signedIn: Promise<unknown> = Promise.resolve()): Promise<'done' | ScreenLockFailure> {
     const created = await this.screenLock.makeKey((await this.tokens.read('email')) ?? commonTexts.appName)

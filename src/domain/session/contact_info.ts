@@ -26,7 +26,8 @@ export const ContactInfo = {
     return `mailto:${buildTimeSettings.heatMapEmail}`
   },
   /**
-   * The link to call the support. It always has a country code, so that it works abroad. Numbers without one are US numbers.
+   * The link to call the support. It always has a country code, so that it works abroad. Numbers without one are US
+   * numbers.
    */
   get supportPhoneUri(): string {
     const number = this.phone.replace(/[^+\d]/g, '')

@@ -20,8 +20,8 @@ export class NotificationPrompt {
   }
 
   /**
-   * Asks for the permission. Call this directly in a tap handler, before any `await`: browsers only ask in response to a
-   * tap.
+   * Asks for the permission. Call this directly in a tap handler, before any `await`: browsers only ask in response to
+   * a tap.
    */
   async ask(): Promise<void> {
     if (this.permission.isGranted) return

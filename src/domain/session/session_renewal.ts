@@ -52,8 +52,8 @@ export class SessionRenewal implements HttpInterceptor {
   }
 
   /**
-   * Whether the token was renewed a moment ago. If the server still responds with a 403, the user isn't allowed to do
-   * this, and another renewal wouldn't help.
+   * Whether the access token was renewed a moment ago. If the server refuses a request with a 403 nevertheless, the
+   * user lacks the rights for this request, and renewing the token again wouldn't help.
    */
   get #isTokenFresh(): boolean {
     return performance.now() - this.session.renewedAt < tokenStaysFreshMs
@@ -62,8 +62,8 @@ export class SessionRenewal implements HttpInterceptor {
   async #renewAndRepeat(request: CloudRequest, { status }: AppFailure): Promise<CloudResponse | undefined> {
     if (!this.session.accessToken) return undefined
     if (!(await this.tokens.read('refreshToken'))) {
-      // The session of a guest (a user without "Remember me") can't be renewed. After a 403, check whether the server
-      // refuses all requests or only this one.
+      // The session of a guest (a user without "Remember me") can't be renewed. After a 401, the session has expired,
+      // so sign out. After a 403, first check whether the server refuses all requests or only this one.
       if (status === 401) await this.auth().forceSignOut('ranOut')
       else if (await this.session.isRevoked()) await this.auth().forceSignOut('revoked')
       return undefined
@@ -78,8 +78,8 @@ export class SessionRenewal implements HttpInterceptor {
   }
 
   /**
-   * Resolves to false if the server refuses the renewal. Rejects if it fails otherwise, for example without a connection:
-   * the user stays signed in, and the request can be retried later.
+   * Resolves to false if the server refuses the renewal. Rejects if it fails otherwise, for example without a
+   * connection: the user stays signed in, and the request can be retried later.
    */
   async #renew(): Promise<boolean> {
     try {

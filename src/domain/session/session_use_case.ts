@@ -10,8 +10,8 @@ import { TokenStorageUseCase } from './token_storage_use_case'
 const refreshAheadMs = 600_000
 
 /**
- * Keeps the user signed in: renews the access token with the refresh token or, if that fails, by signing in again with the
- * stored password. Concurrent callers share one renewal.
+ * Keeps the user signed in: renews the access token with the refresh token or, if that fails, by signing in again with
+ * the stored password. Concurrent callers share one renewal.
  */
 export class SessionUseCase {
   static readonly provided = provideInAppScope(get => new SessionUseCase(get(CloudProvider), get(TokenStorageUseCase)))
@@ -42,7 +42,8 @@ export class SessionUseCase {
   }
 
   /**
-   * Restores the stored session. Rejects if there is none, or if its token is expiring and the server refuses to renew it.
+   * Restores the stored session. Rejects if there is none, or if its token is expiring and the server refuses to renew
+   * it.
    */
   async restore(): Promise<void> {
     const names = ['refreshToken', 'accessToken', 'email', 'password'] as const
@@ -61,8 +62,8 @@ export class SessionUseCase {
     try {
       await this.renew()
     } catch (error) {
-      // After other errors, such as a missing connection, the app opens with cached data. The next refused request renews
-      // the token.
+      // Only fail if the server has rejected the credentials. After other errors, such as a missing connection, the
+      // app opens with cached data. The token is then renewed when the server next refuses a request.
       if (isInvalidCredentialsError(error)) throw new AuthError('error', error)
       AppLogger.i(`Continuing without a token renewal: ${error}`)
     }

@@ -8,8 +8,8 @@ import { SessionUseCase } from './session_use_case'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
 /**
- * Describes the current user to feature flags and analytics. Gets each dependency only when it's needed, since analytics
- * start before the session exists.
+ * Describes the current user to feature flags and analytics. Gets each dependency only when it's needed, since
+ * analytics start before the session exists.
  */
 export class SessionUser extends CurrentUser {
   static readonly provided = provideInAppScope(get => new SessionUser(get))

@@ -12,7 +12,7 @@ const keys = {
   userId: 'user_id',
   roles: 'roles',
   firstAppOpenDate: 'first_app_open_date',
-  /** The address of the server for the user's region, and the region itself. */
+  /** The address of the server for the user's region. */
   hostUrl: 'host_url',
   userRegion: 'user_region',
 } as const
@@ -42,7 +42,10 @@ export class TokenStorageUseCase {
 
   constructor(private readonly store: SecureStore) {}
 
-  /** Reads a stored value. It's also undefined if it's encrypted and the user hasn't unlocked the app yet. */
+  /**
+   * Reads a stored value. Returns undefined if there is none, or if the user has to unlock the app first, because the
+   * value is encrypted.
+   */
   async read(name: Name): Promise<string | undefined> {
     // For a guest (a user without "Remember me"), return only the access token, not the refresh token or password. A
     // guest's session isn't renewed; it ends when the token expires.
@@ -112,7 +115,7 @@ export class TokenStorageUseCase {
     await Promise.all(credentials.map(name => this.#write(name, () => open(name))))
   }
 
-  /** Whether the user who signs in next is a guest. Discards the credentials of the previous guest. */
+  /** Sets whether the next user who signs in is a guest. Also discards the credentials of the previous guest. */
   setGuest(isGuest: boolean): void {
     this.#guest = isGuest ? {} : undefined
   }
@@ -122,7 +125,9 @@ export class TokenStorageUseCase {
   }
 
   /**
-   * Returns a guest's credentials, which `read` doesn't return. Only use them if the user changes or deletes their account.
+   * Returns the refresh token or the password of a guest (a user without "Remember me"). `read` doesn't return these,
+   * so that a guest's session isn't renewed. Only use them when the user changes their password or deletes their
+   * account.
    */
   readGuestCredential(name: Name): string | undefined {
     return this.#guest?.[name]

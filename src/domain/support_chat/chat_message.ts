@@ -46,8 +46,11 @@ export const UiElementModel = z.object({
 })
 
 /**
- * Status of a message of the user. It `waits` for a connection, was `sent` over the current one, or `mayBeLost` because the
- * connection broke afterwards. Undefined once the support service certainly has it.
+ * Status of a message of the user:
+ * - `waits`: the message will be sent when there is a connection
+ * - `sent`: the message was sent over the current connection
+ * - `mayBeLost`: the connection broke after the message was sent
+ * Undefined once the support service certainly has the message.
  */
 export type MessageDeliveryStatus = (typeof Delivery.members)[number]
 const Delivery = literalEnum('waits', 'sent', 'mayBeLost')

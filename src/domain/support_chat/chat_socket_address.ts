@@ -18,7 +18,8 @@ interface ConnectionOptions {
 }
 
 /**
- * The URL, headers and subprotocols of the chat's socket. Renews the access token if it was refused or is about to expire.
+ * The URL, headers and subprotocols of the chat's socket. Renews the access token if it was refused or is about to
+ * expire.
  */
 export async function getChatSocketAddress(
   parts: ChatTokenDependencies,

@@ -4,7 +4,10 @@ import { generateUuid } from '../../utils/generate_uuid'
 import type { ChatMessageModel } from './chat_message'
 import type { ChatSessionModel, SupportChatDbProvider } from './chat_stores'
 
-/** Whether a message is stored. Notices from the service are never stored, and a streamed answer only once it's complete. */
+/**
+ * Whether a message is stored. Notices from the service are never stored, and a streamed answer only once it's
+ * complete.
+ */
 const isStored = ({ isStreaming, sender, systemKey }: ChatMessageModel) =>
   !isStreaming && (sender !== 'system' || systemKey)
 
@@ -21,7 +24,8 @@ export class SupportChatConversation {
   }
 
   /**
-   * Shows the messages of a session. Messages that come from other sessions, such as unsent ones, are moved to this session.
+   * Shows the messages of a session. Messages that come from other sessions, such as unsent ones, are moved to this
+   * session.
    */
   open({ id, userId }: ChatSessionModel, messages: readonly ChatMessageModel[]): void {
     this.#session = { sessionId: id, userId }

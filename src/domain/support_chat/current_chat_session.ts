@@ -65,7 +65,9 @@ export class CurrentChatSession {
     void this.parts.sessions.save(next).catch(logStorageError)
   }
 
-  /** Call this when another window takes over the session. The next `ensure` reads it from the phone's storage again. */
+  /**
+   * Call this when another window takes over the session. The next `ensure` reads it from the phone's storage again.
+   */
   release(): void {
     this.#session = undefined
   }
@@ -104,8 +106,8 @@ export class CurrentChatSession {
     this.isRestored = existing !== undefined
     this.#session = session
     const sessionMessages = [...toSend, ...storedMessages.filter(({ sessionId }) => sessionId === session.id)]
-    // The app may have been closed after sending a message, but before storing that it was sent. Sending it again could
-    // duplicate it.
+    // Before the app sends unsent messages again, it has to check whether they have arrived after all. The app may
+    // have been closed after sending a message, but before storing that it was sent.
     const markUncertain = (message: ChatMessageModel): ChatMessageModel =>
       message.delivery ? { ...message, delivery: 'mayBeLost' } : message
     this.conversation.open(session, sessionMessages.map(markUncertain))

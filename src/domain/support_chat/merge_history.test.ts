@@ -4,7 +4,10 @@ import { mergeServerHistoryIntoChat } from './merge_history'
 
 const noon = Date.parse('2026-05-01T10:00:00Z')
 
-/** "user Hi 30 waits": sender, text, seconds after noon, and delivery status. */
+/**
+ * Creates chat messages from short texts. For example, "user Hi 30 waits" becomes a message from the user with the
+ * text "Hi", sent 30 seconds after noon, with the delivery status "waits".
+ */
 function messages(idsFrom: string, ...lines: readonly string[]): ChatMessageModel[] {
   return lines.map((line, at) => {
     const [sender, text = '', seconds, delivery] = line.split(' ')

@@ -39,8 +39,8 @@ export function convertChatHistoryToMessages(
 }
 
 /**
- * A message that seems lost is sent again, and on a slow connection both may arrive. Equal messages within this time count
- * as one.
+ * A message that seems lost is sent again, and on a slow connection both may arrive. Equal messages within this time
+ * count as one.
  */
 const duplicateWithinMs = 120_000
 
@@ -67,8 +67,8 @@ export function mergeServerHistoryIntoChat(
   const merged: ChatMessageModel[] = []
   const lastSentAt = new Map<string, number>()
   /**
-   * One entry for each question that has no answer yet: whether the question is a duplicate and is left out. If so,
-   * its answer is left out, too, unless the answer is displayed already.
+   * The user's questions whose answers come later in the history, oldest first. `true` means that the question is
+   * left out as a duplicate. Then its answer is left out, too, unless the answer is already displayed.
    */
   const unansweredDuplicates: boolean[] = []
   for (const message of history) {
@@ -113,8 +113,8 @@ function updateDisplayed(
 }
 
 /**
- * Adjusts timestamps so that they increase from message to message and aren't in the future. The original ones may
- * differ, since the clocks of the phone and the service do.
+ * Adjusts timestamps so that they increase from message to message and aren't in the future. The original timestamps
+ * may be out of order, because some come from the phone's clock and others from the clock of the chat service.
  */
 function inChronologicalOrder(messages: readonly ChatMessageModel[], nowMs: number): readonly ChatMessageModel[] {
   let last = Number.NEGATIVE_INFINITY

@@ -21,9 +21,12 @@ interface DeliveryParts {
   readonly onTimeout: () => void
 }
 
-/** If an answer is due and nothing arrives for this long, the app checks the history, since the connection may be dead. */
+/**
+ * If the user waits for an answer and nothing arrives for this long, the app loads the chat's history. The connection
+ * may be dead, and the history may already contain the answer.
+ */
 const checkAfterMs = 8000
-/** Replaces `checkAfterMs` while an agent answers, since people take longer to write. */
+/** Used instead of `checkAfterMs` while the user chats with a human agent, since people take longer to answer. */
 const agentCheckAfterMs = 20_000
 /** How often to load the chat's history if an answer may appear only there, not over the WebSocket. */
 const historyPollMs = 2000
@@ -73,7 +76,8 @@ export class ReliableChatMessageSender {
   readonly #awaited = new BehaviorSubject<readonly string[]>([])
   readonly #sentAtMs = new Map<string, number>()
   /**
-   * Questions that were sent over an earlier connection. Their answers don't arrive over the new one, only in the history.
+   * Questions that were sent over an earlier connection. Their answers don't arrive over the new one, only in the
+   * history.
    */
   #answeredInHistory: readonly string[] = []
   #greetedAtMs = 0
@@ -82,7 +86,8 @@ export class ReliableChatMessageSender {
   #checkCount = 0
   /**
    * Number of failed requests for the chat history. After several failures, the app assumes that the browser blocks
-   * these requests. The first successful request proves that it doesn't, so the number is then set to minus infinity.
+   * these requests. The first successful request proves that it doesn't. The number is then set to minus infinity, so
+   * that later failures don't count.
    */
   #historyFailures = 0
   #checkTimer: ReturnType<typeof setTimeout> | undefined
@@ -138,7 +143,7 @@ export class ReliableChatMessageSender {
       this.#greetedAtMs = 0
     }
     if (type === 'end' || type === 'error') {
-      // The end of a greeting doesn't answer any question.
+      // The end of an answer completes the oldest open question, unless the answer was only a greeting.
       if (!this.#isGreeting) this.#completeOldestQuestion()
       this.#isGreeting = false
     }

@@ -63,7 +63,10 @@ export class SupportChatHandoverHandler {
     this.reset()
   }
 
-  /** Call this when the service has accepted a request for an agent. An agent may have joined before the response. */
+  /**
+   * Call this when the service has accepted a request for an agent. If an agent has joined before this response
+   * arrived, the state stays the same.
+   */
   onRequested(id: string): void {
     this.storeId(id)
     if (this.#state.value === 'aiActive') this.#state.next('handoverPending')

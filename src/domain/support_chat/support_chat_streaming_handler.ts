@@ -27,7 +27,8 @@ export class SupportChatStreamingHandler {
   }
 
   /**
-   * Call this when the connection is lost. The incomplete answer stays visible until the history contains the complete one.
+   * Call this when the connection is lost. The incomplete answer stays visible until the history contains the complete
+   * one.
    */
   onConnectionLost(): void {
     this.#liveId = undefined

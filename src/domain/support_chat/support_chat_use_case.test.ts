@@ -246,7 +246,8 @@ it('continues only in the window that was opened last, and sends waiting message
   await first.advance(1)
   expect([first.connections.length, first.chat.error.value]).toEqual([0, 'openElsewhere'])
 
-  // Any action in the first window takes the chat back, with all messages since.
+  // The second window has disconnected the first one. When the user writes something in the first window, the first
+  // window connects again and also shows the messages that it has missed.
   other.addToHistory('user', 'is it on?')
   other.answer('a1', 'Yes')
   await first.chat.sendMessage('thanks')

@@ -267,8 +267,8 @@ export class SupportChatUseCase {
       await this.parts.send(cancelHandover(id))
       this.#handover.reset()
     } catch (error) {
-      // Canceling also fails if an agent has just joined or the service has stopped looking for an agent. In these
-      // cases, don't show an error.
+      // Canceling also fails if an agent has just joined, or if the service has stopped looking for an agent. Update
+      // the state of the chat to find this out, and don't show an error in these cases.
       await this.#delivery.check('after silence')
       const { value: state } = this.#handover.state
       if (state === 'aiActive' || state === 'agentActive') return
@@ -301,7 +301,7 @@ export class SupportChatUseCase {
     if (await this.#prepare(how)) this.#connectIfDown()
   }
 
-  /** The current session. If another window uses the chat, takes it back first. */
+  /** Returns the current chat session. If the chat is in use in another window, this window takes it over first. */
   async #takeSession(): Promise<ChatSessionModel | undefined> {
     if (!this.#session.value) await this.#connect()
     return this.#session.value
@@ -373,8 +373,8 @@ export class SupportChatUseCase {
   }
 
   /**
-   * Reconnects when the app returns to the foreground, unless it was away only briefly. Phones close the connections of apps
-   * in the background without reporting it.
+   * Reconnects when the app returns to the foreground, unless it was away only briefly. Phones close the connections of
+   * apps in the background without reporting it.
    */
   #onResumed(awayMs: number): void {
     if (!this.#isOpen || !this.#session.value || !this.parts.online.value) return

@@ -113,7 +113,8 @@ export class SupportChatWsProvider {
   }
 
   /**
-   * Ends the current connection without waiting until its socket is closed: if the connection is dead, that takes a minute.
+   * Ends the current connection without waiting until its socket is closed: if the connection is dead, that takes a
+   * minute.
    */
   #drop(next: SupportChatConnectionState): void {
     this.#connectionNumber++

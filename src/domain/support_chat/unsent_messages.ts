@@ -9,12 +9,14 @@ export const hasUnsentSupportChatMessages = defineUserPreference('support_chat_u
 /** The text in the input field. Kept when the chat or the app is closed. */
 export const chatDraft = defineUserPreference('support_chat_draft', z.string(), '')
 
-/** Delay after a start of the app, so that the first screen loads first. */
+/**
+ * How long to wait after the start of the app before unsent messages are sent, so that the first screen loads first.
+ */
 const startDelayMs = 3000
 
 /**
- * After a start, sends messages that were left unsent when the app was closed, even if the user doesn't open the chat. Loads
- * the chat's code only if there are any.
+ * After a start, sends messages that were left unsent when the app was closed, even if the user doesn't open the chat.
+ * Loads the chat's code only if there are any.
  */
 export class UnsentMessageSender {
   static readonly provided = provideInHomeScope(get => new UnsentMessageSender(get))

@@ -51,7 +51,8 @@ export default function BillingInfoPage() {
     const isStillHere = feedback.rememberPlace()
     await debts.load('after')
     const debt = debts.state.value.data
-    // Don't interrupt a user who has left the page: they can also pay in the billing history.
+    // Only show the dialog if there is a debt and the user is still on this page. Users who have left the page can
+    // pay in the billing history.
     if (!debt?.isOwed || !isStillHere()) return
     const title = texts.payNowTitle(debt.amount ? formatMoney(debt.amount) : undefined)
     if (await feedback.dialog(ConfirmationDialog, { ...texts.payNow, title })) await pay()

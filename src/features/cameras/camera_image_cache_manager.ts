@@ -12,7 +12,9 @@ import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
 import { getCameraListViewMode } from './list/view_modes'
 
-/** Preloading starts this long after the last change of the list, since the list changes several times while it loads. */
+/**
+ * Preloading starts this long after the last change of the list, since the list changes several times while it loads.
+ */
 const debounceMs = 1000
 const priority: RequestPriority = { group: 'prefetch', order: 0 }
 
@@ -98,7 +100,10 @@ export class CameraImageCacheManager {
   }
 }
 
-/** The photos on a device's card. A large card also needs the small photo, until the large one has been loaded. */
+/**
+ * Returns the URLs of the photos on a device's card. A large card needs the large photos, and also the small photo to
+ * show while the large ones are loading.
+ */
 function picturesOf({ imagePaths = [], thumbnailPaths = imagePaths }: AppCameraModel, layout: 'list' | 'item') {
   const small = thumbnailPaths.slice(0, 1)
   return layout === 'list' ? small : [...new Set([...small, ...imagePaths])]

@@ -260,7 +260,8 @@ const blocks = [1, 2, 3, 4, 5, 6, 7, 8]
 const retryAfterMs = 15_000
 
 /**
- * Placeholder while the devices are loading. Outdoors the response may never arrive, so after a while the user can retry.
+ * Placeholder while the devices are loading. Outdoors the response may never arrive, so after a while the user can
+ * retry.
  */
 function Skeleton() {
   const bloc = useDependency(CamerasBloc)

@@ -15,7 +15,7 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
   },
 )
 
-/** This page and the next one open by themselves once the list of cameras has been loaded. */
+/** Like `weatherBannerRoute` below, this page opens by itself once the list of cameras has been loaded. */
 export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),

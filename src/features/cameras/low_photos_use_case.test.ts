@@ -19,8 +19,8 @@ it('warns once about a camera that runs out of photos, even if the server doesnâ
   expect(await lowPhotos.next()).toEqual(low)
   isServerReachable = true
   await lowPhotos.acknowledge(low)
-  // Once the server has received the acknowledgment, the app shows each warning that the server sends, even for the
-  // same camera.
+  // The server now knows that the user has seen the warning. If it sends another warning about the same camera, the
+  // app shows that warning, too.
   expect(await lowPhotos.next()).toEqual(low)
   vi.useRealTimers()
 })

@@ -11,8 +11,8 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /**
- * The times of warnings that the user has seen, but that the app couldn't report to the server. The keys are device
- * IDs.
+ * The times at which the user saw a warning that a device's plan has few photos left. The keys are device IDs. A time
+ * is only stored if the app failed to tell the server that the user has seen the warning.
  */
 const unconfirmedWarnings = defineUserPreference('low_photos_acknowledged_ids', z.record(z.string(), z.number()), {})
 const repeatAfterMs = 48 * 3_600_000
@@ -29,7 +29,8 @@ export class LowRemainingPhotosUseCase {
   ) {}
 
   /**
-   * Finds the next camera about which the user has to be warned. Never rejects: if the request fails, there is no warning.
+   * Finds the next camera about which the user has to be warned. Never rejects: if the request fails, there is no
+   * warning.
    */
   async next(): Promise<LowRemainingPhotoModel | undefined> {
     try {

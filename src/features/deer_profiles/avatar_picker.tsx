@@ -20,7 +20,8 @@ interface AvatarPickerProps {
 }
 
 /**
- * Shows a deer's avatar and lets the user change it. If there is none, a tap opens the gallery without showing a menu first.
+ * Shows a deer's avatar and lets the user change it. If there is none, a tap opens the gallery without showing a menu
+ * first.
  */
 export function AvatarPicker({ stored, change, onChange }: AvatarPickerProps) {
   const feedback = useDependency(Feedback)

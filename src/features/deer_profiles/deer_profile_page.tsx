@@ -132,7 +132,9 @@ function useProfile(id: number): readonly [Loadable<DeerDetailedProfile>, () => 
 
 interface ProfileProps {
   readonly profile: DeerDetailedProfile
-  /** Called when the deer's name scrolls into or out of view. The title bar shows the name only while it's out of view. */
+  /**
+   * Called when the deer's name scrolls into or out of view. The title bar shows the name only while it's out of view.
+   */
   readonly onNameInSight: (isInSight: boolean) => void
 }
 

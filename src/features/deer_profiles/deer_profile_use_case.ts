@@ -61,7 +61,10 @@ export class DeerProfileDraft {
    * lost, they are used to find the new profile on the server.
    */
   lastAttempt: { readonly existingIds: ReadonlySet<number>; readonly name: string } | undefined
-  /** The fields that the user has changed in this or an earlier attempt to save. Only these replace the server's values. */
+  /**
+   * All fields that the user has changed, including changes that the app has failed to save. Only these fields
+   * replace the values on the server.
+   */
   readonly changedFields = new Set<string>()
   /** Resolves when the latest attempt to save has succeeded or failed. The next attempt waits for this. */
   lastSave: Promise<unknown> = Promise.resolve()
@@ -191,8 +194,8 @@ export class DeerProfileUseCase {
   }
 
   /**
-   * Deletes duplicates of a new profile. They appear if the connection breaks before the response, because browsers may then
-   * repeat the request by themselves.
+   * Deletes duplicates of a new profile. They appear if the connection breaks before the response, because browsers may
+   * then repeat the request by themselves.
    */
   async #removeDuplicates(id: number, { lastAttempt }: DeerProfileDraft): Promise<void> {
     const { data = [] } = this.#profiles.value

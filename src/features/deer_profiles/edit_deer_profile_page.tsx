@@ -56,8 +56,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
   const choices = useDependency(PreferenceStore)
   const [draft] = useState(() => new DeerProfileDraft(profile))
   const [initialData] = useState(() => getEditableDeerProfile(profile, getNowAsSightingTime()))
-  // A new profile starts with the stored form. If another new profile is still being saved, the stored form belongs to
-  // that profile, so this form starts empty.
+  // For a new profile, the form starts with the unsaved input of the last visit, which is stored on the phone. If
+  // another new profile is still being saved, the stored input belongs to that profile, so this form starts empty.
   const [initialProfile] = useState(
     () => profile ?? (useCase.isCreating ? undefined : readStoredDraft(choices.of(storedDraft).value)),
   )
@@ -124,8 +124,8 @@ export default function EditDeerProfilePage({ argument: { profile }, close }: Pa
     }
     saving.then(clearSent, clearSent)
     const handleSaved = (saved: DeerProfileSaveResult) => {
-      // Deletes the stored form, since its profile is saved now. If the user has already started another new profile,
-      // the stored form belongs to that profile and is kept.
+      // The new profile is saved, so delete its form content from the phone. But if the stored form content is
+      // different, it belongs to another new profile that the user has started since, so keep it.
       if (!profile && isDeepEqual(choices.of(storedDraft).value, JSON.parse(serialized)))
         choices.set(storedDraft, undefined)
       const properties = { 'Deer name': data.name, 'Deer ID': saved.id }

@@ -154,7 +154,8 @@ export function findUpcomingForecastHourIndex(hours: readonly ForecastHour[], no
 }
 
 /**
- * Returns today's rating for the morning or, after noon, the evening. Undefined if the forecast is too old to contain today.
+ * Returns today's rating for the morning or, after noon, the evening. Undefined if the forecast is too old to contain
+ * today.
  */
 export function currentRating(days: readonly ForecastDay[], now: Temporal.PlainDateTime): PredictionRating | undefined {
   const today = days.find(({ date }) => date.equals(now.toPlainDate()))

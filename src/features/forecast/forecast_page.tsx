@@ -38,8 +38,8 @@ import { HourlyForecast } from './hourly_forecast'
 import { useOpenCameraLocationSetup, usePromptForCameraLocations } from './use_set_camera_location'
 
 /**
- * Used instead of a camera while none has a location: without a time zone, `getCurrentDeviceTime` returns the time in the
- * phone's time zone.
+ * Passed to `getCurrentDeviceTime` if no camera is selected. Without a time zone, this function returns the time in
+ * the phone's time zone.
  */
 const phoneTime = { timezone: undefined }
 
@@ -96,8 +96,8 @@ function PeakDateButton({ camera }: { readonly camera: AppCameraModel }) {
 }
 
 /**
- * Menu for choosing the camera whose forecast is shown. The menu's button also shows the current rating of deer
- * movement there.
+ * Menu for choosing the camera whose forecast is shown. The menu's button shows the camera's name and the current
+ * rating of deer movement near the camera.
  */
 function CameraChoice() {
   const bloc = useDependency(DeerMovementForecastBloc)

@@ -9,8 +9,8 @@ type Orientation = Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma' | 'ab
 const radiansPerDegree = Math.PI / 180
 
 /**
- * Returns the direction of the phone's rear camera in degrees clockwise from north. The usual heading is that of the phone's
- * top edge, which is useless for a phone that is held upright.
+ * Returns the direction of the phone's rear camera in degrees clockwise from north. The usual heading is that of the
+ * phone's top edge, which is useless for a phone that is held upright.
  */
 export function calculatePhoneCameraHeading({
   alpha,
@@ -30,8 +30,8 @@ export function calculatePhoneCameraHeading({
 const timeoutMs = 1500
 
 /**
- * Measures the direction of the phone's rear camera. Undefined without a compass. Call this right after a tap: only then can
- * phones ask the user for permission.
+ * Measures the direction of the phone's rear camera. Undefined without a compass. Call this right after a tap: only
+ * then can phones ask the user for permission.
  */
 export async function measurePhoneCameraHeading(): Promise<number | undefined> {
   if (!(await CompassSensor.requestPermission().catch(() => false))) return undefined

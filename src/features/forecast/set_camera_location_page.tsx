@@ -39,8 +39,8 @@ type Step =
 type Steps = readonly [Step, ...Step[]]
 
 /**
- * Flow for setting a camera's location and direction. The direction is measured with the phone's compass. Without a compass
- * or access to the phone's camera, the user sets it with the dial over the map instead.
+ * Flow for setting a camera's location and direction. The direction is measured with the phone's compass. Without a
+ * compass or access to the phone's camera, the user sets it with the dial over the map instead.
  */
 export default function SetCameraLocationPage({ argument, close }: PageProps<SetCameraLocationArgs, AppCameraModel>) {
   const { cameras, beginsWith } = argument

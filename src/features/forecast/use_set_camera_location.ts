@@ -17,8 +17,8 @@ const needsLocation = (camera: AppCameraModel) => camera.activationState === 'ac
 type BeginsWith = SetCameraLocationArgs['beginsWith']
 
 /**
- * Returns a function that lets the user set the location of a camera, then shows its forecast. Without a camera, the user
- * chooses one.
+ * Returns a function that lets the user set the location of a camera, then shows its forecast. Without a camera, the
+ * user chooses one.
  */
 export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: AppCameraModel) => Promise<void> {
   const bloc = useDependency(DeerMovementForecastBloc)
@@ -26,8 +26,8 @@ export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: 
   return useCallback(
     async (beginsWith, camera) => {
       const { offered = [] } = bloc.cameras.value
-      // If the first step is the list of cameras, offer all cameras without a location. Otherwise, offer only the
-      // active ones.
+      // If the user starts with the list of cameras, offer all cameras without a location. Otherwise, offer only the
+      // active cameras without a location.
       const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : needsLocation)
       const placed = await router.push(setCameraLocationRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
@@ -37,8 +37,8 @@ export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: 
 }
 
 /**
- * Asks the user to set the location of their cameras: at the first visit of the forecast, and later once for each further
- * camera that has no location.
+ * Asks the user to set the location of their cameras: at the first visit of the forecast, and later once for each
+ * further camera that has no location.
  */
 export function usePromptForCameraLocations(): void {
   const { offered } = useObservableValue(useDependency(DeerMovementForecastBloc).cameras)
@@ -49,8 +49,8 @@ export function usePromptForCameraLocations(): void {
     const asked = choices.of(askedPlaces).value
     const unplaced = offered.filter(needsLocation)
     const isFirstVisit = !choices.of(isWelcomed).value
-    // After the first visit, only ask again if a camera without a location is known to have a plan, and the user
-    // hasn't been asked about this camera yet. The question then also includes cameras whose plan isn't loaded yet.
+    // After the first visit, only ask again if there is a camera that has no location, is known to have a plan, and
+    // wasn't part of an earlier question. The new question then includes all active cameras without a location.
     if (!isFirstVisit && !unplaced.some(({ id, subscription }) => subscription && !asked.includes(id))) return
     choices.set(isWelcomed, true)
     choices.set(askedPlaces, [...new Set([...asked, ...unplaced.map(({ id }) => id)])])

@@ -44,7 +44,10 @@ const colors = {
 const dragThresholdPx = 8
 const noticeMs = 2000
 
-/** Charts of the hourly weather. One day fills the width. With more days, the charts scroll under a marker in the middle. */
+/**
+ * Charts of the hourly weather. One day fills the width. With more days, the charts scroll under a marker in the
+ * middle.
+ */
 export function WeatherCharts({ hours, selected, unit, onMove, onTap }: WeatherChartsProps) {
   const charts = useRef<HTMLDivElement>(null)
   const [hasNotice, setHasNotice] = useState(false)
@@ -143,8 +146,8 @@ function PressureReadings({ hour, unit }: ReadingProps) {
 }
 
 /**
- * Shows a value at the selected hour. Its text has the normal color, which is readable in sunlight; only a dot beside it has
- * the color of the chart's line.
+ * Shows a value at the selected hour. Its text has the normal color, which is readable in sunlight; only a dot beside
+ * it has the color of the chart's line.
  */
 function Reading({ color, name, value }: { readonly color: string | undefined; name: string; value: string }) {
   return (
@@ -234,7 +237,9 @@ interface ChartProps {
   readonly children: ReactNode
 }
 
-/** Chart of the hourly values. It's hidden from screen readers, which get the same values from the list of hours above. */
+/**
+ * Chart of the hourly values. It's hidden from screen readers, which get the same values from the list of hours above.
+ */
 function Chart({ hours, left, right, children }: ChartProps) {
   const width = hours.length * chartHourColumnWidth
   const lines = left.axis.steps.map(({ value }) => `M0,${getChartYPosition(left.axis, value)}H${width}`).join('')

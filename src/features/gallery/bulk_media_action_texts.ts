@@ -21,7 +21,10 @@ export const getMediaNotRestoredMessage = (left: SelectedMediaCount): string =>
 export const getTryAgainMessage = (isOffline: boolean): string =>
   isOffline ? 'Try again when you have a connection.' : 'Try again in a moment.'
 
-/** Lists the names of cameras for a message. More than two are just counted, since their names would make it too long. */
+/**
+ * Lists the names of cameras for a message. For more than two cameras, returns only their number, to keep the message
+ * short.
+ */
 export const formatSharedCameraNames = (names: readonly string[]): string =>
   names.length > 2 ? `${names.length} shared cameras` : names.join(' and ')
 

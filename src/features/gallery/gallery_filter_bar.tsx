@@ -14,7 +14,7 @@ import { IconButton } from '../../widgets/touch/button'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
 import { galleryTexts as texts } from './gallery_texts'
 
-/** The gallery of one camera can't be filtered by cameras. */
+/** The filters for a gallery that shows only one camera. Filters by camera or group would be useless there. */
 const kindsOfOneCamera = defaultFilterKinds.filter(kind => kind !== 'camera' && kind !== 'group')
 
 /** Returns a function that opens the filter page for the surrounding gallery. */

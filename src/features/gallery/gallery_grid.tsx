@@ -62,10 +62,14 @@ interface GalleryGridProps {
  */
 const tilesAheadPx = 400
 const daysAheadPx = 1600
-/** The maximum height to render in one frame. The rest follows in the next frames, so that scrolling isn't interrupted. */
+/**
+ * The maximum height to render in one frame. The rest follows in the next frames, so that scrolling isn't interrupted.
+ */
 const renderStepPx = 150
 const loadAheadPx = 1800
-/** The expected time to load a page of items. The faster the user scrolls, the further ahead items have to be loaded. */
+/**
+ * The expected time to load a page of items. The faster the user scrolls, the further ahead items have to be loaded.
+ */
 const pageLoadMs = 1500
 const maxFramesAhead = 90
 
@@ -293,7 +297,8 @@ function useScrollPosition(
 }
 
 /**
- * The size of the scrolling element without its padding. Zero until it is measured, which happens before the first paint.
+ * The size of the scrolling element without its padding. Zero until it is measured, which happens before the first
+ * paint.
  */
 function useContentSize(scroller: RefObject<HTMLElement | null>) {
   const [size, setSize] = useState({ widthPx: 0, heightPx: 0, nameWidthPx: dayHeadingWidthPx })

@@ -9,7 +9,8 @@ import { galleryTexts as texts } from './gallery_texts'
 import { StartPhotoSelectionButton, useCanSelectPhotos } from './selection_bar'
 
 /**
- * The gallery's menu, with "select" and the trash. If the trash is disabled (feature flag), shows a "select" button instead.
+ * The gallery's menu, with "select" and the trash. If the trash is disabled (feature flag), shows a "select" button
+ * instead.
  */
 export function GalleryMenu({ gallery }: { readonly gallery: GalleryBloc }) {
   const router = useRouter()

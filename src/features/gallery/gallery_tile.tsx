@@ -129,8 +129,9 @@ function Mark({ name, label, icon, isFilled = false }: MarkProps) {
 }
 
 /**
- * The URLs of the images that the tile shows one after the other. A panorama starts with the zone that triggered the
- * camera, since the animal is probably visible there.
+ * The URLs of the images that the tile shows one after the other. A panorama consists of photos in several
+ * directions. The tile starts with the direction in which the camera has detected motion, since the animal is
+ * probably visible there.
  */
 function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly string[] {
   if (isVideo(item)) return [item.thumbnailUrls?.[0] || item.thumbnailUrl || (previewUrls(item)[0] ?? '')]

@@ -124,7 +124,9 @@ function useTileSize(beginsLarge = false) {
   return [isLarge ? 'large' : savedSize, choose] as const
 }
 
-/** Shows the number of photos and videos. The words are separate elements, so that they can be hidden if space is tight. */
+/**
+ * Shows the number of photos and videos. The words are separate elements, so that they can be hidden if space is tight.
+ */
 function MediaCount({ gallery, total }: { gallery: GalleryBloc; total: number }) {
   const items = useObservableValue(gallery.imageLists, ({ data }) => data?.items)
   const videos = items?.length === total ? items.filter(isVideo).length : undefined
@@ -150,7 +152,8 @@ interface GalleryBodyProps extends Pick<GalleryViewProps, 'onPick'> {
 function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const router = useRouter()
   const state = useObservableValue(gallery.imageLists)
-  // A shared camera may be view-only, so photos can be marked as favorites only once the cameras are loaded.
+  // Until the cameras are loaded, the app doesn't know which of them are shared as view-only. The user can't mark
+  // photos of such cameras as favorites, so the favorite buttons only work once the cameras are loaded.
   const areCamerasKnown = useObservableValue(
     useDependency(CloudGalleryUseCase).devices,
     devices => devices !== undefined,

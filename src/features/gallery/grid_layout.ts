@@ -14,12 +14,17 @@ export const tileGapPx = 8
 const dayHeadingPx = 40
 const aspectRatio = 16 / 9
 
-/** The position of a day in the grid. Placeholders for media that are about to load come first. */
+/**
+ * A day in the gallery's grid, with its position. While new photos are loading, the newest day begins with
+ * placeholders for them.
+ */
 export interface GalleryDayLayout extends GalleryDayItems {
   readonly placeholderCount: number
-  /** Number of media of the days above. */
+  /** The number of photos and videos of all days above this one. */
   readonly itemsAbove: number
-  /** The first column of the day, and the number of its columns. Short days share a row. */
+  /**
+   * Index of the column in which the day's first photo is. It isn't 0 if the day shares its row with an earlier day.
+   */
   readonly column: number
   readonly columns: number
   readonly sharesRow: boolean
@@ -31,8 +36,8 @@ export interface GalleryDayLayout extends GalleryDayItems {
 export const dayHeadingWidthPx = 90
 
 /**
- * The positions of everything in the grid. All rows have the same height, so a day's position follows from the number of its
- * items, without a list of rows. Days that fit into one row share it.
+ * The positions of everything in the grid. All rows have the same height, so a day's position follows from the number
+ * of its items, without a list of rows. Days that fit into one row share it.
  */
 export interface GalleryGridLayout {
   readonly columns: number
@@ -66,7 +71,10 @@ export function layOutGrid(
   // Days can only share a row if each heading fits above a single tile. With large text, it may not.
   const mayShare = tileWidthPx >= nameWidthPx
   let bottomPx = 0
-  /** The number of occupied columns in the last row, to see whether the next day fits beside it. */
+  /**
+   * The number of occupied columns in the last row. Determines whether the photos of the next day fit into the same
+   * row.
+   */
   let usedColumns = columns
   let itemsAbove = 0
   const placed = all.map(day => {
@@ -93,8 +101,8 @@ const asOneDay = (sections: readonly GalleryDayItems[], expectedNew: number) => 
 function withPlaceholders(sections: readonly GalleryDayItems[], expectedNew: number) {
   const [first] = sections
   const today = Temporal.Now.plainDateISO()
-  // Placeholders for new media belong to today, so add that day if it's missing. The newest day may even be tomorrow, if the
-  // camera is in a time zone further east.
+  // Placeholders for new media belong to today, so add that day if it's missing. The newest day may even be tomorrow,
+  // if the camera is in a time zone further east.
   const needsToday = expectedNew > 0 && (!first || Temporal.PlainDate.compare(first.date, today) < 0)
   const days = needsToday ? [{ date: today, items: [] }, ...sections] : sections
   return days.map((day, index) => ({ ...day, placeholderCount: index === 0 ? expectedNew : 0 }))
@@ -147,8 +155,9 @@ export interface VerticalRange {
 }
 
 /**
- * The part of the grid to render next. It grows from the rendered part to the wanted one, `mostPx` at a time, so that no
- * step takes long. Visible rows come first. If the user has jumped elsewhere, it starts again at the top of the screen.
+ * Returns the part of the grid to render next. With each call, the rendered part grows by at most `maxStepPx` until
+ * it covers the `wanted` part, so that no step takes long. Visible rows come first. If the user has jumped to another
+ * part of the grid, rendering starts again at the top of the screen.
  */
 export function getNextGridRangeToRender(
   drawn: VerticalRange,

@@ -14,8 +14,8 @@ const pollIntervalMs = 20_000
 const minNewPhotos = 3
 const firstPage = 50
 /**
- * While scrolling down, the user must be this many more photos away from the top than while scrolling up, before the
- * bubble can appear. Without this difference, the bubble could flicker at the threshold.
+ * While the user scrolls down, the bubble appears this many photos further down than while the user scrolls up.
+ * Otherwise, the bubble could flicker when the user scrolls back and forth near the limit.
  */
 const extraDistance: Readonly<Record<GalleryViewMode, number>> = { small: 40, medium: 15, large: 5 }
 
@@ -28,7 +28,7 @@ export function NewImagesBubble({ gallery, mode }: { readonly gallery: GalleryBl
   const isOn = useFeatureFlag('galleryCacheWithNewMediaBubble')
   const loadedUntil = useObservableValue(gallery.imageLists).data?.loadedUntil
   /**
-   * Identifies the list for which the server has reported new photos, by the list's `loadedUntil`. A reloaded list
+   * Set if the server has new photos that aren't in the loaded list: the `loadedUntil` of this list. A reloaded list
    * has another `loadedUntil`, so the button disappears.
    */
   const [outdated, setOutdated] = useState<string>()

@@ -18,8 +18,8 @@ interface ChoiceBarProps {
 }
 
 /**
- * The app bar in selection mode: the number of selected photos, "select all" and the actions. It is as high as the normal
- * app bar, so that the photos don't move under the finger.
+ * The app bar in selection mode: the number of selected photos, "select all" and the actions. It is as high as the
+ * normal app bar, so that the photos don't move under the finger.
  */
 export function SelectionAppBar({ count, total, canChooseAll, onToggleAll, onEnd, children }: ChoiceBarProps) {
   const box = useRef<HTMLInputElement>(null)

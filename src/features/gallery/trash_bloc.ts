@@ -40,7 +40,7 @@ const operations: Readonly<Record<TrashAction, TrashCalls>> = {
   remove: { some: trashImages, allBut: trashAll },
 }
 
-/** The deleted media that the server still has. Exists as long as the trash page. */
+/** The deleted media that the server still has. This instance exists as long as the trash page is open. */
 export class TrashBloc implements GalleryGridDataSource {
   static readonly make = (get: GetDependency) =>
     new TrashBloc(

@@ -4,7 +4,8 @@ const longPressMs = 450
 const maxMovePx = 10
 
 /**
- * Returns props for an element that contains photos. Reports a long press on a photo, and suppresses the click that follows.
+ * Returns props for an element that contains photos. Reports a long press on a photo, and suppresses the click that
+ * follows.
  */
 export function useLongPress(isOn: boolean, onPressed: (guid: string) => void) {
   const press = useRef<{ timer: ReturnType<typeof setTimeout>; x: number; y: number }>(undefined)

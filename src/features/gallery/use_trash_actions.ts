@@ -34,8 +34,8 @@ const actionTexts = {
 } as const
 
 /**
- * Returns a function that restores the selected media or deletes them permanently, with a confirmation before and a message
- * afterwards.
+ * Returns a function that restores the selected media or deletes them permanently, with a confirmation before and a
+ * message afterwards.
  */
 export function useTrashActions(trash: TrashBloc) {
   const feedback = useDependency(Feedback)

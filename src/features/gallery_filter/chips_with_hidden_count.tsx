@@ -15,7 +15,8 @@ export function WrapCounterWidget({ children }: { readonly children: readonly Re
     const measure = () => {
       const widths = [...box.children].map(child => child.getBoundingClientRect().width)
       const counter = widths.pop() ?? 0
-      // The first chip is always shown, truncated if necessary: a number alone would say nothing.
+      // Always show the first chip, truncated if necessary. Otherwise, the user might only see the number of hidden
+      // chips.
       setShown(
         Math.max(countChipsThatFit(widths, box.getBoundingClientRect().width, counter), Math.min(1, widths.length)),
       )

@@ -15,7 +15,9 @@ interface DateRangeOptions {
   readonly range: BoundedDateRange | undefined
 }
 
-/** Asks for a range of days: two taps, or one for a single day. Resolves to `clear` if the user removes the restriction. */
+/**
+ * Asks for a range of days: two taps, or one for a single day. Resolves to `clear` if the user removes the restriction.
+ */
 export function DateRangeDialog({ argument, close }: DialogProps<DateRangeOptions, BoundedDateRange | 'clear'>) {
   const { bounds } = argument
   const [start, setStart] = useState(argument.range?.start)

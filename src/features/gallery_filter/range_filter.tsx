@@ -40,7 +40,10 @@ interface RangeFilterProps {
   readonly onChange: (range: MetricRange) => void
 }
 
-/** A restriction to a range of values, shown in the user's unit. */
+/**
+ * Row of a filter that limits a value to a range, such as temperatures from 40 to 60 °F. A tap opens a dialog to
+ * enter the range.
+ */
 export function RangeFilterWidget(props: RangeFilterProps) {
   const { row, source, name, icon, formatter, range, bounds, onChange } = props
   const feedback = useDependency(Feedback)

@@ -105,8 +105,8 @@ export function TimeOfTheDayPickerWidget({ filter, source, onChange }: TimeFilte
 type Times = Pick<FilterModel, 'startTime' | 'endTime'>
 
 /**
- * Returns the name of the step and the properties for an analytics event about the filter's time of day. If the
- * filter belongs to the heat map, the names tell apart the dialogs for the start and the end.
+ * Returns the name of the step and the properties for an analytics event about the filter's time of day. On the heat
+ * map, the name also tells whether the user was choosing the start or the end.
  */
 function trackedTimes(
   source: FilterSource,

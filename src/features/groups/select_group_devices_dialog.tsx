@@ -20,8 +20,8 @@ interface DialogArgument {
 }
 
 /**
- * Lets the user select the devices of a group. Stays open until they are saved, so that the selection isn't lost after an
- * error.
+ * Lets the user select the devices of a group. The dialog stays open if saving fails, so that the selection isn't
+ * lost.
  */
 export function SelectGroupDevicesDialog({ argument, close }: DialogProps<DialogArgument>) {
   const { groupName, cameras, selected, save } = argument

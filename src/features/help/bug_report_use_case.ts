@@ -23,7 +23,8 @@ export class BugReportUseCase {
   constructor(private readonly get: GetDependency) {}
 
   /**
-   * Sends the report. Never rejects: the result tells what went wrong. Leaves the user's details empty if they don't load.
+   * Sends the report. Never rejects: the result tells what went wrong. Leaves the user's details empty if they don't
+   * load.
    */
   async sendReport(description: string, signal: AbortSignal): Promise<BugReportResult> {
     const wasOnline = this.get(ConnectivityUseCase).isOnline

@@ -75,7 +75,8 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
     else await leave('back')
     return false
   })
-  // Has to come before `useSession`, which closes the page when the live view ends: the recording has to be saved first.
+  // Has to come before `useSession`, which closes the page when the live view ends: the recording has to be saved
+  // first.
   useUnfinishedRecording(save)
   useSession(argument, close, leave)
 
@@ -120,7 +121,8 @@ export default function LiveViewPage({ argument, close }: PageProps<LiveViewPage
 }
 
 /**
- * Starts the live view. Closes the page when the live view ends, another page covers it, or the app moves to the background.
+ * Starts the live view. Closes the page when the live view ends, another page covers it, or the app moves to the
+ * background.
  */
 function useSession(
   { camera }: LiveViewPageArgs,

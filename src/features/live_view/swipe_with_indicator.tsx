@@ -28,7 +28,10 @@ function dragOf(startX: number, x: number, side: Side | undefined): { side: Side
   return { side: current, distance: Math.min(minSwipePx, Math.max(0, distance)) }
 }
 
-/** Turns the camera by swiping over the video in landscape mode. Swiping to the left shows the zone to the right. */
+/**
+ * Lets the user turn the camera by swiping over the live video in landscape mode. After a swipe to the left, the
+ * camera turns to the right.
+ */
 export function SwipeWithIndicator({ isEnabled, children }: SwipeProps) {
   const bloc = useDependency(LiveViewBloc)
   const zones = useDependency(LiveViewZoneBloc)

@@ -14,7 +14,9 @@ interface ZonesProps {
 
 interface ZoneWheelProps extends ZonesProps {
   readonly direction: number | undefined
-  /** Whether the control is visible. Its space is also reserved while it's hidden, so that the video above doesn't move. */
+  /**
+   * Whether the control is visible. Its space is also reserved while it's hidden, so that the video above doesn't move.
+   */
   readonly isShown: boolean
 }
 

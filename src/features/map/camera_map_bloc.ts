@@ -99,7 +99,10 @@ export class CameraMapBloc {
     )
   }
 
-  /** Opens a device's card. This ends the current mode unless it `staysBehindCards`. */
+  /**
+   * Opens a device's card. This ends the user's current activity on the map, such as viewing the wind, unless the
+   * activity has `staysBehindCards`.
+   */
   select(selectedId: string | undefined): void {
     const isOver = selectedId !== undefined && !this.#state.value.mode?.staysBehindCards
     this.#update({ selectedId, ...(isOver && { mode: undefined }) })
@@ -140,7 +143,8 @@ export class CameraMapBloc {
   }
 
   /**
-   * Call this when the map has moved. If it is no longer centered on the user, the location button offers to return there.
+   * Call this when the map has moved. If it is no longer centered on the user, the location button offers to return
+   * there.
    */
   onMapMoved({ center }: MapViewport): void {
     const { compass } = this.#state.value

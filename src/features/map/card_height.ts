@@ -24,8 +24,8 @@ const wideScreenPx = 780
 const buttonsHeightPx = 424
 
 /**
- * Whether there is room for the buttons that add markers, lines and areas. On a low screen with an open card, other buttons
- * would cover them.
+ * Whether there is room for the buttons that add markers, lines and areas. On a low screen with an open card, other
+ * buttons would cover them.
  */
 export const hasRoomForMapObjectButtons = (
   { mode, selectedId }: Pick<CameraMapState, 'mode' | 'selectedId'>,
@@ -36,8 +36,8 @@ export const hasRoomForMapObjectButtons = (
   height - getScaledMapDeviceCardHeightPx() >= buttonsHeightPx
 
 /**
- * Returns the distance from the top to the free space below the buttons that add markers, lines and areas. If a mode hides
- * these buttons, it's the space below the button that replaces them.
+ * Returns the distance in pixels from the top of the map to the free space below the buttons that add markers, lines
+ * and areas. Some modes replace these buttons with a single button. The free space then begins below that button.
  */
 export function getMapObjectButtonsBottomPx(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
   if (state.mode?.hidesControls) return 76

@@ -66,8 +66,9 @@ async function load(
   await get(CamerasBloc).refresh()
   const cameras = get(LocalCamerasUseCase).cameras.records.value ?? []
   const trailCameras = cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
-  // The user needs a trail camera, and for shared lines and areas also a plan. Plans are loaded after the cameras.
-  // Until a camera's plan is known, load the line or area anyway: the server decides whether the user may see it.
+  // To open a shared object, the user needs a trail camera, and for lines and areas also a plan. Plans are loaded
+  // after the cameras. Until a camera's plan is known, load the line or area anyway: the server decides whether the
+  // user may see it.
   if (!trailCameras.some(({ hasSubscription, isPlanKnown }) => hasSubscription || !isPlanKnown || !isTool))
     return undefined
   const objects = get(MapObjectsUseCase)

@@ -33,7 +33,8 @@ import { DeviceWeatherButton } from './weather/device_weather_button'
 import { mapWeatherTexts as weatherTexts } from './weather/map_weather_texts'
 
 /**
- * The cards of all devices at the bottom of the map. Shows the card of the selected device; swiping selects the next one.
+ * The cards of all devices at the bottom of the map. Shows the card of the selected device; swiping selects the next
+ * one.
  */
 export function DeviceCardsSheet() {
   const bloc = useDependency(CameraMapBloc)

@@ -24,8 +24,8 @@ const bearingIntervalMs = 50
 const snapDegrees = 2
 
 /**
- * Edits a device's location and direction. The location is saved before the direction step, so it isn't lost if the user
- * leaves then.
+ * Edits a device's location and direction. The location is saved before the direction step, so it isn't lost if the
+ * user leaves then.
  */
 export class EditLocationBloc {
   readonly #step: BehaviorSubject<EditLocationState>
@@ -33,7 +33,7 @@ export class EditLocationBloc {
   readonly #heading: BehaviorSubject<number>
   /** The device's direction in degrees clockwise from north. */
   readonly heading: ObservableValue<number>
-  /** The direction step that the user has used last. */
+  /** How the user sets the direction: by hand or with the phone's compass. The last choice is kept. */
   #directionStep: 'editDirectionManual' | 'editDirectionMagnetometer' = 'editDirectionManual'
   #bearingUpdates: Subscription | undefined
   #lastMainDirection: number | undefined
@@ -101,7 +101,10 @@ export class EditLocationBloc {
     this.#goTo(this.#directionStep)
   }
 
-  /** Returns from the direction to the location step. Returns false if the page has to close instead. */
+  /**
+   * Handles the back button: goes from the step for the device's direction to the step for its location. The result
+   * is false if there is no previous step, so that the page has to close.
+   */
   back(): boolean {
     if (this.#step.value === 'editLocation' || this.argument.mode === 'editDirection') return false
     this.#goTo('editLocation')

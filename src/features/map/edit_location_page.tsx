@@ -203,7 +203,9 @@ export default function EditLocationPage({
   )
 }
 
-/** Returns the function that saves a location. Without a connection, the change is sent later and the user can go on. */
+/**
+ * Returns the function that saves a location. Without a connection, the change is sent later and the user can go on.
+ */
 function useSave({ cameraId, deviceModel }: EditLocationArgumentsModel) {
   const changes = useDependency(SettingsChangeQueue)
   const local = useDependency(LocalCamerasUseCase)
@@ -316,8 +318,8 @@ interface DialModeProps extends Pick<DialProps, 'bloc'> {
 }
 
 /**
- * Lets the user choose how to turn the dial: by hand, or with the phone's compass. Shown below the map, so that it
- * doesn't hide the device's location or any labels.
+ * Lets the user choose how to set the device's direction: by turning the compass dial by hand, or with the phone's
+ * compass. Shown below the map, so that it doesn't hide the device's location or any labels.
  */
 function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)

@@ -37,14 +37,16 @@ interface HeatMapState {
 
 const off: HeatMapState = { isOn: false, isLoading: false, data: undefined }
 
-/** Loads the heat map: how many photos the user's cameras have taken that match its filter. */
+/**
+ * Loads the heat map, which shows how many photos each camera has taken. Its filter selects which photos are counted.
+ */
 export class HeatMapBloc {
   readonly #state = new BehaviorSubject(off)
   readonly state: ObservableValue<HeatMapState> = this.#state
   readonly #failure = new BehaviorSubject<string | undefined>(undefined)
   /**
-   * Message about why the heat map couldn't be loaded and is off again. The map page shows it as soon as it is visible, then
-   * clears it.
+   * Message about why the heat map couldn't be loaded and is off again. The map page shows it as soon as it is visible,
+   * then clears it.
    */
   readonly failure: ObservableValue<string | undefined> = this.#failure
   readonly #disposables = new DisposableResources()
@@ -53,13 +55,13 @@ export class HeatMapBloc {
   #hasNewSelection = false
   #wasSwitchedOff = false
   /**
-   * IDs of the shared cameras in the last message that the heat map leaves out shared cameras. The message isn't
-   * repeated for the same cameras.
+   * IDs of the shared cameras in the latest message which says that the heat map can't show shared cameras. The app
+   * doesn't repeat the message for the same cameras.
    */
   #reportedSharedIds: string | undefined
   /**
-   * Whether the heat map was restored when the user returned to the tab. The message about shared cameras isn't repeated
-   * then.
+   * Whether the heat map was restored when the user returned to the tab. If so, the message that the heat map leaves
+   * out shared cameras isn't repeated.
    */
   #isRestored = false
 
@@ -197,7 +199,10 @@ export class HeatMapBloc {
   }
 }
 
-/** If the filter has both cameras and groups, a camera must be in both. */
+/**
+ * Whether the filter includes a camera. If the filter contains both cameras and groups, the camera has to be among
+ * the cameras and also in one of the groups.
+ */
 function matchesCameras({ cameras, groups }: FilterModel, id: string): boolean {
   const isInCameras = cameras.length === 0 || cameras.some(camera => camera.id === id)
   return isInCameras && (groups.length === 0 || groups.some(({ devices }) => devices.includes(id)))

@@ -61,16 +61,16 @@ export default function HeatMapPeriodDialog({ argument, close }: DialogProps<Hea
 }
 
 /**
- * Returns the first day that the user can choose: when their oldest camera was added, since there are no earlier photos.
- * Until that date is loaded for all cameras, it's a fixed, earlier day.
+ * Returns the first day that the user can choose: when their oldest camera was added, since there are no earlier
+ * photos. Until that date is loaded for all cameras, it's a fixed, earlier day.
  */
 function useOldestDay(): Temporal.PlainDate {
   const local = useDependency(LocalCamerasUseCase)
   const cameras = useDependency(CamerasUseCase)
   useEffect(() => {
     let isOpen = true
-    // Loads the dates one by one, so that the requests don't delay others. Each camera needs its own request, unless
-    // its date is cached.
+    // Loads the dates on which the cameras were added. Each date needs its own request, unless it's cached. The
+    // requests are sent one after the other, so that they don't delay other requests.
     const loadDates = async () => {
       for (const camera of local.cameras.records.value?.filter(isIncludedInHeatMap) ?? []) {
         if (isOpen) await cameras.loadOnboardingDate(camera)

@@ -132,7 +132,9 @@ function Controls({ map }: MapProps) {
   )
 }
 
-/** Returns the action of the location button. Repeated taps center the map on the user, start compass mode and end it. */
+/**
+ * Returns the action of the location button. Repeated taps center the map on the user, start compass mode and end it.
+ */
 function useLocationButton(): () => Promise<void> {
   const bloc = useDependency(CameraMapBloc)
   const location = useDependency(LocationUseCase)

@@ -3,8 +3,8 @@ import type { MapController } from '../../map_sdk/map_controller'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 
 /**
- * A button or other content that a subfolder, such as the weather, adds to the map page. Listed in `mapPageElements` in the
- * subfolder's `map_page_elements.tsx`, where the page finds it.
+ * A button or other content that a subfolder, such as the weather, adds to the map page. Listed in `mapPageElements` in
+ * the subfolder's `map_page_elements.tsx`, where the page finds it.
  */
 export interface MapPageElement {
   /**
@@ -30,12 +30,12 @@ export interface MapInteractionMode {
   readonly Content: ComponentType<{ readonly map: MapController; readonly onClose: () => void }>
   /**
    * Handles all taps on the map, including those on devices. If undefined, a tap on a device opens its card, and any
-   * other tap closes the tool.
+   * other tap ends the mode.
    */
   readonly onTap?: (map: MapController, point: LocationCoordinates) => void
   /**
-   * Whether the page hides its own controls while this mode is active. The page doesn't change the map's padding for
-   * such a mode, so the mode has to set the padding itself.
+   * Whether the map page hides its own controls while this activity is open. If so, the page doesn't change the map's
+   * padding, so the code of the activity has to do this.
    */
   readonly hidesControls?: boolean
   /**

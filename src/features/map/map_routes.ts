@@ -25,12 +25,15 @@ export interface EditLocationArgumentsModel {
   readonly cameraId: string
   readonly deviceModel: Model
   readonly mode: EditLocationMode
-  /** The current location. Undefined if the device has none. */
+  /** The device's current location. Undefined if the device has no location yet. */
   readonly currentPosition?: LocationCoordinates | undefined
   readonly rotateAngle?: number | undefined
   /** The device's IMEI, which is only used in analytics events. */
   readonly imei?: string | undefined
-  /** Called for each step. Pages that open the editor use this to track their own analytics events. */
+  /**
+   * Called when the user does something in the editor, such as confirming the location. Pages that open the editor
+   * use this to track their own analytics events.
+   */
   readonly onStep?: ((step: LocationEditorAction, more?: AnalyticsProperties) => void) | undefined
   /**
    * Shows a progress bar if the editor is the end of a longer flow. Contains the flow's title, and the progress at each

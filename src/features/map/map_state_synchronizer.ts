@@ -46,7 +46,7 @@ export const maxAutoZoom = 20
 /** In compass mode, the user's location is this far above the bottom of the map. The compass dial is below it. */
 const userAboveBottomPx = 354
 
-/** Width of the area that the map shows at least when a weather overlay is switched on: about 200 miles. */
+/** When a weather overlay is switched on, the map shows an area of at least this width, about 200 miles. */
 const weatherWidthM = 322_000
 /** Reasons for moving the map temporarily. See `MapView.moveTemporarily`. */
 const cardReason = 'card of a device'
@@ -123,8 +123,8 @@ export class MapStateSynchronizer {
     }
     this.#subscribe(property(state, 'mode').pipe(skip(1)), mode => {
       if (mode?.hidesControls) return
-      // Keep the map's bottom padding if the user opens a device card and thereby ends an activity such as viewing
-      // the wind. Both cover the same part of the map.
+      // Keep the map's bottom padding if an activity such as viewing the wind ends because the user opens a device
+      // card. The card covers the same part of the map as the activity's panel did.
       const isCovered = mode !== undefined || state.value.selectedId !== undefined
       map.view.moveCamera({ bottomPadding: isCovered ? getScaledMapDeviceCardHeightPx() : 0, isAnimated: true })
     })
@@ -212,7 +212,7 @@ export class MapStateSynchronizer {
 /** Lets the map use its full height after a sheet at its bottom was closed. What the map shows stays in place. */
 export function removeMapBottomPadding(view: MapController['view']): void {
   const { width, height } = view.size
-  // A width of 0 means that the map was closed together with the sheet.
+  // Do nothing if the width is 0: then the map was closed together with the sheet.
   if (width > 0) view.moveCamera({ point: view.pointAt({ x: width / 2, y: height / 2 }), bottomPadding: 0 })
 }
 
@@ -237,8 +237,8 @@ export function syncMapLayers(
   const weather = map.getFeature(WeatherOverlayFactory)
   // Waits until the user has stopped dragging the time: each change reloads the overlay.
   const time = property(layers, 'weatherTime').pipe(debounceTime(timeDebounceMs), startWith(layers.value.weatherTime))
-  // The weather service calculates times relative to the request. Without regular updates, tiles that are loaded later would
-  // show another hour than the rest.
+  // The weather service calculates times relative to the request. Without regular updates, tiles that are loaded later
+  // would show another hour than the rest.
   const updates = merge(interval(weatherUpdateMs), fromEvent(document, 'visibilitychange')).pipe(
     filter(() => !document.hidden),
     startWith(0),

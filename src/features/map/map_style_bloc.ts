@@ -31,7 +31,7 @@ export class MapStyleBloc {
   readonly #layers: BehaviorSubject<MapLayers>
   readonly layers: ObservableValue<MapLayers>
   readonly #hasPlan = new BehaviorSubject<boolean>(false)
-  /** Land information, contour lines and weather require a plan. */
+  /** Whether the user has a plan. Land information, contour lines and weather are only available with a plan. */
   readonly hasPlan: ObservableValue<boolean> = this.#hasPlan
   readonly #subscriptions = new DisposableResources()
 
@@ -52,8 +52,8 @@ export class MapStyleBloc {
     this.layers = this.#layers
     const plans = cameras.records.pipe(map(hasPlan), distinctUntilChanged()).subscribe(hasPlan => {
       this.#hasPlan.next(hasPlan === true)
-      // Removes layers that require a plan if the user has none. If `hasPlan` is undefined, some plans aren't loaded
-      // yet, so the layers stay.
+      // Without a plan, the user can't use some of the map layers, so these are removed. If `hasPlan` is undefined,
+      // some plans aren't loaded yet, so all layers stay.
       if (hasPlan === false) this.#update(removePaidMapLayers(this.#layers.value))
     })
     this.#subscriptions.add(plans)

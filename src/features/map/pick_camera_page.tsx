@@ -23,8 +23,8 @@ const marginPx = 72
 const closeZoom = 15
 
 /**
- * Lets the user pick a camera that has no location yet. All of these cameras have the same default location, so their pins
- * are spread around it.
+ * Lets the user pick a camera that has no location yet. All of these cameras have the same default location, so their
+ * pins are spread around it.
  */
 export default function PickCameraPage({
   argument: { cameras },

@@ -4,9 +4,9 @@ import { useDependency } from '../../kernel/page_context'
 import { CameraMapBloc } from './camera_map_bloc'
 
 /**
- * Returns a function to call before a slow task. Its result tells after the task whether the user is still at the same
- * place in the app. Unlike `Feedback.rememberPlace`, it also checks whether the same device is selected and the map is
- * in the same mode.
+ * Checks after a slow task whether the user is still at the same place in the app. Call the returned function before
+ * the task. It returns a second function, to call after the task: true if the user is still there. Unlike
+ * `Feedback.rememberPlace`, this also checks whether the same device is selected and the map is in the same mode.
  */
 export function useCheckMapPageStillOpen(): () => () => boolean {
   const feedback = useDependency(Feedback)

@@ -11,8 +11,9 @@ export class CurrentPanoramaZoneState {
   readonly #zone = new BehaviorSubject<number | undefined>(undefined)
 
   /**
-   * The zone with which the next panorama starts. Undefined until the user turns a panorama: until then, each
-   * panorama starts with the direction in which the camera detected motion.
+   * The zone with which the next panorama starts. A zone is one of the directions in which the camera takes photos.
+   * Undefined until the user turns a panorama: until then, each panorama starts with the direction in which the
+   * camera detected motion.
    */
   get zone(): ObservableValue<number | undefined> {
     return this.#zone

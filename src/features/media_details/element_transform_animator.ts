@@ -15,8 +15,8 @@ interface Glide<P> {
 const easeOut = 'cubic-bezier(0.2, 0.8, 0.3, 1)'
 
 /**
- * Moves elements by setting their transforms directly, without React. Animations run on the browser's compositor, so they
- * stay smooth when the page is busy. They can be stopped at any moment.
+ * Moves elements by setting their transforms directly, without React. Animations run on the browser's compositor, so
+ * they stay smooth when the page is busy. They can be stopped at any moment.
  */
 export class ElementTransformAnimator<P extends Position> {
   #at: P

@@ -40,8 +40,8 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   useEffect(() => {
     if (exists && !status) void bloc.convert(item)
   }, [exists, status, bloc, item])
-  // Play the video again only if its conversion has just ended. If it was converted earlier, the result has already failed
-  // to play.
+  // Play the video again only if its conversion has just ended. If it was converted earlier, the result has already
+  // failed to play.
   const wasWorking = useRef(false)
   useEffect(() => {
     if (status === 'converted' && wasWorking.current) onTryAgain()

@@ -116,7 +116,10 @@ function useRequests(item: GalleryItemModel) {
 const isPlanLimit = (outcome: HighQualityMediaRequestOutcome): boolean =>
   outcome === 'photoLimit' || outcome === 'videoLimit'
 
-/** Reloads the item regularly while its request is pending: the camera may take a while. */
+/**
+ * Reloads the photo or video regularly while its high-quality version is requested, since the camera may take a while
+ * to send this version.
+ */
 function usePendingRequest(item: GalleryItemModel): void {
   const details = useDependency(MediaDetailsBloc)
   const lifeCycle = useDependency(AppLifeCycle)

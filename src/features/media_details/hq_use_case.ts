@@ -61,8 +61,8 @@ export class HqUseCase {
   }
 
   /**
-   * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional video is
-   * bought if the plan has none left.
+   * Requests the high-quality version. Never rejects: the result tells what went wrong. With `force`, an additional
+   * video is bought if the plan has none left.
    */
   async request(
     item: GalleryItemModel,

@@ -35,7 +35,9 @@ interface Tool {
   readonly ref?: RefObject<HTMLButtonElement | null>
 }
 
-/** The actions for the current item. They are at the bottom in portrait orientation, and in the app bar in landscape. */
+/**
+ * The actions for the current item. They are at the bottom in portrait orientation, and in the app bar in landscape.
+ */
 export function MediaActionButtons({ place }: { readonly place: 'foot' | 'bar' }) {
   const item = useObservableValue(useDependency(MediaDetailsBloc).place, currentItem)
   return (
@@ -132,7 +134,7 @@ function useColors(item: GalleryItemModel, ref: RefObject<HTMLButtonElement | nu
   )
 }
 
-/** The colorization in which the item is shown. */
+/** Returns which version of a night photo is shown: the original (`none`), the enhanced or the colorized one. */
 export function useDisplayedPhotoColorization({ imageGuid }: GalleryItemModel): ColorizationType {
   const { guid, version } = useObservableValue(useDependency(MediaActionsBloc).colorization)
   return guid === imageGuid ? version : 'none'

@@ -12,7 +12,9 @@ export type MediaDetailsGalleryBloc = Pick<
 >
 
 export interface GalleryListPosition {
-  /** Index in the gallery's list. Equals the list's length if the user has swiped past the last item and waits for more. */
+  /**
+   * Index in the gallery's list. Equals the list's length if the user has swiped past the last item and waits for more.
+   */
   readonly index: number
   readonly items: readonly GalleryItemModel[]
   readonly hasNext: boolean
@@ -22,12 +24,12 @@ export interface GalleryListPosition {
 export const currentItem = ({ items, index }: GalleryListPosition): GalleryItemModel | undefined => items[index]
 
 /**
- * An event that the page explains with a message. `vanished`: the current item no longer exists on the server. `noMore`: the
- * user has swiped past the last item, but loading more has failed.
+ * An event that the page explains with a message. `vanished`: the current item no longer exists on the server.
+ * `noMore`: the user has swiped past the last item, but loading more has failed.
  */
 type MediaDetailsEvent = 'vanished' | 'noMore'
 
-/** Loads more items when the user is this close to the end. */
+/** Number of items at the end of the list. When the user reaches one of these items, the next page is loaded. */
 const loadMoreWithin = 4
 /** Loads the details of an item only if the user stays at it for this long. */
 const detailsDelayMs = 250
@@ -36,8 +38,8 @@ export const hasLoadedMediaDetails = ({ deviceName, animalRecognitionResults }: 
   deviceName !== undefined && animalRecognitionResults !== undefined
 
 /**
- * The user's position in the gallery's list. The items belong to the gallery, so details that arrive late update the list,
- * even if the user has already swiped on.
+ * The user's position in the gallery's list. The items belong to the gallery, so details that arrive late update the
+ * list, even if the user has already swiped on.
  */
 export class MediaDetailsBloc {
   readonly events = new Subject<MediaDetailsEvent>()
@@ -115,7 +117,8 @@ export class MediaDetailsBloc {
   #indexIn(items: readonly GalleryItemModel[], previousIndex: number, mayWait: boolean): number {
     const same = this.#guid === undefined ? -1 : items.findIndex(({ imageGuid }) => imageGuid === this.#guid)
     if (same >= 0) return same
-    // If the user was waiting for more items, or the current one was removed, show the item that is now at this index.
+    // The current item is no longer in the list, or the user was waiting for more items at the end of the list. In
+    // both cases, show the item that now has the same index.
     const isWaiting = this.#guid === undefined && mayWait
     return Math.max(0, Math.min(previousIndex, isWaiting ? items.length : items.length - 1))
   }

@@ -15,7 +15,8 @@ import type { MediaGestures } from './media_gestures'
 import { PanoramaMediaRequestMenu } from './panorama_media_request_menu'
 
 /**
- * The bottom of the page in portrait orientation: the button for the information, requests to the camera, and the toolbar.
+ * The bottom of the page in portrait orientation: the button for the information, requests to the camera, and the
+ * toolbar.
  */
 export function MediaFooter({ gestures }: { readonly gestures: MediaGestures }) {
   const isZoomed = useObservableValue(gestures.isZoomed)

@@ -28,14 +28,15 @@ import {
 /** The pages that the user swipes through. */
 interface Pages {
   readonly canStep: (by: -1 | 1) => boolean
-  /** Switches to the next or previous page. The new pages are rendered when this returns. */
+  /** Switches to the next or previous page. When this function returns, the new page is already rendered. */
   readonly step: (by: -1 | 1) => void
   readonly largestZoom: () => number
 }
 
 /**
- * `track` contains the pages side by side, `lift` raises them when the information opens, `sheet` is the information, `text`
- * its scrolling content, and `picture` the page that can be zoomed.
+ * The elements that gestures move. `track` contains the pages side by side, and `picture` is the current page, which
+ * can be zoomed. `sheet` is the information panel, and `text` is the panel's scrolling content. `lift` moves the
+ * pages up when the panel opens.
  */
 type Part = 'track' | 'lift' | 'sheet' | 'text' | 'picture'
 type Gesture = 'nothing' | 'paging' | 'pulling' | 'panning' | 'pinching'
@@ -77,7 +78,10 @@ export class MediaGestures implements GestureHandlers {
   #size: SizeInPixels = { width: 1, height: 1 }
   #bar = 0
   #bottomBar = 0
-  /** The height of the space that is reserved below the current image. It moves up together with the image. */
+  /**
+   * The height of the space that is reserved below the current image, for example for the thumbnails of a panorama.
+   * When the information panel opens, this space moves up together with the image.
+   */
   #foot = 0
   #hasInformation = false
   #ratio = defaultImageAspectRatio
@@ -321,8 +325,8 @@ export class MediaGestures implements GestureHandlers {
   }
 
   /**
-   * Opens or closes the information panel when the finger is lifted. `speed` is undefined if the finger didn't drag the
-   * panel. Even then, the touch may have stopped the panel halfway.
+   * Opens or closes the information panel when the finger is lifted. If the finger didn't drag the panel, `speed` is
+   * undefined, and the panel only has to move if the touch has stopped it halfway.
    */
   #releaseInformation(speed: number | undefined): void {
     const { offset: to } = this.#pull.at

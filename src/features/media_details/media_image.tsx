@@ -43,7 +43,9 @@ interface Missing {
   readonly onTap: () => void
 }
 
-/** Shows the small image at once, and the full-size one on top as soon as it is loaded. A video has only the small one. */
+/**
+ * Shows the small image at once, and the full-size one on top as soon as it is loaded. A video has only the small one.
+ */
 export function MediaImage(props: MediaPictureProps) {
   const [attempt, setAttempt] = useState(0)
   return <Attempt key={attempt} onTryAgain={() => setAttempt(attempt + 1)} {...props} />

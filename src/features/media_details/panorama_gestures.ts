@@ -36,7 +36,7 @@ export class PanoramaGestures implements GestureHandlers {
   #places: readonly number[] = []
   #gestureStart: ImageZoom = defaultImageZoom
   #pinch: PinchPosition | undefined
-  /** The part at the left edge when the panorama opens. Undefined after the first layout. */
+  /** Index of the photo that is at the left edge when the panorama opens. Undefined after the first layout. */
   #start: number | undefined
 
   constructor(
@@ -72,7 +72,10 @@ export class PanoramaGestures implements GestureHandlers {
     return getEndlessPanoramaCopyCount(this.#around)
   }
 
-  /** Turns the panorama by a number of parts when the user presses an arrow key. */
+  /**
+   * A panorama consists of several photos side by side. When the user presses an arrow key, moves the panorama
+   * sideways by the width of `by` photos.
+   */
   turn(by: number): void {
     const { x, y, scale } = this.#motion.at
     this.#glideTo({ x: x - by * getPanoramaPartWidth(this.#around) * scale, y, scale }, settleMs)

@@ -13,7 +13,7 @@ export interface PanoramaDimensions {
 
 export const getPanoramaPartWidth = ({ view }: PanoramaDimensions): number => view.height * defaultImageAspectRatio
 
-/** The displayed width of all parts. */
+/** The width of the whole panorama on the screen, at the given zoom. */
 const turnWidth = (around: PanoramaDimensions, scale: number): number =>
   getPanoramaPartWidth(around) * around.parts * scale
 
@@ -48,9 +48,9 @@ export const getMaxPanoramaFlingDistance = (around: PanoramaDimensions, scale: n
   )
 
 /**
- * Returns the horizontal position of each part of a panorama, in pixels without zoom, for a move of the view. In a
- * 360° panorama, a part that has left the view on one side moves to the other side, where it appears again. Visible
- * parts are never moved.
+ * Returns where to place the parts of a panorama before the view moves from `from` to `to`. The result is the
+ * horizontal position of each part, in pixels at a zoom of 1. A 360° panorama has no end: when a part has left the
+ * view on one side, it's placed on the other side, where it appears again. Visible parts are never moved.
  */
 export function getPanoramaPartPositions(
   around: PanoramaDimensions,

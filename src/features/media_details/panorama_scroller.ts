@@ -68,7 +68,8 @@ export class PanoramaScroller {
 
   /** Moves the panorama while the user drags it. Call `settle` when the drag ends. */
   follow(position: number): void {
-    // An element with its own layer moves without being painted again. At rest, the layer would make a zoomed image blurry.
+    // An element with its own layer moves without being painted again. At rest, the layer would make a zoomed image
+    // blurry.
     this.#elements.track?.style.setProperty('will-change', 'transform')
     this.#motion.moveTo({ at: this.#publish(position) })
     clearTimeout(this.#timer)

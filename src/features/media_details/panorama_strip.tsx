@@ -29,7 +29,8 @@ interface StripProps {
 export const panoramaThumbnailStripHeight = 104
 
 /**
- * Small images of all parts of a panorama, with their directions and zones. Dragging on the strip turns the panorama above.
+ * Small images of all parts of a panorama, to show which part is visible. Labels show each part's compass direction,
+ * and which of the camera's motion sensors covers it. Dragging on the strip turns the panorama above.
  */
 export function PanoramaThumbnailStrip({ item, scroller, isHidden }: StripProps) {
   const surface = useRef<HTMLDivElement>(null)
@@ -81,7 +82,7 @@ interface LabelsProps {
   readonly marked?: number
 }
 
-/** A label for each part. The visible part's label is highlighted. */
+/** Shows a label for each part of the panorama. The label of the visible part is highlighted. */
 function Labels({ scroller, labels, marked }: LabelsProps) {
   const shown = useObservableValue(scroller.position, wholePart)
   return (
@@ -105,7 +106,10 @@ function wholePart(position: number): number | undefined {
   return Math.abs(position - nearest) < tolerance ? nearest : undefined
 }
 
-/** Returns the text for a direction. It's found by its index, since both lists of directions go clockwise from north. */
+/**
+ * Returns the texts for a direction. `ImageDirection` and `windDirectionValues` contain the same directions in the
+ * same order, clockwise from north. So the direction has the same index in both lists.
+ */
 function compassTextOf(direction: ImageDirection | undefined) {
   const point = direction && windDirectionValues[ImageDirection.members.indexOf(direction)]
   return point && compassDirectionTexts[point]

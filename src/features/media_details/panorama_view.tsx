@@ -20,7 +20,7 @@ import { useMissingPanoramaPartPlaceholder } from './use_missing_panorama_part_p
 interface PanoramaViewProps {
   readonly item: GalleryItemModel
   readonly scroller: PanoramaScroller
-  /** Neighbors of the current page load only their small images. */
+  /** Whether the user is looking at this panorama. The panoramas on the pages next to it only load small images. */
   readonly isCurrent: boolean
   readonly hasBoxes: boolean
   readonly onSize: (width: number, height: number) => void
@@ -28,8 +28,8 @@ interface PanoramaViewProps {
 }
 
 /**
- * Returns the object that scrolls the panorama of a page. The panoramas on the previous and next page follow the
- * current one, so that they show the same direction after a swipe.
+ * Returns the object that scrolls the panorama `item`. `isCurrent` is true for the panorama that the user sees. The
+ * panoramas before and after it turn along, so that they show the same direction after a swipe.
  */
 export function usePanoramaScroller(item: GalleryItemModel, isCurrent: boolean): PanoramaScroller {
   const view = useDependency(CurrentPanoramaZoneState)

@@ -12,7 +12,7 @@ import { formatPlayTime, type VideoPlayback } from './video_playback'
 
 interface VideoControlsProps {
   readonly playback: VideoPlayback
-  /** Closes the information panel, which covers the video while it's open. */
+  /** Called when the user starts a video that the information panel covers. Must close the panel. */
   readonly onExpand: () => void
 }
 

@@ -32,7 +32,7 @@ const maxAttempts = 3
 const retryAfterMs = 1000
 const hideAfterMs = 3000
 const skipSeconds = 5
-/** How long to wait for data, since a hanging request causes no error. */
+/** If no data arrives for this long, the video is requested again. A request that hangs causes no error by itself. */
 const silenceTimeoutMs = 15_000
 
 const initialState: VideoState = {
@@ -108,8 +108,9 @@ export class VideoPlayback {
   }
 
   /**
-   * Call this when the phone is online again. Attempts that failed while it was offline no longer count. `wasDead`: the
-   * response that the video is waiting for was lost, so it is requested again at once.
+   * Call this when the phone is online again. The video gets three new attempts, since the previous ones may only
+   * have failed because the phone was offline. Set `wasDead` if the response that the video is waiting for was lost.
+   * Then the video is requested again at once.
    */
   onBackOnline(wasDead: boolean): void {
     const { phase, isStalled, position } = this.#state.value
@@ -212,7 +213,9 @@ export class VideoPlayback {
     this.#fail(reason)
   }
 
-  /** Called when no data has arrived for too long. Retries the same URL, since a request for a new one would hang, too. */
+  /**
+   * Called when no data has arrived for too long. Retries the same URL, since a request for a new one would hang, too.
+   */
   #onSilence(): void {
     this.#wasRefused = false
     this.#publish({ receivesNoData: true })

@@ -115,7 +115,8 @@ function useFindAddress(item: GalleryItemModel): VideoUrlProvider {
       const converted = conversion.urlOf(latest.current)
       if (converted) return converted
       const url = getVideoUrl(latest.current) ?? ''
-      // No browser can play this format. Without a URL, the video is converted at once instead of trying to play it first.
+      // No browser can play this format. Without a URL, the video is converted at once instead of trying to play it
+      // first.
       if (isUnsupportedVideoUrl(url)) return ''
       if (!wasRefused || !(await source.isExpired(url))) return url && source.open(url, signal)
       const fresh = await gallery.reloadItem(latest.current)

@@ -18,7 +18,7 @@ const lightStyle =
   ':root { color-scheme: light; background: #fff; color: #1b1b1f; } body { padding-top: 16px; } :where([data-leads-to]) { color: #0b57d0; }'
 const setsColors = /\b(bg)?color\s*[:=]|\bbackground[\w-]*\s*[:=]/i
 
-/** Returns the HTML document for the frame: the message, with the app's colors and text size as defaults. */
+/** Returns a complete HTML document with the message. The app's colors and text size are the defaults. */
 function frameOf(html: string): string {
   const { fontSize } = getComputedStyle(document.documentElement)
   // Messages that set colors are designed for a white background, so show them on a light one. On the app's dark
@@ -51,7 +51,8 @@ export function MessageBody({ html, title, onLink }: MessageBodyProps) {
 
   useEffect(() => {
     let stopWatching: (() => void) | undefined
-    // Polls instead of using the frame's `load` event, which waits for the last image. The text is available much earlier.
+    // Polls instead of using the frame's `load` event, which waits for the last image. The text is available much
+    // earlier.
     const prepareWhenReady = () => {
       const element = frame.current
       const page = element?.contentDocument
@@ -126,14 +127,14 @@ function watchLayout(frame: HTMLIFrameElement, page: Document, onMoved: () => vo
   const heightPx = () => Math.ceil(page.documentElement.getBoundingClientRect().height)
   let settledPx = 0
   const size = new ResizeObserver(() => {
-    // Text wraps at the phone's width, but a table may need a wider frame. Widens the frame only once: if a table is
-    // always wider than its frame, the frame would grow forever.
+    // Wrap the text at the phone's width. If a table is wider, widen the frame so that the table fits. Do this only
+    // once: some tables are always wider than their frame, so the frame would grow forever.
     page.body.style.width = `${frame.parentElement?.clientWidth}px`
     const { scrollWidth, clientWidth } = page.documentElement
     if (scrollWidth > clientWidth) frame.style.minWidth ||= `${scrollWidth}px`
     if (heightPx() !== settledPx) frame.style.height = `${heightPx()}px`
-    // Some content has a height relative to the frame and grows with it. Remember the new height: otherwise the frame
-    // would adapt to it again and grow forever.
+    // Some messages have content whose height depends on the frame's height. This content has just grown together
+    // with the frame. Remember its new height, so that the frame doesn't react to this growth and grow forever.
     settledPx = heightPx()
     onMoved()
   })

@@ -3,7 +3,8 @@ import { fromMillisecondsSinceEpoch, localDateTime } from '../../utils/camera_ti
 import { padToTwoDigits, shouldUse12HourClock } from '../../utils/date_formats'
 
 /**
- * Formats the time when a message was sent, in the phone's time zone: "03/05/24 02:07:09 PM", in the EU "05/03/24 14:07:09".
+ * Formats the time when a message was sent, in the phone's time zone: "03/05/24 02:07:09 PM", in the EU "05/03/24
+ * 14:07:09".
  */
 export function formatMessageTime(epochMs: number, twelveHours = shouldUse12HourClock()): string {
   const { year, month, day, hour, minute, second } = localDateTime(fromMillisecondsSinceEpoch(epochMs))

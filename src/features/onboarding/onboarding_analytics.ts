@@ -45,8 +45,8 @@ interface ProblemPage {
 }
 
 /**
- * Steps of a purchase that the old onboarding flow tracks with the same events as any other purchase. For some of
- * these steps, the flow also sends a second event, which only exists in the setup.
+ * Purchase steps for which the old onboarding flow sends the same analytics event as a purchase outside of
+ * onboarding. For some of these steps, it also sends an additional onboarding event.
  */
 const generalSteps = /^(Cancel|Confirm|Promocode|Load Receipt Error.*|Success|Failed)$/
 
@@ -107,7 +107,10 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     else if (event === 'complete') this.track('registeredHidden')
   }
 
-  /** Tracks the offer to copy another camera's settings, and the user's choice. Only the old onboarding flow tracks this. */
+  /**
+   * Tracks the offer to copy another camera's settings, and the user's choice. Only the old onboarding flow tracks
+   * this.
+   */
   trackImportOffer(step: '' | '_Next' | '_Skip', model: Model): void {
     if (this.#isNewFlow || !this.gatekeeper.isOn('mixpanel')) return
     this.analytics.track(`Import Settings${step}`, model === 'other' ? {} : { 'Device Model ID': String(model) })
@@ -141,8 +144,8 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
   reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean {
     const names = getOnboardingPurchaseEventNames(step, choice)
     if (!names) return false
-    // If the setup was resumed with "Add to Quarrow Cam", track when the user opens the tab with monthly or yearly
-    // plans, but not when they choose such a plan. In all other setups, it's the other way round.
+    // If the setup was resumed with "Add to Quarrow Cam", track only that the user opens the tab with monthly or
+    // yearly plans. In all other setups, track only that the user chooses a monthly or yearly plan.
     const isAdded = this.#device?.activationMode === 'onboardResumeAddToQuarrowCam'
     if (/^(Monthly|Yearly)/.test(step) && isAdded !== step.endsWith(' Tab')) return true
     this.track(names, this.#stepProperties(step, choice))

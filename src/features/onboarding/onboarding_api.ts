@@ -35,7 +35,7 @@ export function useAddDevice(): () => void {
 export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
   openDeviceActivation(router, createActivationModelFromCamera(camera, mode), camera)
 
-/** Opens the setup of a device that works, where the user can add a plan, location and settings. */
+/** Opens the setup of a device that is already activated. There, the user can add a plan, a location and settings. */
 export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
   router.push(deviceSetupRoute, { cameraId: id })
 

@@ -37,7 +37,7 @@ test.each<[OnboardingAnalyticsEvent, ActivationModel, string | undefined]>([
   ['batteryChosen', resumed, 'Resume Activation_Battery Type_Next'],
   ['carrierChosen', typed, 'Choose Carrier'],
   ['layersLeft', resumed, 'Resume Activation_Edit Device Location_Map Layer Change_Cancel'],
-  // The old onboarding flow doesn't track these.
+  // The old onboarding flow doesn't track the following events.
   ['carrierChosen', resumed, undefined],
   ['formatClosed', resumed, undefined],
   ['home', scanned, undefined],

@@ -23,8 +23,8 @@ export interface OnboardingEventNameVariants {
   readonly resumed?: string
   /**
    * Whether the event has the property `Source: 'Device Card'` in every setup that was resumed from the device card.
-   * Otherwise, only setups with the mode `onboardResumeActivation` have it. Doesn't apply to events with the name in
-   * `now`.
+   * Otherwise, only setups with the mode `onboardResumeActivation` have this property. Ignored when the event is sent
+   * under its name in the new onboarding flow, `now`: then it has other properties.
    */
   readonly hasSource?: true
 }
@@ -205,9 +205,9 @@ const irregularNames: Readonly<Record<string, string | undefined>> = {
 const cardLabels = Object.values(setupResumeButtonAnalyticsNames)
 
 /**
- * Returns the name of an analytics event for a setup that was resumed with the button `card`. A `*` in `name` stands
- * for the button's name. Returns undefined if `name` begins with the name of another button, because such an event is
- * only sent for that button.
+ * Returns the name of an analytics event during a setup that the user has resumed with a button. `card` is the name
+ * of this button, and replaces the `*` in `name`. If `name` begins with the name of a different button, the event
+ * isn't sent for this button, and the result is undefined.
  */
 export function getResumedSetupEventName(card: string, name: string | undefined): string | undefined {
   const [standardSpelling = '', specialSpelling = ''] = specialSpellings[card] ?? []

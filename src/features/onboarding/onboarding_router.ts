@@ -45,8 +45,8 @@ export class OnboardingRouter {
   }
 
   /**
-   * Replaces the current page with the next one. Rejects if the list of devices that the new one can replace isn't
-   * available.
+   * Replaces the current page with the next one. If the next page offers to replace an old device, first loads the
+   * list of replaceable devices. Rejects if this list can't be loaded.
    */
   async openNextPage(activation: ActivationModel): Promise<void> {
     const listedDevice = this.local.cameras.find(activation.physicalDeviceIdentifier)

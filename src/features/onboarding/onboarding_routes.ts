@@ -19,8 +19,8 @@ const flow = { flow: onboardingFlow }
 export const scanDeviceQrCodeRoute = defineRoute('/onboard/qr', () => import('./scan/scan_page'), flow)
 
 /**
- * Lets the user type the IMEI if the QR code can't be scanned. The result is the device, once the server has confirmed its
- * IMEI.
+ * Lets the user type the IMEI if the QR code can't be scanned. The result is the device, once the server has confirmed
+ * its IMEI.
  */
 export const manualImeiRoute = defineRoute<void, ActivationModel>(
   '/onboard/manual_imei',
@@ -83,9 +83,9 @@ export const deviceActivationRoute = defineRoute<DeviceActivationArgs, Activatio
 )
 
 /**
- * Returns arguments for `simCardChoiceRoute` if the user has to choose a SIM card before the activation, else undefined.
- * `listedDevice`: the device, if the user has added it before. In that case, the user only chooses again if there was a
- * problem with the SIM card.
+ * Returns arguments for `simCardChoiceRoute` if the user has to choose a SIM card before the activation, else
+ * undefined. `listedDevice`: the device, if the user has added it before. In that case, the user only chooses again if
+ * there was a problem with the SIM card.
  */
 export function getSimCardChoicePageArgsIfNeeded(
   activation: ActivationModel,

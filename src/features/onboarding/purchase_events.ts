@@ -153,8 +153,8 @@ const newCardCancelled = createNewDeviceEventNames(`${payment}_Add Card_Cancel`)
 const saved: OnboardingEventNameVariants = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
- * Payment card events while a new device is added. `first`: the user's first payment card; `other`: a card that replaces one
- * that can't be charged.
+ * Payment card events while a new device is added. `first`: the user's first payment card; `other`: a card that
+ * replaces one that can't be charged.
  */
 const cardNames: Readonly<
   Record<AddPaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNameVariants[]>>>

@@ -8,7 +8,8 @@ interface FailureReports {
 }
 
 /**
- * Calls `failed` when the content of a page can't be loaded, and `left` if the user then goes back instead of trying again.
+ * Calls `failed` when the content of a page can't be loaded, and `left` if the user then goes back instead of trying
+ * again.
  */
 export function usePageLoadFailureTracking(hasFailed: boolean, { failed, left }: FailureReports): void {
   const report = useEffectEvent(failed)

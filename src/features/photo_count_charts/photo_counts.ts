@@ -25,7 +25,7 @@ export interface PhotoCountChartData {
   readonly places: readonly XAxisPoint[]
   readonly counts: readonly number[]
   readonly rows: readonly { readonly label: string; readonly count: number }[]
-  /** The value that most photos have. Undefined if there are no photos. */
+  /** The value with the most photos, such as "Southeast" for the wind direction. Undefined if there are no photos. */
   readonly peak: string | undefined
   /** Shorter text for `peak` on small screens. */
   readonly shortPeak?: string | undefined
@@ -196,7 +196,7 @@ function directionOf(value: string | undefined): WindDirection | undefined {
   return value && Number.isFinite(Number(value)) ? windDirectionFromDegrees(Number(value)) : undefined
 }
 
-/** Limits between the temperature ranges. The first and the last range are open. */
+/** Limits between the temperature ranges. The first range has no lower limit, and the last one has no upper limit. */
 const temperatureBounds = {
   imperial: { chart: range(0, 121, 5), table: [0, 10, 25, 40, 55, 70, 85, 100] },
   metric: { chart: range(-20, 51, 2.5), table: range(-20, 41, 10) },
@@ -229,8 +229,8 @@ function rangeLabel(at: number, bounds: readonly number[]): string {
 }
 
 /**
- * Returns the label of a bar in the temperature chart, or an empty text. A table shows the same data, with several
- * bars in each row. Only the first bar of each row and the last bar of the chart have a label.
+ * Returns the label of a bar in the temperature chart, or an empty text. The chart has many narrow bars, so only some
+ * have a label: mostly the bars at whose temperature a new row begins when the same data is shown as a table.
  */
 function temperatureLabel(at: number, chart: readonly number[], table: readonly number[]): string {
   if (at === 0) return `<${chart[0]}°`

@@ -86,7 +86,8 @@ export class TrackerBloc {
 
   async load(): Promise<void> {
     await this.calendar.load(0)
-    // Finds out when the oldest camera was added. This takes a request for each camera, so the charts don't wait for it.
+    // Finds out when the oldest camera was added. This takes a request for each camera, so the charts don't wait for
+    // it.
     let firstDay: Temporal.PlainDate | undefined
     const devices = this.local.cameras.records.value ?? []
     for (const camera of devices.filter(({ isForeign, model }) => !isForeign && deviceTypeOf(model) === 'camera')) {
@@ -94,8 +95,8 @@ export class TrackerBloc {
       const day =
         getDeviceSetupDate(camera) ??
         getDeviceSetupDate({ onboardingDate: await this.cameras.loadOnboardingDate(camera) })
-      // If it's unknown when this camera was added, the first day is unknown, too: this camera may have taken the
-      // oldest photos.
+      // If it's unknown when this camera was added, it may have taken the oldest photos. Then it's also unknown on
+      // which day the charts should begin, so their first day isn't changed.
       if (!day) return
       firstDay = firstDay ? getEarlierDate(firstDay, day) : day
     }
@@ -122,7 +123,10 @@ export class TrackerBloc {
     return this.filters.appliedFilter.value.filter
   }
 
-  /** The first and last day that the tracker's calendar offers. A filter by date can limit these days. */
+  /**
+   * The first and last day for which the user can open charts. If the user filters by date, only the days of the
+   * filter are available.
+   */
   get #dateLimits(): { readonly first: Temporal.PlainDate; readonly last: Temporal.PlainDate | undefined } {
     const { startDate, endDate } = this.#filter
     return {
@@ -155,8 +159,8 @@ export class TrackerBloc {
 const dateKeyOf = ({ startDate, endDate }: FilterModel): string => `${startDate} ${endDate}`
 
 /**
- * Returns the length of the periods. With a filter by date, this is the shortest length with which a single period
- * shows all days, or the greatest length if there are too many days.
+ * Returns the length of the period that each page of charts shows, such as a week. If the user has selected dates in
+ * the filter, this is the shortest period that contains all these dates, or a quarter if a month is too short.
  */
 function typeOf({ type, startDate, endDate }: FilterModel): TrackerType {
   if (type !== undefined && !isSingleDayPeriod(type)) return type

@@ -22,7 +22,7 @@ export const photoCountChartEventNames: Readonly<Record<PhotoCountChartKind, str
   moonPhase: `${photoCountChartsViewEventName}_Photos by Moon Phase_Change View`,
 }
 
-/** Events for closing the tracker, by the place where it was opened. */
+/** Analytics events for closing the page with the photo count charts, by the place from which the page was opened. */
 export const photoCountChartsCloseEventNames = {
   map: 'Map - Photo Tracker_close',
   camera: 'Heat Map_Camera_Detail_Photo Tracker_Back',

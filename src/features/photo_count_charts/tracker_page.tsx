@@ -38,8 +38,8 @@ import {
 import styles from './tracker_page.module.css'
 
 /**
- * Creates the tracker's own filter. It starts as a copy of the heat map's filter if the tracker was opened there, otherwise
- * of the gallery's.
+ * Creates the filter of this page with the photo count charts. It starts as a copy of the heat map's filter if the
+ * user has opened the page from the heat map, otherwise as a copy of the gallery's filter.
  */
 export function bindPageDependencies(scope: DependencyScope, argument: PhotoCountChartsPageArgs | undefined): void {
   const { filter, preset } = argument ? { filter: argument.filter } : scope.get(MainGalleryFilterProvider).applied

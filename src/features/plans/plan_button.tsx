@@ -16,7 +16,9 @@ const isUnpaid = ({ subscription }: AppCameraModel) => subscription?.subscriptio
 
 type PlanNeed = keyof typeof texts.planActions
 
-/** The action that a device's plan needs so that the device keeps sending. Undefined if it needs none. */
+/**
+ * What the user has to do about a device's plan, such as paying or renewing it. Undefined if there is nothing to do.
+ */
 function planNeedOf(camera: AppCameraModel): PlanNeed | undefined {
   if (!camera.isPlanKnown || !isDeviceActivated(camera) || !hasPermission(camera, 'changeSubscription'))
     return undefined

@@ -25,8 +25,8 @@ type PageOpener = Pick<Router, 'push'>
 export type PlanChangeArgs = CameraPlanActionsPageArgs
 
 /**
- * Opens the page to choose, change or renew a device's plan. Afterwards opens the remaining setup steps of a new camera, if
- * the user wants to continue with them.
+ * Opens the page to choose, change or renew a device's plan. Afterwards opens the remaining setup steps of a new
+ * camera, if the user wants to continue with them.
  */
 export async function openPlanChangePage(router: PageOpener, args: PlanChangeArgs): Promise<boolean> {
   const result = await router.push(cameraPlanActionsRoute, args)
@@ -34,11 +34,17 @@ export async function openPlanChangePage(router: PageOpener, args: PlanChangeArg
   return result !== undefined
 }
 
-/** Opens all plans for a device, with their prices. */
+/**
+ * Opens the page that lists the available plans for a device and their prices. Resolves to false if the user goes
+ * back.
+ */
 export const openPlanChoice = async (router: PageOpener, choice: AvailablePlansPageArguments): Promise<boolean> =>
   (await router.push(availablePlansRoute, choice)) !== undefined
 
-/** Like `openPlanChoice`, for users who have or were offered the unlimited plan: first shows its benefits. */
+/**
+ * Like `openPlanChoice`, but first shows the benefits of the unlimited plan. Call this if the user wants to choose a
+ * different plan, although they already have the unlimited plan or the app has suggested it.
+ */
 export const openUnlimitedPlanPromo = async (router: PageOpener, wish: UnlimitedPlanPromoPageArgs): Promise<boolean> =>
   (await router.push(unlimitedPlanPromoRoute, wish)) !== undefined
 

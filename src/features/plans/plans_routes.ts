@@ -13,7 +13,9 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
  */
 export const planPurchaseFlow: MultiPageFlow = { name: 'purchase' }
 
-/** `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying. */
+/**
+ * `setUp`: the user wants to continue with the other setup steps of a new camera. Undefined if they left before paying.
+ */
 export type PurchaseResult = 'done' | 'setUp'
 
 /**
@@ -25,7 +27,10 @@ export const isPlanPurchasePartOfLargerFlow = ({ pages }: Pick<Router, 'pages'>)
 
 /** What the user does with a device's plan. Also determines the names of analytics events. */
 export type CameraPlanActions =
-  /** Choose a plan for a device without one: from its card, or from its plan's page. */
+  /**
+   * The device has no plan, and the user chooses one: from the device's card (`subscribe`), or from the page about
+   * the device's plan (`profileCameraSubscription`).
+   */
   | 'subscribe'
   | 'profileCameraSubscription'
   /**
@@ -105,7 +110,7 @@ export const paymentCardFormRoute = defineRoute<AddCardPageArgs, AddCardResult>(
 )
 
 export interface PaymentErrorPageArgs {
-  /** The refused card. */
+  /** The payment card that the bank has refused. */
   readonly card: CardModel | undefined
 }
 
@@ -197,7 +202,7 @@ export interface LiveViewReceiptArgumentsModel {
   readonly openingSource: 'liveView' | 'homePage' | 'planInfo'
 }
 
-/** Packages of 30 additional videos, for all of the user's cameras. */
+/** Arguments for buying 30 additional videos, which all of the user's cameras can use. */
 interface AddPackageReceiptArgumentsModel {
   readonly kind: 'package'
   readonly camera: AppCameraModel
@@ -230,7 +235,10 @@ export const subscriptionReceiptRoute = defineRoute<ReceiptArgumentsModel, Purch
 )
 
 export interface LiveViewActivationPageArgs {
-  /** Receipt of a new plan that live view can be added to, or of live view alone for a device with a plan. */
+  /**
+   * The receipt that the page opens next. If the device has no plan yet or gets a larger one, it's the receipt of
+   * that plan, to which the user can add live view. Otherwise, it's the receipt of live view alone.
+   */
   readonly receipt: SubscriptionReceiptArgumentsModel | LiveViewReceiptArgumentsModel
 }
 
@@ -299,7 +307,9 @@ export interface PlanPausePageArgs {
 /** Pauses a plan for some months or until the user resumes it, or changes such a pause. */
 export const planPauseRoute = defineRoute<PlanPausePageArgs, 'paused'>('/suspend', () => import('./pause/suspend_page'))
 
-/** Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed. */
+/**
+ * Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed.
+ */
 export const deviceRemovalRoute = defineRoute<CameraPlanInfoPageArgs, 'removed'>(
   '/remove_camera',
   () => import('./removal/remove_camera_page'),

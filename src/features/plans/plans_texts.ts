@@ -435,7 +435,8 @@ export const plansTexts = defineTexts({
   savePhotosFirst: 'Save the photos you want to keep to your phone first.',
   removeInsteadTitle: 'Too expensive?',
   /**
-   * Suggestions instead of removing a device. Only cameras can switch to a smaller plan: other devices have only one plan.
+   * Suggestions instead of removing a device. Only cameras can switch to a smaller plan: other devices have only one
+   * plan.
    */
   removeInstead: {
     camera: 'A smaller plan keeps everything, and so does a pause.',

@@ -15,7 +15,7 @@ function RadialGradientBackgroundWidget({ children }: { readonly children?: Reac
 }
 
 interface GlowPageProps {
-  /** Content in front of the glow. */
+  /** Content at the top of the page, in front of a soft glow. */
   readonly header: ReactNode
   readonly children: ReactNode
   /** Fixed below the scrolling content. */

@@ -111,7 +111,7 @@ function PhotoDelayRow() {
   )
 }
 
-/** The photo delays of cameras that only support a few fixed ones, in seconds. */
+/** Photo delays in seconds, for cameras that only support these few values. */
 const photoDelaySteps = [2, 5, 15, 30, 60, 300]
 
 function PhotoDelaySteps() {

@@ -28,8 +28,8 @@ interface CopyPanelProps {
 }
 
 /**
- * Lets the user copy a value to other cameras. Shown below the editor of a setting. Loads the other cameras once copying is
- * turned on.
+ * Lets the user copy a value to other cameras. Shown below the editor of a setting. Loads the other cameras once
+ * copying is turned on.
  */
 export function CopySettingPanel({ choice, chosen, currentValueOf, note, isStandalone = false }: CopyPanelProps) {
   const { bloc } = choice

@@ -9,7 +9,10 @@ import { Button } from '../../widgets/touch/button'
 import { settingsTexts as texts } from './settings_texts'
 import styles from './zones.module.css'
 
-/** For each direction, the numbers of the cells that are on. Cell 1 is at the top left, cell 16 at the bottom right. */
+/**
+ * For each direction in which the camera detects motion: the numbers of the cells that are turned on. The cells
+ * divide the photo into 16 parts. Cell 1 is at the top left, cell 16 at the bottom right.
+ */
 export type EnabledDetectionCellsByZone = readonly (readonly number[])[]
 
 interface ZoneDetection {

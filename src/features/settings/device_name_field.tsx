@@ -13,8 +13,8 @@ const errorTexts: Readonly<Record<string, string>> = {
 }
 
 /**
- * The device's name, saved when the user leaves the field. It's printed on each photo, so only characters that the device
- * supports are allowed.
+ * The device's name, saved when the user leaves the field. It's printed on each photo, so only characters that the
+ * device supports are allowed.
  */
 export function DeviceNameField() {
   const bloc = useDependency(SettingsBloc)

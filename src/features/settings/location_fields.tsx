@@ -23,7 +23,8 @@ export function DeviceCoordinateFields() {
   const bloc = useDependency(SettingsBloc)
   const { camera, device, canChange } = useDeviceSettingsContext()
   const { lon, lat } = device.factory.defaultLocation
-  // Without a location, shows the default one of the model. It's saved only if the user changes it.
+  // If the device has no location yet, the fields show the default location for this type of device. The default is
+  // only saved if the user changes it.
   const isPlaced = camera.lat !== undefined && camera.lon !== undefined
   const shownLatitude = formatCoordinate(isPlaced ? (camera.lat ?? lat) : lat)
   const shownLongitude = formatCoordinate(isPlaced ? (camera.lon ?? lon) : lon)

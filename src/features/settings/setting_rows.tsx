@@ -9,7 +9,7 @@ import styles from './setting_rows.module.css'
 import { settingsTexts as texts } from './settings_texts'
 import { createSettingAccessors, useDeviceSettingRowProps, useDeviceSettingsContext } from './use_setting'
 
-/** Settings that are a single field of `SettingsModel`, with a value of this type. */
+/** Names of the settings whose value has the type `Kind`. Leaves out settings that consist of several fields. */
 type FieldOfType<Kind> = {
   [Member in DeviceSettingKey & Settings]: SettingValue<Member> extends Kind ? Member : never
 }[DeviceSettingKey & Settings]

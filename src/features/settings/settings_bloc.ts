@@ -33,7 +33,7 @@ import { waitMilliseconds } from '../../utils/wait_milliseconds'
 export interface DeviceSettingsWithChangeStatus extends StatusSettingsModel {
   /** Settings whose last change the device didn't accept. */
   readonly refused: readonly DeviceSettingKey[]
-  /** Settings whose change couldn't be sent yet. The phone stores it until there is a connection. */
+  /** Settings whose last change couldn't be sent yet. The phone stores these changes until there is a connection. */
   readonly unsent: readonly DeviceSettingKey[]
 }
 
@@ -134,7 +134,10 @@ export class SettingsBloc {
     return this.#load()
   }
 
-  /** Polls whether the device has accepted its changes. Returns a function that stops the polling. */
+  /**
+   * While changed settings are pending, reloads them regularly to show when the device has applied the changes.
+   * Returns a function that stops this.
+   */
   readonly startPolling = (): (() => void) => {
     const poller = new Poller(pollIntervalMs, async () => {
       const { data } = this.#settings.value

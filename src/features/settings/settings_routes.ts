@@ -6,7 +6,7 @@ export interface SettingsPageArgs {
 }
 
 export interface SettingsResult {
-  /** The device with the user's changes. */
+  /** The device, including the changes that the user has made on the page. */
   readonly camera: AppCameraModel
   /** Whether the user's groups, or the devices in them, have changed. */
   readonly groupsChanged: boolean

@@ -154,7 +154,10 @@ export function useCopySettingToOtherCameras() {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const { camera, device } = useDeviceSettingsContext()
-  /** Whether the user has already chosen to copy the value in the editor. */
+  /**
+   * Whether the user has already chosen in the setting's editor to copy the value to other cameras. If so, the app
+   * doesn't offer this again after saving.
+   */
   const isCopiedInEditor = useRef(false)
 
   return <T,>({ title, setting, note, textOf, currentValueOf, run }: Copying<T>) => {

@@ -29,7 +29,9 @@ import { sharingTexts as texts } from './sharing_texts'
 
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
 
-/** Shares devices with more people, each with their own rights. Nothing is sent until the user taps the share button. */
+/**
+ * Shares devices with more people, each with their own rights. Nothing is sent until the user taps the share button.
+ */
 export default function ShareDevicesPage({ argument, close }: PageProps<ShareDevicesPageArgs, boolean>) {
   const bloc = useDependency(SharedAccessBloc)
   const feedback = useDependency(Feedback)
@@ -135,7 +137,7 @@ export default function ShareDevicesPage({ argument, close }: PageProps<ShareDev
   )
 }
 
-/** Why the devices can't be shared with an address. Undefined if they can. */
+/** Returns the error to show if the user can't share the devices with this email address. */
 function problemOf(email: string, cameras: readonly AppCameraModel[]): string | undefined {
   if (email === '') return undefined
   if (validateAll(['email'], email)) return texts.emailRule
@@ -149,8 +151,8 @@ const withPerson = (people: AccessRightsByEmail, email: string, rights: AccessRi
   new Map([...people, [email.toLowerCase(), rights]])
 
 /**
- * People that the user shares devices with, to suggest them. Leaves out those who haven't accepted: their address may be
- * wrong.
+ * People that the user shares devices with, to suggest them. Leaves out those who haven't accepted: their address may
+ * be wrong.
  */
 function contactsOf(
   cameras: readonly AppCameraModel[],

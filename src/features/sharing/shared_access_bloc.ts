@@ -119,8 +119,8 @@ export class SharedAccessBloc {
   }
 
   /**
-   * Shares devices with people, or changes their rights. Sends up to two requests, one for each kind of right, and leaves
-   * out people who have the right already. Rejects if the server refuses.
+   * Shares devices with people, or changes their rights. Sends up to two requests, one for each kind of right, and
+   * leaves out people who have the right already. Rejects if the server refuses.
    */
   async shareWithUsers(cameras: readonly Camera[], choice: AccessRightsByEmail): Promise<void> {
     try {

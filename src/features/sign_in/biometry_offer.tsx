@@ -13,7 +13,8 @@ import { signInTexts as texts } from './sign_in_texts'
 interface BiometryOfferProps {
   readonly title: string
   /**
-   * Resolves when the user is signed in, which may take a while after a sign-up. Biometric unlocking is turned on only then.
+   * Resolves when the user is signed in, which may take a while after a sign-up. Biometric unlocking is turned on only
+   * then.
    */
   readonly signIn?: () => Promise<unknown>
   readonly onDone: (choice: 'enabled' | 'skipped') => void

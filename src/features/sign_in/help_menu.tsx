@@ -12,8 +12,8 @@ export interface HelpMenuProps {
 }
 
 /**
- * Menu with ways to contact support, for users who can't sign in. It's rendered only when the user taps its button, so it's
- * open from the start.
+ * Menu with ways to contact support, for users who can't sign in. It's rendered only when the user taps its button, so
+ * it's open from the start.
  */
 export default function HelpMenu({ page, button }: HelpMenuProps) {
   const analytics = useDependency(AnalyticsUseCase)

@@ -17,7 +17,9 @@ export type LoginPageRequest = 'requestBiometry'
 export const loginRoute = defineRoute<LoginPageRequest | undefined>('/login', () => import('./login_page'), {
   flow: signInFlow,
 })
-/** Lets the user reset a forgotten password. The argument is the email address that they have typed on the login page. */
+/**
+ * Lets the user reset a forgotten password. The argument is the email address that they have typed on the login page.
+ */
 export const forgotPasswordRoute = defineRoute<string>('/forgot_password', () => import('./forgot_password_page'))
 
 /** The page from which the user opened the sign-up. */

@@ -22,7 +22,8 @@ export function ChatMessages() {
   useAutoScrollToEnd(scroller, messages.length)
   const state = useObservableValue(bloc.chat.handoverState)
   const isLooking = state === 'handoverPending' || state === 'agentConnecting'
-  // Show the notice "connecting to an agent" only for the current search, not for earlier ones.
+  // Each time the app looks for an agent, the notice "connecting to an agent" is added to the conversation. Show only
+  // the latest notice, and only while the app is still looking.
   const search = isLooking ? messages.findLast(({ systemKey }) => systemKey === 'connectingToAgent') : undefined
   const isEarlierSearch = (message: ChatMessageModel) => message.systemKey === 'connectingToAgent' && message !== search
   const isAgentTyping = agentName !== undefined && messages.at(-1)?.sender !== 'agent'

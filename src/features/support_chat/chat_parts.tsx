@@ -50,7 +50,7 @@ const noticeIcons: Readonly<Partial<Record<SystemMessageKey, IconComponent>>> = 
 
 interface SystemMessageProps {
   readonly systemKey?: SystemMessageKey | undefined
-  /** The service's text, for notices without a `systemKey`. */
+  /** The text that the support service has sent. Only shown if there is no `systemKey`. */
   readonly words?: string
 }
 

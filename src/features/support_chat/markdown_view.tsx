@@ -7,8 +7,8 @@ const maxDepth = 10
 const maxTableCells = 400
 
 /**
- * Renders untrusted Markdown. It's parsed and rendered with a fixed set of elements, without links, images or HTML, so it
- * can't run or load anything. Extremely nested text and huge tables stay plain text.
+ * Renders untrusted Markdown. It's parsed and rendered with a fixed set of elements, without links, images or HTML, so
+ * it can't run or load anything. Extremely nested text and huge tables stay plain text.
  */
 export function MarkdownView({ text }: { readonly text: string }) {
   const blocks = useMemo(() => lex(text), [text])

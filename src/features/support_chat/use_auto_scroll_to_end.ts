@@ -44,8 +44,8 @@ export function useAutoScrollToEnd(scroller: RefObject<HTMLElement | null>, coun
       const isByUser = performance.now() - userInputAtMs < userScrollMs
       if (isByUser) saveInputTime()
       if (heightPx - lastPx < endTolerancePx) isAtEnd.current = true
-      // The user has scrolled up, so stop keeping the end in view. Without recent user input, this is only certain if
-      // the height of the conversation hasn't changed: a change of the height can also cause a scroll event.
+      // Stop keeping the end in view if the user has scrolled up. The browser also scrolls up by itself, but only
+      // when the height changes. So without recent user input, it was the user if the height is the same as before.
       else if (isUp && (isByUser || heightPx === previousHeightPx)) isAtEnd.current = false
       else if (isUp && isAtEnd.current) scrollToEnd()
     }

@@ -17,8 +17,8 @@ interface OfferOptions {
 const has = (tags: readonly string[], tag: string) => tags.some(each => isSameTag(each, tag))
 
 /**
- * Returns the tags to offer, each in only one list. If a user has typed the name of an animal as a tag, in whatever
- * way, it's only offered among the animals.
+ * Returns the tags to offer, each in only one list. If a user has created a tag with the name of an animal, it's only
+ * offered among the animals, even if upper and lower case differ.
  */
 export function getSelectableTags(
   { system, user }: AvailableTags,
@@ -42,8 +42,8 @@ export const addTagToSelection = (chosen: readonly string[], tag: string): reado
 const nameOf = (tag: string) => getTagLabelAndColors(tag).label
 
 /**
- * Returns the names of unchosen tags that contain the typed text, animals first. Suggests nothing for a single letter, which
- * would match almost all tags.
+ * Returns the names of unchosen tags that contain the typed text, animals first. Suggests nothing for a single letter,
+ * which would match almost all tags.
  */
 export function suggestTagNames(
   { common, custom }: SelectableTags,

@@ -21,8 +21,8 @@ import styles from './tags_page.module.css'
 import { tagsTexts as texts } from './tags_texts'
 
 /**
- * Lets the user choose tags for one or several photos: animals that the server recognizes, tags that were used before, or
- * new ones.
+ * Lets the user choose tags for one or several photos: animals that the server recognizes, tags that were used before,
+ * or new ones.
  */
 export default function TagsPage({ argument, close }: PageProps<readonly string[] | undefined, readonly string[]>) {
   const existing = argument ?? []

@@ -1,4 +1,6 @@
-/** The entry in the list of software licenses for the drawings in the map's markers, with their authors and licenses. */
+/**
+ * The entry in the list of software licenses for the drawings in the map's markers, with their authors and licenses.
+ */
 export const mapMarkerIconCredits = {
   name: 'Drawings in the map’s pins',
   version: '',

@@ -118,7 +118,9 @@ function Temperature({ series, unit, places }: DiagramProps): ReactNode {
   )
 }
 
-/** Number of time slots for each wind mark. A day has a slot every five minutes, which makes one mark every two hours. */
+/**
+ * Number of time slots for each wind mark. A day has a slot every five minutes, which makes one mark every two hours.
+ */
 const slotsPerMark = 24
 
 function Wind({ series, unit, places: fine }: DiagramProps) {

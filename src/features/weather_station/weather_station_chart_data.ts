@@ -20,7 +20,8 @@ type Trend = 'rising' | 'steady' | 'falling'
 export interface WeatherStationChartData {
   readonly type: TrackerType
   /**
-   * The time slots of most charts: five minutes for a day, an hour for a week, a day for a month, a week for three months.
+   * The time slots of all charts except wind and rain. The length of a slot depends on the period of the chart: five
+   * minutes for a day, an hour for a week, a day for a month, a week for three months.
    */
   readonly places: readonly ChartTimeInterval[]
   readonly temperature: WeatherValuesByTimeSlot
@@ -162,7 +163,10 @@ export function fillShortGaps(
 
 const trendCounts: Readonly<Partial<Record<TrackerType, number>>> = { week: 14, month: 10 }
 
-/** The trend of the air pressure in each of several sections of equal length. */
+/**
+ * Divides the period into sections of equal length, and returns for each section whether the air pressure is rising,
+ * falling or steady.
+ */
 export function getAirPressureTrends(
   values: WeatherValuesByTimeSlot,
   type: TrackerType,

@@ -15,8 +15,9 @@ interface Placed {
 }
 
 /**
- * Assigns a level to each area. Areas that may overlap get different levels, and higher levels are drawn on top. The
- * map then needs layers only for each level, not for each area, to draw all areas and their borders in the right order.
+ * Assigns a level to each area. Areas that may overlap get different levels, and higher levels are drawn on top. This
+ * way, all areas and their borders are drawn in the right order, although areas of the same level share their map
+ * layers.
  */
 export function assignAreaStackingLevels<T extends Area>(areas: readonly T[]): Map<T, number> {
   const placed = new RBush<Placed>()

@@ -3,7 +3,10 @@ import { loadMapStyleDocument } from '../engine/base_style'
 import { MapOverlayFactory } from './overlay_factory'
 import { createVectorMapOverlay } from './vector_overlay'
 
-/** An overlay with a fixed URL, such as lidar or contour lines. The URL is that of a style or a template for tiles. */
+/**
+ * An overlay with a fixed URL, such as lidar or contour lines. The URL either leads to a map style, or is a template
+ * for the URLs of the tiles.
+ */
 export class CommonOverlaysFactory extends MapOverlayFactory {
   #loading = new AbortController()
 

@@ -10,7 +10,8 @@ const glyphs = {
 }
 
 /**
- * Adds round pins with an icon for each kind of device, normal and selected, and the sector that shows a camera's direction.
+ * Adds round pins with an icon for each kind of device, normal and selected, and the sector that shows a camera's
+ * direction.
  */
 export function registerDevicePinImages(images: MapIconRegistry): void {
   for (const [id, glyph] of Object.entries(glyphs)) {

@@ -44,7 +44,9 @@ const drawPoint = ({ id, lon, lat, ratio, value }: Point) =>
 export const countCameraPhotosOnHeatMap = ({ cones }: Pick<HeatMapModel, 'cones'>) =>
   cones.reduce((sum, { value }) => sum + value, 0)
 
-/** Shows how many photos each camera has taken, and in which directions. The colors compare the cameras on the screen. */
+/**
+ * Shows how many photos each camera has taken, and in which directions. The colors compare the cameras on the screen.
+ */
 export class HeatMapFactory extends MapFactory {
   /** Called with all cameras at the tapped point. */
   onHeatMapTap: ((items: readonly HeatMapModel[]) => void) | undefined
@@ -112,7 +114,10 @@ export class HeatMapFactory extends MapFactory {
     this.#cones.show(unclustered.flatMap(({ item, ratio }) => getHeatMapConeShapes(item, ratio, growth)))
   }
 
-  /** Finds out which cameras are on the screen, and calculates each camera's share of their photos. */
+  /**
+   * Finds out which cameras are on the screen. Then calculates for each of them how large its share is of all photos
+   * from these cameras.
+   */
   async #updateRendered(): Promise<void> {
     if (this.#items.size === 0) return
     try {

@@ -35,7 +35,10 @@ function paintCone(color: string): ImageData {
 
 const isPart = (part: string): ExpressionSpecification => ['==', ['get', 'part'], part]
 const coneSource = { source: 'heat_map_cone_source' }
-/** For layers that show a camera's directions as cones in their real size. They are only visible when zoomed in. */
+/**
+ * Common properties of the layers that show a camera's directions as cones in their real size. These layers are only
+ * visible when the user has zoomed in.
+ */
 const closeUpCones = { ...coneSource, minzoom: minHeatMapConeZoom }
 const alwaysVisible = { 'text-allow-overlap': true, 'text-ignore-placement': true }
 

@@ -40,8 +40,9 @@ export function generateZIndex(existing: readonly WeightZIndexPair[], prefix: nu
 }
 
 /**
- * Combines prefix and rank into a z-index. Short ranks are padded to five digits, although ranks can have seven. This
- * makes no difference in practice, since the ranks of real shapes always have seven digits.
+ * Returns a shape's z-index: the prefix for the kind of shape, followed by the shape's rank, which should have seven
+ * digits. Shorter ranks are only padded to five digits, but this makes no difference in practice, since the ranks of
+ * real shapes always have seven.
  */
 const appendPrefix = (prefix: number, rank: number) => Number(`${prefix}${String(rank).padStart(5, '0')}`)
 

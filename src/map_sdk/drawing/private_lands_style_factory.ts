@@ -85,7 +85,10 @@ export class PrivateLandsStyleFactory extends LandInfoMapStyleFactory {
   }
 }
 
-/** Returns invisible layers for taps on parcels. The provider has up to two layers with parcels, one for each country. */
+/**
+ * Returns invisible layers that cover the parcels, so that the app can find the parcel that the user taps. The map's
+ * style has up to two layers with parcels, one for each country.
+ */
 function selectableLayers({ layers }: MapStyleDocument): LayerSpecification[] {
   const areas = layers.filter(layer => layer.type === 'fill')
   const distinctAreas = new Map(areas.map(layer => [`${layer.source} ${layer['source-layer']}`, layer]))

@@ -14,7 +14,10 @@ interface BaseAnnotationModel {
   readonly id: string
   /** Whether taps go to the objects below this shape. */
   readonly ignoreTapEvents?: boolean
-  /** Shapes with a higher number lie above the others. If the number is below 1 or missing, the map assigns one. */
+  /**
+   * Shapes with a higher z-index lie above the others. If the z-index is missing or below 1, the map calculates a
+   * suitable one.
+   */
   readonly zIndex?: number
 }
 

@@ -42,8 +42,8 @@ const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }:
   )
 
 /**
- * Lets the user draw a line or an area. A tap adds a point, corners can be dragged, and a tap on the first one closes the
- * area.
+ * Lets the user draw a line or an area. A tap adds a point, corners can be dragged, and a tap on the first one closes
+ * the area.
  */
 export class DrawingFactory extends MapFactory {
   readonly #outline = new GeoJsonMapSource<Outline>(drawOutline)
@@ -122,8 +122,8 @@ export class DrawingFactory extends MapFactory {
     const drawing = this.#drawing
     const corner = drawing?.state.value.isFinished ? undefined : this.#cornerAt(at)
     if (!drawing || corner === undefined) return undefined
-    // Doesn't drag a corner at the map's center. The user has just added it there, and now wants to move the map to the
-    // place of the next corner.
+    // If the corner is at the map's center, a drag moves the map instead of the corner. The user has probably just
+    // added this corner, and now moves the map to the place of the next one.
     const point = drawing.state.value.points[corner]
     if (point && isSameAs(point, this.view.cameraState.value.center, 6)) return undefined
     const movePoint = drawing.startPointDrag(corner)

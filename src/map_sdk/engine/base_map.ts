@@ -62,8 +62,8 @@ export class BaseMapStyleManager {
     answers: Observable<MapTileRequestResult>,
   ) {
     this.ready = firstValueFrom(fromEvent(map, 'style.load'))
-    // Checks whether tiles of the style are still missing. A late tile alone doesn't mean this: it may belong to an
-    // overlay, or may no longer be visible.
+    // Checks whether tiles of the base style are missing. This check is needed after a late tile, since that tile may
+    // belong to an overlay, or to a part of the map that is no longer visible.
     const isMissingTiles = () => this.#sources.some(id => map.getSource(id) !== undefined && !map.isSourceLoaded(id))
     this.#lateTiles = answers
       .pipe(
@@ -105,7 +105,8 @@ export class BaseMapStyleManager {
       } catch (error) {
         if (signal.aborted) return
         if (tries === 0) reportError('map style', error)
-        // Shows the failure without waiting for the time limit if another style is shown, or if the phone is offline.
+        // Usually, the failure is only shown after a time limit. It's shown at once if the map still has an earlier
+        // style, or if the phone is offline.
         if (this.#shownMap.value === 'wanted' || !navigator.onLine) this.#showFailure()
       }
       await waitBeforeRetry(tries, signal).catch(() => {})

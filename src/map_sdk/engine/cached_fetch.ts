@@ -56,7 +56,8 @@ export async function fetchWithCache(url: string, signal: AbortSignal, headers: 
     lastFailureAt.set(host, Date.now())
     const cached = recent.get(url)
     if (cached) return cached
-    // After a timeout, don't try the browser's cache: aborting the request has removed the outdated response from it.
+    // After a timeout, don't try the browser's cache. It no longer contains an outdated response to this request,
+    // because the browser removed that response when the request was aborted.
     if (error instanceof IdleTimeoutError) throw error
     return get('force-cache')
   }

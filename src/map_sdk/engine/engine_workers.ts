@@ -33,7 +33,8 @@ export class MapWorkerRestarter {
         // Loads the script. If the engine is already loading it, the browser waits for that request instead of sending
         // another one.
         await fetchWithCache(new URL(this.address, document.baseURI).href, signal)
-        // If the script has just been loaded, the workers are starting. A restart would lose the map's data.
+        // Restarts the workers only if they don't respond within a short time. They may just be starting, and then a
+        // restart would lose the map's data.
         if (!(await getGlobalDispatcher().ping(startupLimitMs))) await getGlobalDispatcher().ensureWorkers()
       } catch {
         this.#areMissing.next(true)

@@ -21,8 +21,8 @@ export function createGeoJsonFeature<P extends object>(
 type Options = Pick<GeoJSONSourceSpecification, 'cluster' | 'clusterRadius' | 'clusterMaxZoom' | 'clusterProperties'>
 
 /**
- * The data of one kind of object on the map. Gets complete lists and sends only the changes to the engine. If the engine
- * misses changes, because a style is loading or its WebGL context is lost, it gets all data afterwards.
+ * The data of one kind of object on the map. Gets complete lists and sends only the changes to the engine. If the
+ * engine misses changes, because a style is loading or its WebGL context is lost, it gets all data afterwards.
  */
 export class GeoJsonMapSource<Item extends Identified = Identified> {
   #items: ReadonlyMap<string, Item> = new Map()
@@ -89,7 +89,9 @@ export class GeoJsonMapSource<Item extends Identified = Identified> {
     return { type: 'geojson', promoteId: 'id', data: this.#collection(), ...this.options }
   }
 
-  /** Connects this data to a map. Calls `onEmptyChange` when the first item is added and when the last one is removed. */
+  /**
+   * Connects this data to a map. Calls `onEmptyChange` when the first item is added and when the last one is removed.
+   */
   connect(getSource: () => GeoJSONSource | undefined, onEmptyChange: () => void): void {
     this.#getSource = getSource
     this.#onEmptyChange = onEmptyChange

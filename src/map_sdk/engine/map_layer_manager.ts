@@ -25,7 +25,7 @@ const levels = [
 /** The sources and layers of one map feature, lowest layer first. Their IDs must be unique on the map. */
 export interface LayerGroup {
   readonly level: (typeof levels)[number]
-  /** Order within the same level. Groups with a higher number lie above the others. */
+  /** Drawing order among the groups with the same `level`. A group with a higher number lies above the others. */
   readonly order?: number
   // biome-ignore lint/suspicious/noExplicitAny: what a source holds is between it and its feature
   readonly sources: Readonly<Record<string, SourceSpecification | GeoJsonMapSource<any>>>

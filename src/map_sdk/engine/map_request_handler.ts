@@ -30,8 +30,9 @@ const lateAfterMs = 3000
 const protocolRemovalDelayMs = 10_000
 
 /**
- * Handles all requests of one map's engine. The engine never retries a failed tile, so each one is retried here until it is
- * loaded or no longer visible. Fonts and icons get only one attempt: tiles wait for them, and can be drawn without them.
+ * Handles all requests of one map's engine. The engine never retries a failed tile, so each one is retried here until
+ * it is loaded or no longer visible. Fonts and icons get only one attempt: tiles wait for them, and can be drawn
+ * without them.
  */
 export class MapNetworkRequestHandler {
   readonly #closed = new AbortController()
@@ -100,8 +101,8 @@ export class MapNetworkRequestHandler {
    * would be reported for each tile: hundreds of times if an access key has expired.
    */
   #toNotFound(host: string, { status, message }: MapServiceError): AJAXError {
-    // The host's next successful response deletes the reported problem with the name `host`. This problem should only
-    // be reported once, so its name also contains the status.
+    // Report each error status of a host only once. The name of the problem has to contain the status: a problem that
+    // is only named `host` is deleted at the host's next successful response, and would then be reported again.
     if (status !== notFound) this.#reportOnce(`${host} ${status}`, message)
     return new AJAXError(notFound, message, '', new Blob())
   }

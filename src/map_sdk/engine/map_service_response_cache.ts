@@ -4,8 +4,8 @@ interface Stored {
 }
 
 /**
- * Cache of the map services' latest responses, for a connection that fails or hangs. The browser's own cache doesn't help
- * then: if a request that renews an outdated entry is aborted, the entry is removed.
+ * Cache of the map services' latest responses, for a connection that fails or hangs. The browser's own cache doesn't
+ * help then: if a request that renews an outdated entry is aborted, the entry is removed.
  */
 export class MapServiceResponseCache {
   /** The responses by URL. The oldest one is first, and is removed first when the cache is full. */

@@ -9,7 +9,7 @@ export interface MapServiceConfig {
   readonly logoUrl?: string
 }
 
-/** Converts the service's short URLs to HTTPS URLs. Adds the access key to URLs of this host only. */
+/** Converts `mapbox://` URLs to HTTPS URLs of the map service. Only adds the access key to URLs of this service. */
 export function resolveMapServiceUrl(url: string, { host, accessToken }: MapServiceConfig): string {
   const address = url.replace(/^mapbox:\/\//, '')
   if (address === url) return url.startsWith(`${host}/`) ? withToken(url, accessToken) : url

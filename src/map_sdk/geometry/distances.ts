@@ -16,8 +16,8 @@ function project({ lon, lat }: LocationCoordinates): ProjectedPoint {
 }
 
 /**
- * Returns the distance in meters of the Mercator projection (see `project`). Infinite for a line with fewer than two
- * points.
+ * Returns the distance from a point to a line, in meters of the Mercator projection (see `project`). Infinite if the
+ * line has fewer than two points.
  */
 export function getDistanceToLine(point: LocationCoordinates, line: readonly LocationCoordinates[]): number {
   const from = project(point)

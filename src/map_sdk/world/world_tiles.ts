@@ -11,7 +11,7 @@ export function registerWorldMapTileProtocol(): void {
       throw error
     })
     const [z = 0, x = 0, y = 0] = url.slice('world://'.length).split('/').map(Number)
-    // Returns an empty tile if there is none, as in the middle of an ocean.
+    // If the file has no tile for this place, for example in the middle of an ocean, returns an empty tile.
     return { data: (await tiles).get(z * 1e6 + x * 1e3 + y)?.slice().buffer ?? new ArrayBuffer(0) }
   })
 }

@@ -90,7 +90,10 @@ export function getCameraFieldsFromRegistration(camera: CameraModel) {
   } satisfies Partial<AppCameraModel>
 }
 
-/** Returns the properties of a device that come from its status. Each type of device has other properties. */
+/**
+ * Returns the device properties that come from the device's status. Cameras, weather stations and feeders have
+ * different properties.
+ */
 export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   const common = {
     statusIs: 'known',
@@ -131,13 +134,16 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
   }
 }
 
-/** Returns the fields of the app's record that come from a feeder's current activity. */
+/** Converts a feeder's current activity to fields of `AppCameraModel`. */
 export const getCameraFieldsFromFeederState = (feeder: FeederStateModel) => ({
   onDemandState: cameraOnDemandStateByFeederState[feeder.onDemandState],
   feederDeviceState: feeder.state,
 })
 
-/** Fields from the device's plan. Undefined means that it has none. */
+/**
+ * Returns the fields of the app's record that come from the device's plan. If `plan` is undefined, the device has no
+ * plan.
+ */
 export function getCameraFieldsFromPlan(
   plan: CameraPlanSummaryModel | undefined,
   { deviceType, deviceModel }: Pick<CameraModel, 'deviceType' | 'deviceModel'>,

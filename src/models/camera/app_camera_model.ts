@@ -29,8 +29,8 @@ const flag = createSchemaWithFallback(z.boolean(), false)
 const texts = z.readonly(z.array(z.string()))
 
 /**
- * The app's record of a device: a camera, feeder or weather station, with its status, plan and latest photo. This schema
- * parses stored records; `fromCameraModel` creates them from server responses.
+ * The app's record of a device: a camera, feeder or weather station, with its status, plan and latest photo. This
+ * schema parses stored records; `fromCameraModel` creates them from server responses.
  */
 export const AppCameraModel = z.object({
   /** Model code and IMEI: "527_860000000000000". */
@@ -85,7 +85,7 @@ export const AppCameraModel = z.object({
   battery: own(BatteryLevel).or('unknown'),
   batteryPercentage: createOptionalSchema(wholeNumberSchema),
   externalBatteryLevel: own(ExternalBatteryLevel).optional,
-  /** Charge of the solar battery. */
+  /** Level of the solar battery in percent. */
   solar: createOptionalSchema(wholeNumberSchema),
   /** Free space of the memory card in percent. */
   sdCardFreeSpace: createOptionalSchema(wholeNumberSchema),
@@ -134,7 +134,7 @@ export type AppCameraModel = Readonly<z.infer<typeof AppCameraModel>> & {
 /** Removes fields that aren't stored. */
 export const removeUnstoredCameraFields = ({ cachedImagePaths, ...camera }: AppCameraModel) => camera
 
-/** Fields to update from the device's state, such as the progress of a request. */
+/** Returns the fields of a camera that change with a new device state, such as the progress of a photo request. */
 export const getCameraFieldsFromDeviceState = ({ deviceState }: CameraStateModel): Partial<AppCameraModel> => ({
   ...(deviceState?.onDemandState && {
     onDemandState: deviceState.onDemandState,

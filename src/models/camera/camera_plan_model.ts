@@ -25,8 +25,8 @@ const TransmissionInfoModel = z.object({
 })
 
 /**
- * A device's subscription. Dates are in milliseconds. For charges and ends, only the day matters: their time is always
- * midnight in UTC.
+ * A device's subscription. Dates are in milliseconds. The dates of the next charge and of the subscription's end
+ * stand for a whole day: their time is always midnight in UTC.
  */
 export const CameraPlanInfoModel = z.object({
   id: createOptionalSchema(wholeNumberSchema),
@@ -91,8 +91,8 @@ const shownOnCards = {
 }
 
 /**
- * The part of a device's plan that the list of devices shows. Leaves out most prices, since parsing them for sixty devices
- * would block an old phone.
+ * The part of a device's plan that the list of devices shows. Leaves out most prices, since parsing them for sixty
+ * devices would block an old phone.
  */
 export const CameraPlanSummaryModel = z.object({
   ...shownOnCards,

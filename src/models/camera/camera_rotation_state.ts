@@ -11,7 +11,8 @@ const numbered = (word: string) =>
   )
 
 /**
- * The direction in which a rotating camera looks, and the direction to which it's turning. Both are numbers of zones.
+ * The direction in which a rotating camera looks, and the direction to which it's turning. Such a camera has a few
+ * fixed directions, called zones. Both fields contain the number of a zone, such as 3.
  */
 export const RotationStateModel = z.object({
   currentZone: numbered('Zone'),

@@ -18,7 +18,7 @@ export const AppCameraSubscriptionModel = z.object({
   subscriptionStatus: SubscriptionStatus.optional,
   /** Length of the billing period in months. */
   duration: createOptionalSchema(wholeNumberSchema),
-  /** When the subscription pauses, for a while or until the owner resumes it. Only the day matters, not the time. */
+  /** The day on which the subscription will be paused, as midnight in UTC. Undefined if no pause is planned. */
   endDate: createOptionalSchema(wholeNumberSchema),
 })
 export type AppCameraSubscriptionModel = z.infer<typeof AppCameraSubscriptionModel>

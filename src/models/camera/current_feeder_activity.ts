@@ -33,7 +33,10 @@ export const FeederStateModel = z.object({
 })
 export type FeederStateModel = z.infer<typeof FeederStateModel>
 
-/** For each state of a feeder, the state of an on-demand request to a camera that means the same. */
+/**
+ * For each on-demand state of a feeder, the camera state with the same meaning. For example, "disabled" corresponds
+ * to "off".
+ */
 export const cameraOnDemandStateByFeederState = {
   disabled: 'off',
   pending: 'onDemandPending',

@@ -18,7 +18,7 @@ export type ActivationMode =
 /** `dual`: the user chooses one of two SIM cards. `aio`: the SIM cards are built in. */
 type ActivationType = 'single' | 'dual' | 'aio'
 
-/** The old device in a replacement. */
+/** An old device that the user replaces with a new one. */
 export interface ReplacedDevice {
   readonly physicalDeviceIdentifier: string
   readonly model: Model
@@ -86,7 +86,8 @@ export const canSwitchToOtherSimCard = ({
 export type DeviceSetupResumeMode = Exclude<ActivationMode, 'onboard' | 'simChange'>
 
 /**
- * How to resume the setup of a device. Undefined if it's complete, the SIM is being deactivated, or the device is shared.
+ * How to resume the setup of a device. Undefined if it's complete, the SIM is being deactivated, or the device is
+ * shared.
  */
 export function getDeviceSetupResumeMode(camera: AppCameraModel): DeviceSetupResumeMode | undefined {
   const { simState, activationState, isForeign } = camera

@@ -109,13 +109,16 @@ export function getDeviceReplacementNoticeType(
   return isMoving || isCopying ? 'transferring' : undefined
 }
 
-/** Whether settings, location and media have been moved. Undefined for a part that is still pending. */
+/**
+ * Returns for settings, location and media whether the new device has got them from the old one: true, false if that
+ * has failed, or undefined if it's still pending.
+ */
 export function getDeviceReplacementProgress(
   progress: Progress & { readonly imageCount?: number | undefined },
   isRecord: boolean,
 ) {
   const { status, isSettingsTransferred, isLocationTransferred, imageCount = 0 } = progress
-  // If the server has given up the replacement, everything that has no result yet counts as failed.
+  // If the server has given up the replacement, the parts that are still pending have failed, too.
   const hasStopped = status === 'failed'
   const hadNoMedia = isRecord && status === 'subscriptionTransferred' && !isMovingMedia(progress) && imageCount === 0
   return {

@@ -14,7 +14,7 @@ const open: readonly (OnDemandState | undefined)[] = [
   'streamFailed',
   'streamFinished',
   'streamRequestTimeout',
-  // After a lost connection or a timeout, the user may send a new request.
+  // These states mean that the connection was lost or a request has timed out. The user can then send a new request.
   'disconnect',
   'photoRequestTimeout',
   'onDemandTimeout',

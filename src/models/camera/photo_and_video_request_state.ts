@@ -24,7 +24,10 @@ export type OnDemandType = (typeof OnDemandType.members)[number]
 
 export const isVideoRequest = (type: OnDemandType): boolean => type.startsWith('video')
 
-/** Progress of the latest request. `off`: the device doesn't accept requests. */
+/**
+ * Progress of the latest photo, video or live view that was requested from a device. `off`: the device accepts no
+ * requests.
+ */
 export const OnDemandState = defineServerEnum({
   off: 'Off',
   onDemandPending: 'OnDemandPending',
@@ -68,8 +71,8 @@ export const isLowBatteryError = (error: OnDemandStateError | undefined): boolea
 
 export const CameraDeviceStateModel = z.object({
   /**
-   * Progress of the latest request to the device. Undefined until something was requested from the device. An unknown value
-   * is treated as `off`.
+   * Progress of the latest request to the device. Undefined until something was requested from the device. An unknown
+   * value is treated as `off`.
    */
   onDemandState: OnDemandState.optionalOr('off'),
   onDemandError: OnDemandStateError.or('none'),

@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
 
 /**
- * Time of a sighting as stored on the server, in UTC or local time. Its date is always the stored one, whatever the phone's
- * time zone.
+ * Time of a sighting, in UTC or in local time, depending on how the server stores it. The time isn't converted to the
+ * phone's time zone, since that could change the date.
  */
 export interface SightingTime {
   readonly wall: Temporal.PlainDateTime

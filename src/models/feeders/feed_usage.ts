@@ -5,7 +5,7 @@ import { createListSchema, wholeNumberSchema } from '../json_schemas'
 const FeedUsageDto = z.object({
   /** ISO string in the feeder's local time. */
   when: z.string(),
-  /** In pounds. The server spells it like this. */
+  /** Pounds of feed. The server's field has this misspelled name. */
   consumpion: z.number(),
 })
 export type FeedUsageDto = Readonly<z.infer<typeof FeedUsageDto>>

@@ -75,7 +75,7 @@ export const FeederProgramModel = z.object({
 })
 export type FeederProgramModel = Readonly<z.infer<typeof FeederProgramModel>>
 
-/** A program's feedings on one day of a feeder, past or planned. */
+/** All feedings of one program and one feeder on one day, past or planned. */
 export const FeederProgramStatus = z.object({
   feederId: wholeNumberSchema,
   /** Undefined if the program was deleted. */

@@ -40,7 +40,8 @@ export const isAirPressureFilterActive = (filter: FilterModel): boolean =>
 type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
 
 /**
- * Whether the filter excludes some values of a list, such as moon phases. Selecting all of them, or none, is no restriction.
+ * Whether the filter excludes some values of a list, such as moon phases. Selecting all of them, or none, is no
+ * restriction.
  */
 export function hasExcludedFilterValues(filter: FilterModel, set: Sets): boolean {
   const chosen = new Set<string>(filter[set])

@@ -11,7 +11,10 @@ const urlsOf = (item: GalleryItemModel, version: ColorizationType): readonly str
     ? undefined
     : item[version === 'colorized' ? 'colorizedImageUrls' : 'enhancedColorizedImageUrls']) ?? []
 
-/** URL of a version of the photo, or of one part of a panorama. Empty if there is none. */
+/**
+ * Returns the URL of the colorized or enhanced version of a photo, or of one part of a panorama. Empty if this
+ * version doesn't exist.
+ */
 export const getColorizedPhotoUrl = (item: GalleryItemModel, version: ColorizationType, part = 0): string =>
   urlsOf(item, version)[isPanoramic(item) ? part : 0] ?? ''
 

@@ -5,7 +5,8 @@ import type { GalleryItemModel } from './gallery_item_model'
 import { windDirectionFromDegrees } from './wind_direction'
 
 /**
- * Whether an item matches a filter, by the same rules as on the server. Used for cached items until the response arrives.
+ * Whether an item matches a filter, by the same rules as on the server. Used for cached items until the response
+ * arrives.
  */
 export function isMediaMatchingGalleryFilter(filter: FilterModel, item: GalleryItemModel): boolean {
   const { temperature, wind, windDirection, pressure, moonPhase, pressureTendency, device } = item

@@ -41,8 +41,8 @@ export interface FilterModel {
   readonly pressureRangeFrom: number
   readonly pressureRangeTo: number
   /**
-   * The selected moon phases. Their order doesn't matter, and selecting all or none means no restriction. The same applies
-   * to wind directions and pressure tendencies.
+   * The selected moon phases. Their order doesn't matter, and selecting all or none means no restriction. The same
+   * applies to wind directions and pressure tendencies.
    */
   readonly moonPhase: readonly MoonPhase[]
   readonly windDirections: readonly WindDirection[]
@@ -60,7 +60,10 @@ export interface FilterModel {
   readonly detectedObjects: AiDetection
 }
 
-/** Filter without restrictions. Its lists contain all options, in the order that requests use. */
+/**
+ * Filter without restrictions. All moon phases, wind directions and pressure trends are selected, in the order in
+ * which requests list them.
+ */
 export const unrestrictedGalleryFilter: FilterModel = {
   temperatureFrom: -20,
   temperatureTo: 110,

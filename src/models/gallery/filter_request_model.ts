@@ -36,7 +36,7 @@ export interface FilterRequestModel {
   readonly onlyVideo: boolean | null
   readonly sharedFilter: 'All' | 'MyCameras' | 'SharedCameras' | null
   readonly exceptGuids: readonly string[] | null
-  /** Pairs of latitude and longitude. */
+  /** Each location is a pair of latitude and longitude. */
   readonly location: readonly (readonly [number, number])[] | null
   readonly simplifiedAnimalClasses: null
   /** Names of the groups, not their IDs. */
@@ -106,7 +106,9 @@ export function createGalleryFilterRequest(filter: FilterModel, page: GalleryPag
   }
 }
 
-/** Formats a date for the server, which compares it with the cameras' local time, but expects a UTC offset nevertheless. */
+/**
+ * Formats a date for the server, which compares it with the cameras' local time, but expects a UTC offset nevertheless.
+ */
 function isoText(time: Temporal.PlainDateTime | undefined): string | null {
   return time ? `${time.toString({ fractionalSecondDigits: 3 })}+00:00` : null
 }

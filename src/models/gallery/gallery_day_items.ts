@@ -7,8 +7,8 @@ export interface GalleryDayItems {
 }
 
 /**
- * Groups items by day, in the order of the list. The day is that of the camera's local time. Items without a capture time
- * use the upload time, or the day of the previous item.
+ * Groups items by day, in the order of the list. The day is that of the camera's local time. Items without a capture
+ * time use the upload time, or the day of the previous item.
  */
 export function groupItemsByDate(items: readonly GalleryItemModel[]): GalleryDayItems[] {
   const days = new Map<string, GalleryItemModel[]>()

@@ -15,8 +15,8 @@ export const Device = z.pick(CameraModel, {
 export type Device = z.infer<typeof Device>
 
 /**
- * Converts the app's record of a camera, to add the camera to gallery items. In the server's lists, items only contain
- * the camera's ID.
+ * Returns the data of a camera that the gallery needs. The server's lists of photos and videos only contain the
+ * camera's ID, so the app adds this data itself.
  */
 export function convertCameraToGalleryDevice(camera: AppCameraModel): Device {
   return {

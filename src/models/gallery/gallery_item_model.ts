@@ -50,7 +50,10 @@ export const MoonPhase = defineServerEnum({
 })
 export type MoonPhase = (typeof MoonPhase.members)[number]
 
-/** URLs by position, with an empty string for a missing one. */
+/**
+ * URLs of the parts of a panorama, or the URL of a photo. A missing URL becomes an empty string, so that the other
+ * URLs keep their index.
+ */
 const urls = z.readonly(
   z.array(
     z.pipe(
@@ -82,7 +85,9 @@ export const TagBoxModel = z.object({
 })
 export type TagBoxModel = z.infer<typeof TagBoxModel>
 
-/** A photo, video or panorama. Times are ISO strings with the camera's UTC offset. Parses responses and stored items. */
+/**
+ * A photo, video or panorama. Times are ISO strings with the camera's UTC offset. Parses responses and stored items.
+ */
 export const GalleryItemModel = z.object({
   imageGuid: z.string(),
   deviceId: wholeNumberSchema,

@@ -39,7 +39,10 @@ export function forHeatMap(filter: FilterModel): FilterModel {
   return { ...filter, locations, onlyVideo, onlyHq, only4kHqPhotos, onlyOnDemand, detectedObjects }
 }
 
-/** Dates for today in the phone's time zone, up to the last second. */
+/**
+ * Returns the dates of a filter that only matches today: from midnight to the last second of the day, in the phone's
+ * time zone.
+ */
 export function getFilterDatesForToday(
   today = getCurrentPhoneDate(),
 ): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {

@@ -1,7 +1,8 @@
 import type { GalleryItemModel } from './gallery_item_model'
 import { isPanoramic, segmentOffsetForZone } from './panorama_parts_and_directions'
 
-// Selects the URL of an item for each purpose. URLs are as the server sends them, with or without a host.
+// Functions that select which URL of a photo or video to use, for example for a gallery tile or for the full-size
+// photo. They return the URL as the server has sent it, with or without a host.
 
 const present = (urls: readonly string[] | undefined): string[] => urls?.filter(url => url !== '') ?? []
 

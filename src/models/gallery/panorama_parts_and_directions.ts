@@ -1,10 +1,10 @@
 import type { GalleryItemModel } from './gallery_item_model'
 import type { ImageDirection } from './photo_compass_direction'
 
-// A panorama consists of parts, one photo each. A 360° panorama has six, one for each motion sensor zone. A 180° panorama
-// has three: the zone that triggered it, and its neighbors. Zones are numbered from 1 to 6 around the camera.
+// A panorama consists of parts, one photo each. A 360° panorama has six, one for each motion sensor zone. A 180°
+// panorama has three: the zone that triggered it, and its neighbors. Zones are numbered from 1 to 6 around the camera.
 
-/** This camera model has three zones instead of six. Its panoramas always show all three. */
+/** This camera model has three motion sensor zones instead of six. Its panoramas always show all three zones. */
 const threeZoneModel = '528'
 
 /**
@@ -80,8 +80,8 @@ export function clampZonePosition(item: GalleryItemModel, position: number): num
   const first = firstVisibleZone(item)
   const last = wrapZone(first + 2)
   if (first < last) return limit(position, first, last)
-  // The item's zones continue from zone 6 to zone 1, for example 5, 6, 1. So the allowed positions are at both ends
-  // of the range from 1 to 6, with a gap between them.
+  // The zones form a circle: zone 1 follows zone 6. This panorama shows zones on both sides of that border, for
+  // example 5, 6 and 1. Then positions from 5 to 6 and position 1 are allowed, but none between 1 and 5.
   if (position <= first - 2) return limit(position, 1, last)
   return position < 7 ? Math.max(position, first) : 1
 }

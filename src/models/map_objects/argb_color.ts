@@ -2,7 +2,10 @@ import * as z from 'zod/mini'
 
 const digits = /^#?([0-9a-f]{2})?([0-9a-f]{6})$/i
 
-/** Color of a map object: eight hexadecimal digits, beginning with the opacity: "ffff621b". Opaque if there are only six. */
+/**
+ * Color of a map object: eight hexadecimal digits, beginning with the opacity: "ffff621b". Opaque if there are only
+ * six.
+ */
 export const ArgbColor = z.pipe(
   z.string(),
   z.transform((written, context): string => {

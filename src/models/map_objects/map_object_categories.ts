@@ -5,7 +5,7 @@ import { createOptionalSchema } from '../json_schemas'
 
 /** Filter for the user's objects on the map. */
 export interface MapObjectsFilter {
-  /** IDs of categories. Each includes its subcategories. */
+  /** IDs of the selected categories. The subcategories of a selected category are included. */
   readonly categories: readonly string[]
   /** In the phone's local time: "2024-05-01T06:30". */
   readonly from?: string | undefined
@@ -70,7 +70,9 @@ export const getLeafMapObjectCategories = (node: CategoryNode): readonly Categor
 export const isSelectedIn = (node: CategoryNode, selection: readonly string[]): boolean =>
   selection.includes(node.id) || (node.parent !== undefined && isSelectedIn(node.parent, selection))
 
-/** The shortest list of categories for a selection: a category replaces its subcategories if all of them are selected. */
+/**
+ * The shortest list of categories for a selection: a category replaces its subcategories if all of them are selected.
+ */
 export function mergeFullySelectedSubcategories(
   node: CategoryNode,
   isChosen: (leaf: CategoryNode) => boolean,

@@ -171,7 +171,10 @@ export const getMapShapeSubtypeColors = (kind: MapShapeKind, subtype: MapShapeSu
   return { color, fillColor: color }
 }
 
-/** Soil areas and recorded paths have individual colors. Others have the color of their subtype. */
+/**
+ * Returns the colors of a line or area. Soil areas and recorded paths have their own colors; all other lines and
+ * areas have the color of their subtype.
+ */
 export function getMapShapeColors(tool: MapShape): ToolColors {
   const usual = getMapShapeSubtypeColors(getMapShapeKind(tool) ?? 'area', getMapShapeSubtype(tool))
   if (tool.mapToolCategory === 'soil') return { color: tool.color, fillColor: tool.fillColor ?? tool.color }

@@ -50,7 +50,7 @@ export const MapObjectDetails = z.object({
 /** The period for which a marker of the type "rain station" shows the rainfall. */
 const RainStationInfo = z.object({ startDate: wallTime, endDate: wallTime })
 
-/** A marker on the map. In lists, weather and rain are missing. */
+/** A marker on the map. When the server lists all markers, it leaves out `weatherInfo` and `rainStationInfo`. */
 export type MarkerModel = z.infer<typeof MarkerModel>
 export const MarkerModel = z.object({
   markerId: z.string(),

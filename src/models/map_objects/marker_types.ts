@@ -116,7 +116,8 @@ export const markerTypeColors: Readonly<Record<MarkerType, string>> = {
 const realTypes = markerTypes.filter(type => type !== 'all')
 
 /**
- * Returns the type that a subtype belongs to. Harvests and sightings have the same subtypes: for these, returns harvests.
+ * Returns the type that a subtype belongs to. Harvests and sightings have the same subtypes: for these, returns
+ * harvests.
  */
 export const getMarkerTypeOfSubtype = (subtype: string): MarkerType =>
   realTypes.find(type => keysOf(type).includes(subtype)) ?? 'other'

@@ -8,8 +8,8 @@ import {
 } from '../json_schemas'
 import { VatPriceInfoModel } from './plan_offer_model'
 
-// Prices, payments and debts. Dates are in milliseconds. For charges, only the day matters: their time is always midnight in
-// UTC.
+// Prices, payments and debts. Dates are in milliseconds. For charges, only the day matters: their time is always
+// midnight in UTC.
 
 const BillingTrigger = defineServerEnum({
   date: 'Date',

@@ -23,12 +23,12 @@ export interface PlanCardModel {
   readonly currencyCode: string
   /** Price of the billing period without VAT. */
   readonly price: number
-  /** Savings of yearly over monthly billing. */
+  /** How much less a year costs with yearly billing than with monthly billing. 0 if this plan is billed monthly. */
   readonly annualSavings: number
   readonly isDefault: boolean
   /**
-   * The position that the device would have among the user's cameras on this plan: 1, 2, 3 … Only set if the price depends
-   * on it.
+   * The position that the device would have among the user's cameras on this plan: 1, 2, 3 … Only set if the price
+   * depends on it.
    */
   readonly cameraTier: number | undefined
   /** The price that is charged for the device now. Only set for its current plan. */
@@ -117,8 +117,8 @@ export const displayPrice = ({ entry, duration, currentPrice, price }: PlanCardM
   calculatePriceWithVat(currentPrice ?? price, monthsByPlanDuration[duration], entry)
 
 /**
- * Price of some months including VAT. The server's exact gross amount only applies to the catalog price. For other prices,
- * such as a new bundle's, VAT is computed.
+ * Price of some months including VAT. The server's exact gross amount only applies to the catalog price. For other
+ * prices, such as a new bundle's, VAT is computed.
  */
 export function calculatePriceWithVat(price: number, months: number, entry: PlanPriceModel): number {
   const gross = entry.vatPriceInfo?.grossAmount

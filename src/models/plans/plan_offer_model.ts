@@ -124,6 +124,8 @@ export const pricesFor = (
 ): readonly PlanPriceModel[] =>
   plan?.prices.filter(price => price.duration === months && price.deviceSubscriptionType.includes(category)) ?? []
 
-/** Whether additional devices on the plan cost less. Then changing one device's plan changes the prices of the others. */
+/**
+ * Whether additional devices on the plan cost less. Then changing one device's plan changes the prices of the others.
+ */
 export const hasTierPricing = (plan: BasicCameraPlanModel | undefined, months: number | undefined, category: string) =>
   (pricesFor(plan, months, category)[0]?.tiers?.length ?? 0) > 0

@@ -7,7 +7,7 @@ import type { XAxisPoint } from './x_axis_points'
 
 /** A formatted value and its position in the chart. */
 export interface FormattedChartValue {
-  /** Identifies the value if there are several. */
+  /** Label in front of the value, to tell several values apart. Can be empty if there is only one value. */
   readonly name: string
   /** Undefined if nothing was measured. */
   readonly text: string | undefined
@@ -32,8 +32,8 @@ const holdMs = 120
 const tolerancePx = 6
 
 /**
- * Cursor that selects a point in time, and shows its values above the chart, where the finger doesn't cover them. The user
- * moves it with the mouse, with a finger after a short hold, or with the arrow keys.
+ * Cursor that selects a point in time, and shows its values above the chart, where the finger doesn't cover them. The
+ * user moves it with the mouse, with a finger after a short hold, or with the arrow keys.
  */
 export function ChartCursor({ title, places, positions, readingsAt }: ChartCursorProps) {
   const [place, setPlace] = useState<number>()

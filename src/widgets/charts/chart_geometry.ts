@@ -27,8 +27,8 @@ export function getVerticalPositionOfValue(value: number, { min, max }: AxisRang
 }
 
 /**
- * Splits a line where values are missing. A single value between gaps would be invisible, so it becomes a horizontal line as
- * wide as its period.
+ * Splits a line where values are missing. A single value between gaps would be invisible, so it becomes a horizontal
+ * line as wide as its period.
  */
 export function splitChartLineAtGaps(
   values: ChartSeriesValues,

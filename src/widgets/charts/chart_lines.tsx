@@ -6,7 +6,10 @@ interface DrawnLine extends ChartLineSvgPaths {
   readonly color: string
 }
 
-/** Lines above translucent areas of the same color. The last one is drawn on top. */
+/**
+ * Draws lines, and fills the area below each line with a translucent gradient in the line's color. The last line is
+ * on top.
+ */
 export function ChartLines({ lines }: { readonly lines: readonly DrawnLine[] }) {
   const id = useId()
   return (

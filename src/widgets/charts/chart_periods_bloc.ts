@@ -47,7 +47,7 @@ export class CalendarBloc<T> {
   get pages(): ObservableValue<CalendarPeriodPagination> {
     return this.#pages
   }
-  /** The loaded data, by the key of the page's range. */
+  /** The loaded data of each page. The key of an entry is `range(page).key`, as in the example above. */
   get results(): ObservableValue<ReadonlyMap<string, Loadable<T>>> {
     return this.#loader.pages
   }
@@ -65,9 +65,9 @@ export class CalendarBloc<T> {
   }
 
   /**
-   * Call this when the user returns to the app. Reloads the page if its data is old, and adds a page if a new day has
-   * begun. Returns the number of the page to show now. It has the same days as before or, if the user was on the
-   * latest page, the latest days.
+   * Updates the pages when the user returns to the app: reloads old data and, if a new day has begun, includes the
+   * new day. Returns the number of the page to show now. If the user was on the latest page, that is again the latest
+   * page, otherwise the page with the same days as before.
    */
   refresh(page: number): number {
     const pages = this.#pages.value

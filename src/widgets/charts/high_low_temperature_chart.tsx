@@ -30,7 +30,7 @@ interface HighLowChartProps {
   readonly places: readonly XAxisPoint[]
   /** The hourly temperatures. */
   readonly values: ChartSeriesValues
-  /** High and low of each day. All days have the same number of hourly values. */
+  /** The highest and the lowest temperature of each day. `values` contains the same number of hours for each day. */
   readonly days: readonly DayExtremes[]
   /** High and low of the day before the first one. The lines start at these values. */
   readonly dayBefore?: DayExtremes
@@ -41,8 +41,8 @@ interface HighLowChartProps {
 }
 
 /**
- * Hourly temperatures of some days, between a line through the daily highs and one through the daily lows. These lines have
- * their points at the warmest and the coldest hour of each day.
+ * Hourly temperatures of some days, between a line through the daily highs and one through the daily lows. These lines
+ * have their points at the warmest and the coldest hour of each day.
  */
 export function HighLowTemperatureChart(props: HighLowChartProps) {
   const { title, places, values, days, dayBefore, range, format, unit, axisText = formatWholeNumberAxisLabel } = props

@@ -32,7 +32,10 @@ export function WindDirectionArrows({
   )
 }
 
-/** Icons for rising, steady or falling air pressure in periods of equal length, above its chart. */
+/**
+ * A row of icons above a chart of the air pressure. Each icon stands for a period of the same length, and shows
+ * whether the pressure was rising, steady or falling.
+ */
 export function PressureTrendIcons({
   title,
   trends,

@@ -20,7 +20,10 @@ const sector = (2 * Math.PI) / windDirectionValues.length
 const rings = [25, 50, 75, 100]
 const defaultColors = { low: chartColors.main, high: chartColors.second }
 
-/** Distribution of directions: where the wind came from, or where animals went. Longer slices are more frequent. */
+/**
+ * Shows how often each direction occurred: where the wind came from, or where animals went. The more frequent a
+ * direction, the longer its slice.
+ */
 export function WindRose({ title, counts, colors = defaultColors }: WindRoseProps) {
   const id = useId()
   const highestCount = Math.max(1, ...Object.values(counts))

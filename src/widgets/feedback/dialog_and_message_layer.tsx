@@ -97,8 +97,8 @@ function ProgressView({ title, dismiss }: LoadingOverlayState) {
 }
 
 /**
- * Returns the focus to the control that had it before the work started. If that was a text field, the form's submit
- * button gets the focus instead, since focusing the field would open the keyboard.
+ * When the progress indicator disappears, returns the focus to the control that had it before. If this control is a
+ * text field, the form's submit button gets the focus instead, since focusing the text field would open the keyboard.
  */
 function returnFocus(previous: Element | null): void {
   const button = previous instanceof HTMLInputElement && previous.form?.querySelector<HTMLElement>('[type=submit]')
@@ -129,7 +129,8 @@ function Messages() {
       current?.style.setProperty('--foot', `${footPx(current.getBoundingClientRect())}px`)
     }
     updatePosition()
-    // Updates the position again after a page has opened, which may have other buttons at the bottom.
+    // Updates the position of the message again after a new page has opened, since the new page may have other
+    // buttons at the bottom.
     const timer = setTimeout(updatePosition, pageOpeningMs)
     return () => clearTimeout(timer)
   }, [message, overlays])
@@ -160,8 +161,8 @@ function MessageButton({ id, action }: { readonly id: number; readonly action: T
 }
 
 /**
- * Returns how far above the screen's lower edge a message has to be, so that it doesn't cover the buttons of the current
- * dialog, sheet, map or page.
+ * Returns how far above the screen's lower edge a message has to be, so that it doesn't cover the buttons of the
+ * current dialog, sheet, map or page.
  */
 function footPx(message: DOMRect): number {
   const dialog = [...document.querySelectorAll('[role="dialog"][data-open]')].at(-1)
@@ -170,8 +171,7 @@ function footPx(message: DOMRect): number {
   // Ignores narrow elements. In landscape orientation, the buttons may be beside the content, so a message doesn't
   // have to stay above them.
   const below = rects.filter(({ width, height }) => height > 0 && width > innerWidth / 4)
-  // In a dialog, only considers buttons that the message would cover: there may be enough space for the message below
-  // the dialog.
+  // If the message fits below an open dialog, it doesn't cover the dialog's buttons, so it can stay there.
   const overlapping = dialog ? below.filter(({ top, bottom }) => top < message.bottom && bottom > message.top) : below
   const highest = Math.max(0, ...overlapping.map(({ top }) => innerHeight - top))
   return highest && highest + gapPx

@@ -9,7 +9,7 @@ interface DotsProps {
   /** The feedings of the day. Undefined while they are unknown. */
   readonly dots: readonly FeederTimeSlotDot[] | undefined
   readonly size?: 'usual' | 'large'
-  /** The feeder's name, for the test keys on device cards. */
+  /** The feeder's name, which becomes part of the test IDs on device cards. */
   readonly feeder?: string
 }
 

@@ -3,7 +3,8 @@ import { TextField, type TextFieldProps } from './text_field'
 
 export interface FormFieldProps extends TextFieldProps {
   /**
-   * What is wrong with the value. Shown once the user has left the field. An `error` is shown at once, and takes precedence.
+   * What is wrong with the value. Shown once the user has left the field. An `error` is shown at once, and takes
+   * precedence.
    */
   readonly problem: string | undefined
   /** Whether the user has tried to submit the form. Then all problems are shown. */

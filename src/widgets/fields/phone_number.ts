@@ -31,8 +31,8 @@ export function defaultPhoneCountry(region: UserRegion, phoneCountry?: string): 
 export const getCountryDialCode = (country: CountryCode): string => `+${getCountryCallingCode(country)}`
 
 /**
- * Formats the text of the field after an edit. Text that starts with "+", for example from an address book, determines the
- * country. It isn't formatted until the number is complete.
+ * Formats the text of the field after an edit. Text that starts with "+", for example from an address book, determines
+ * the country. It isn't formatted until the number is complete.
  */
 export function formatPhoneInput(text: string, country: CountryCode): PhoneFieldValue {
   const digits = removeNonDigits(text)
@@ -66,7 +66,9 @@ export function getPhoneNumberError({ country, text }: PhoneFieldValue): PhoneNu
 
 export const removeNonDigits = (text: string): string => text.replace(/\D/g, '')
 
-/** Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country. */
+/**
+ * Formats a number like its country does, without the trunk prefix: the digits that are only dialed within the country.
+ */
 export function formatNationalPhoneNumber(digits: string, country: CountryCode): string {
   const { prefix, longest } = numberingOf(country)
   // A leading zero is always the trunk prefix, which is only dialed within the country. If a country has another

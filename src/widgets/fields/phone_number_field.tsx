@@ -37,8 +37,8 @@ interface PhoneFieldProps {
 }
 
 /**
- * Phone number field that formats its number like the number's country does. Load it lazily with its page: it contains the
- * rules of all countries.
+ * Phone number field that formats its number like the number's country does. Load it lazily with its page: it contains
+ * the rules of all countries.
  */
 export function PhoneNumberField({
   initialNumber = '',

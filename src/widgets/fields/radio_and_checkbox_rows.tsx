@@ -26,7 +26,7 @@ interface CheckRowProps extends OptionRowProps {
   readonly onChange: (isOn: boolean) => void
 }
 
-/** Option of a list in which one can be selected. */
+/** A row with a radio button, for lists in which the user can select only one option. */
 export function RadioRow({ name, onChoose, ...row }: RadioRowProps) {
   return (
     <Row {...row}>

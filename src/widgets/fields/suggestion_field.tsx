@@ -10,7 +10,10 @@ import { TextField, type TextFieldProps } from './text_field'
 interface SuggestionFieldProps extends Omit<TextFieldProps, 'end'> {
   /** Suggestions for the current text. The parent updates them after each `onValue`. */
   readonly suggestions: readonly string[]
-  /** Gets a suggestion or the typed text, without spaces around it. Afterwards the field is cleared. */
+  /**
+   * Called when the user adds the typed text or a suggestion. `text` has no spaces at its ends. Afterwards, the field
+   * is cleared.
+   */
   readonly onAdd: (text: string) => void
   /** Whether the typed text may be added. */
   readonly canAdd: boolean

@@ -19,8 +19,8 @@ export interface TextFieldProps extends Omit<ComponentPropsWithRef<'input'>, 'on
 }
 
 /**
- * Single-line text field. Its label moves up when there is text. When the value becomes invalid, the field gets the focus,
- * so that screen readers announce the error and the user can correct it.
+ * Single-line text field. Its label moves up when there is text. When the value becomes invalid, the field gets the
+ * focus, so that screen readers announce the error and the user can correct it.
  */
 export function TextField(props: TextFieldProps) {
   const {
@@ -83,8 +83,8 @@ export function TextField(props: TextFieldProps) {
 }
 
 /**
- * Focuses the field when it becomes invalid. If several fields do at once, the first one gets the focus. Does nothing while
- * the user is typing in another field or is just leaving this one.
+ * Focuses the field when it becomes invalid. If several fields do at once, the first one gets the focus. Does nothing
+ * while the user is typing in another field or is just leaving this one.
  */
 function useFocusOnError(place: RefObject<HTMLElement | null>, isInvalid: boolean): void {
   const wasInvalid = useRef(isInvalid)

@@ -20,13 +20,13 @@ export type FilterRowKey =
 
 interface RowNames extends Readonly<Record<FilterSource, string | undefined>> {
   /**
-   * Name of the property with the selected values in analytics events about filters of the gallery and the trackers.
-   * Events about the heat map have other properties.
+   * Name of the property that contains the selected values, in analytics events about the filters of the gallery and
+   * of the photo count charts. Events about the heat map's filter have other properties.
    */
   readonly chosen?: string
 }
 
-/** Names of the rows in analytics events. */
+/** For each row of the filter page, its names in analytics events. */
 const rows: Readonly<Record<FilterRowKey, RowNames>> = {
   camera: {
     gallery: 'Gallery_Filters_Device',
@@ -93,14 +93,17 @@ const rows: Readonly<Record<FilterRowKey, RowNames>> = {
 }
 
 export interface FilterRowAnalyticsProperties {
-  /** The selected values, for the analytics events about filters of the gallery and the trackers. */
+  /**
+   * The selected values. Sent with the analytics events about the filters of the gallery and of the photo count
+   * charts.
+   */
   readonly chosen?: AnalyticsProperties[string] | undefined
   readonly onMap?: AnalyticsProperties | undefined
 }
 
 /**
- * Tracks what the user did with a row of the filter page. `step` is empty if they opened it, else it says how they left its
- * editor.
+ * Tracks what the user did with a row of the filter page. `step` is empty if they opened it, else it says how they left
+ * its editor.
  */
 export function trackFilterRowInteraction(
   analytics: Pick<AnalyticsUseCase, 'track'>,
@@ -112,8 +115,8 @@ export function trackFilterRowInteraction(
   const names = rows[row]
   const name = names[source]
   if (!name) return
-  // All names of events consist of the row's name and the step. The only exception is the event for opening the
-  // device filter in the gallery.
+  // The name of an event consists of the name of the filter row and the step. The only exception is the event for
+  // opening the device filter in the gallery.
   const isDeviceFilter = row === 'camera' && source === 'gallery' && step === ''
   const event = isDeviceFilter ? 'Gallery_Device Filter' : step ? `${name}_${step}` : name
   const properties = names.chosen && chosen !== undefined ? { [names.chosen]: chosen } : {}

@@ -20,8 +20,8 @@ export function useCanSaveFilters(): boolean {
 }
 
 /**
- * Returns a function that asks for a name and saves a filter. Resolves to the saved filter, or to undefined if it wasn't
- * saved.
+ * Returns a function that asks for a name and saves a filter. Resolves to the saved filter, or to undefined if it
+ * wasn't saved.
  */
 export function useSaveFilter() {
   const feedback = useDependency(Feedback)

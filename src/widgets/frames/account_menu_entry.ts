@@ -20,7 +20,10 @@ export interface AccountMenuEntry {
   /** Analytics event for a tap on the entry. */
   readonly event?: string
   readonly testId: string
-  /** Whether the entry is shown, checked again whenever feature flags arrive. Without it, the entry is always shown. */
+  /**
+   * Whether the menu shows the entry. Called again whenever feature flags arrive. An entry without this function is
+   * always shown.
+   */
   readonly isOffered?: (flags: Gatekeeper, get: GetDependency) => boolean
   /** Hook that returns a note for the entry, if there is one. */
   readonly useNote?: () => string | undefined

@@ -15,7 +15,7 @@ import { type BottomSheetSnapPoint, MoveBottomSheetContext } from './sheet_heade
 
 interface FlexibleBottomSheetPage {
   readonly content: (isFullScreen: boolean) => ReactNode
-  /** Height of the resting sheet, as a share of the available height. */
+  /** Height that the sheet has until the user pulls it up, as a share of the available height. */
   readonly initialSize?: number
   /**
    * Height that the sheet has until the user pulls it up, in pixels at a text size of 100 %. Overrides `initialSize`.
@@ -45,10 +45,11 @@ const fullScreenPercent = 99
 const maxClosedSize = 0.15
 
 /**
- * Sheet that can be pulled up from its resting size to the full screen, and down to close it. At rest, its pages can be
- * swiped. Technically it is a long scroll container whose first screen is transparent, so the browser itself handles
- * dragging, snapping, and scrolling of the content. Open it with `feedback.sheet(…, { frame: 'own' })`, or place it over the
- * content of a page, which then stays usable.
+ * Sheet at the bottom of the screen. The user can pull it up to the full screen, or down to close it. A sheet can
+ * have several pages, which the user can swipe while the sheet has its initial size. The sheet is a scroll container
+ * that begins with a transparent area as high as the screen. So the browser itself handles dragging, snapping, and
+ * scrolling of the content. Open the sheet with `feedback.sheet(…, { frame: 'own' })`, or place it over the content
+ * of a page, which then stays usable.
  */
 export function FlexibleBottomSheet(props: FlexibleBottomSheetProps) {
   const { label, pages, initialPageIndex = 0, header, footer, onPageChanged, onClosed, ref } = props
@@ -142,7 +143,10 @@ interface PagesProps {
   readonly onTurn: (index: number) => void
 }
 
-/** The pages of the sheet. They keep their state while it moves, and can be swiped only while it rests. */
+/**
+ * The pages of the bottom sheet, side by side. The user can swipe between the pages while the sheet has its initial
+ * height, but not while it's pulled up.
+ */
 function Pages({ pages, index, isFullScreen, onTurn }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
   const currentIndex = useRef(index)

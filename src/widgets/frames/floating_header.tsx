@@ -8,9 +8,9 @@ interface FloatingHeaderProps {
 }
 
 /**
- * Header over the top of a list that follows it in the same page. It scrolls away with the list, and returns as soon as the
- * user scrolls up. Elements that it must not cover can use two CSS variables: `--header` is its height, `--header-shown` the
- * visible part of it.
+ * Header that covers the top of a list. It scrolls away with the list, and returns as soon as the user scrolls up.
+ * The list has to be inside the header's parent element. Elements there that the header must not cover can use two
+ * CSS variables: `--header` is the height of the header, `--header-shown` the height of its visible part.
  */
 export function FloatingHeader({ isInert = false, children }: FloatingHeaderProps) {
   const container = useRef<HTMLDivElement>(null)

@@ -15,7 +15,8 @@ interface CheckBoxes<T> {
 }
 
 /**
- * Dialog to select one or more values. When the user saves, it resolves to the selected values in the order of `options`.
+ * Dialog to select one or more values. When the user saves, it resolves to the selected values in the order of
+ * `options`.
  */
 export function MultiSelectDialog<T>({ argument, close }: DialogProps<CheckBoxes<T>, readonly T[]>) {
   const { title, options, value, textOf, leadOf, onSelectAll } = argument

@@ -7,8 +7,8 @@ import type { IconComponent } from '../icons/icon'
 export const navigationTabOrder = ['cameras', 'gallery', 'map', 'forecast', 'account'] as const
 
 /**
- * Tab of the home page. Defined as `navigationTab` in the feature's `navigation_tab.ts`, where the home page finds it. The route of
- * the tab's page needs `shellPath: '/home'`, so that it opens within the home page.
+ * Tab of the home page. Defined as `navigationTab` in the feature's `navigation_tab.ts`, where the home page finds it.
+ * The route of the tab's page needs `shellPath: '/home'`, so that it opens within the home page.
  */
 export interface NavigationTab {
   readonly place: (typeof navigationTabOrder)[number]

@@ -16,8 +16,8 @@ interface PageFrameProps {
   /** The page's main button or buttons. They are always visible. */
   readonly bottom?: ReactNode
   /**
-   * `fills` is for content that scrolls on its own, such as a long list or a map. `reads` is for content without controls:
-   * it can get the focus itself, so that the arrow keys scroll it.
+   * `fills` is for content that scrolls on its own, such as a long list or a map. `reads` is for content without
+   * controls: it can get the focus itself, so that the arrow keys scroll it.
    */
   readonly content?: 'scrolls' | 'fills' | 'reads'
   readonly scroller?: RefObject<HTMLDivElement | null>

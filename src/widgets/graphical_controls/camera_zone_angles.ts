@@ -16,6 +16,6 @@ export function findRotationZoneIndexAtPoint(point: Point, count: number): numbe
   if (bearing === undefined) return undefined
   const fromFirst = (bearing - firstRotationZoneStartAngle) % 360
   if (count !== 3) return Math.floor((fromFirst * count) / 360)
-  // A point exactly on the end of the last zone still belongs to that zone.
+  // The three zones have the indexes 0 to 2. A point exactly on the end of the last zone still belongs to that zone.
   return fromFirst > 180 ? -1 : Math.min(Math.floor(fromFirst / rotationZoneWidthDegrees), 2)
 }

@@ -14,8 +14,8 @@ interface FlowerProps {
   readonly labels: readonly string[]
   readonly activeIndexes: readonly number[]
   /**
-   * Called with the index of the tapped zone. If a camera only has zones in front of it, a tap on the empty half
-   * behind it gives -1.
+   * Called with the index of the tapped zone. A zone is one of the directions in `labels`. If the camera can only
+   * look to the front, the half behind it has no zones, and a tap there gives -1.
    */
   readonly onZoneSelected: (index: number) => void
   /** Only changes the appearance: taps still call `onZoneSelected`, and the parent decides what they do. */
@@ -33,8 +33,8 @@ const middle = 0.56 * outer - 3
 const inner = 0.31 * outer
 
 /**
- * Selects a zone of a camera that looks in several directions. The zone under the finger is highlighted, and selected when
- * the finger is lifted.
+ * Lets the user choose one of the directions in which a camera can look. The control is a ring with one segment for
+ * each direction. The segment under the finger is highlighted, and chosen when the finger is lifted.
  */
 export function ChamomileWidget(props: FlowerProps) {
   const { labels, activeIndexes, onZoneSelected, enabled = true, direction = 0, progress, showProgress } = props

@@ -4,7 +4,8 @@ export interface Point {
 }
 
 /**
- * Returns the point at an angle and distance from the origin. As on a compass, 0 degrees is up, and angles grow clockwise.
+ * Returns the point at an angle and distance from the origin. As on a compass, 0 degrees is up, and angles grow
+ * clockwise.
  */
 export function getPointAtAngle(degrees: number, radius: number): Point {
   const angle = (degrees * Math.PI) / 180

@@ -22,8 +22,8 @@ export interface CoachMarksProps {
   /** Called whenever a mark appears. The returned function is called when it disappears. */
   readonly whileShown?: (() => () => void) | undefined
   /**
-   * Called when the user has tapped the last control (`control`) or has dismissed a mark (`beside`). The parent should then
-   * remove this component, so that no further marks appear.
+   * Called when the user has tapped the last control (`control`) or has dismissed a mark (`beside`). The parent should
+   * then remove this component, so that no further marks appear.
    */
   readonly onEnd: (by: 'control' | 'beside') => void
 }
@@ -31,8 +31,8 @@ export interface CoachMarksProps {
 const marginPx = 8
 
 /**
- * Explains controls one after the other. A mark appears when the page is idle, follows its control, and is hidden while the
- * control isn't visible. Taps work as usual, except on what the tour has dimmed.
+ * Explains controls one after the other. A mark appears when the page is idle, follows its control, and is hidden while
+ * the control isn't visible. Taps work as usual, except on what the tour has dimmed.
  */
 export function CoachMarks({ marks, look, onShown, whileShown, onEnd }: CoachMarksProps) {
   const [at, setAt] = useState(0)

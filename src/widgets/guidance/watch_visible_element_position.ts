@@ -43,7 +43,8 @@ const isSamePlace = (a: DOMRect | undefined, b: DOMRect | undefined): boolean =>
   a?.x === b?.x && a?.y === b?.y && a?.width === b?.width && a?.height === b?.height
 
 /**
- * Emits the position of a control while it is visible, starting when the page is idle. Emits undefined when it disappears.
+ * Emits the position of a control while it is visible, starting when the page is idle. Emits undefined when it
+ * disappears.
  */
 export function watchVisibleElementPosition(find: () => Element | null): Observable<DOMRect | undefined> {
   const inSight = defer(() => whenIdle(find)).pipe(

@@ -1,7 +1,8 @@
 import { createLucideIcon, type LucideIconNode } from 'lucide-react'
 import type { IconComponent } from './icon'
 
-// Icons that are missing in the icon set, in its style: 24 by 24, with lines of 2, filled for levels only.
+// Icons for batteries and the moon, which are missing in the icon set. They look like the set's icons: 24 by 24
+// units, with lines that are 2 units wide. Only the battery level and the illuminated part of the moon are filled.
 
 const filled = { fill: 'currentColor', stroke: 'none' }
 

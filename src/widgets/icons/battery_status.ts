@@ -28,8 +28,8 @@ interface BatterySign {
 }
 
 /**
- * Icon and text for the level of a battery. `isReportedLow`: whether the device has reported a low battery, which overrides
- * `level`.
+ * Icon and text for the level of a battery. `isReportedLow`: whether the device has reported a low battery, which
+ * overrides `level`.
  */
 export function getBatteryIconAndText(level: BatteryLevel = 'unknown', isReportedLow = false): BatterySign {
   if (isReportedLow) return { icon: Battery5, isLow: true, says: texts.low }

@@ -13,8 +13,8 @@ import { PaymentCard } from './payment_card'
 import { paymentTexts as texts } from './payment_texts'
 
 /**
- * Returns the unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and when
- * the connection is restored.
+ * Returns the unpaid amount. It is reloaded when the user returns to the app, for example from their bank's app, and
+ * when the connection is restored.
  */
 export function useUnpaidDebt() {
   const debts = useDependency(UnpaidBillsUseCase)
@@ -25,8 +25,8 @@ export function useUnpaidDebt() {
 }
 
 /**
- * Returns a function that pays the unpaid amount and shows the result, even if the user has stopped waiting for it. Resolves
- * to whether it is paid, or to false if the user has stopped waiting.
+ * Returns a function that pays the unpaid amount and shows the result, even if the user has stopped waiting. The
+ * function resolves to true if the payment was successful, and to false if it failed or the user has stopped waiting.
  */
 export function useDebtPayment(): (card?: CardModel) => Promise<boolean> {
   const debts = useDependency(UnpaidBillsUseCase)

@@ -14,7 +14,10 @@ interface SelectorProps {
   readonly labelForPage: (page: number) => string
   /** The last page. It shows the oldest period, since page 0 shows the latest one. */
   readonly maxPage: number
-  /** How many pages the arrows move. More than one if the periods overlap. */
+  /**
+   * How many pages an arrow moves. More than 1 if neighboring pages overlap. For example, pages that show three
+   * months each are only one month apart.
+   */
   readonly pageStep?: number
   readonly onDateTap: () => void
   readonly onBack?: () => void

@@ -47,12 +47,12 @@ export function getSelectedDateRange(
 }
 
 /**
- * A day or a month of the calendar, as "2024-05-31"; a month as its first day. These strings can be compared like dates, and
- * are created fast enough while a finger swipes to the next page.
+ * A day or a month of the calendar, as "2024-05-31"; a month as its first day. These strings can be compared like
+ * dates, and are created fast enough while a finger swipes to the next page.
  */
 export type CalendarCellDate = string
 
-/** Position of a cell in the selection. */
+/** Where a day or month of the calendar lies in the selected date range. `none` means outside of the range. */
 type SelectionType = 'none' | 'single' | 'first' | 'selected' | 'last'
 
 export function selectionTypeOf(
@@ -68,7 +68,10 @@ export function selectionTypeOf(
 
 type Cells = readonly (CalendarCellDate | undefined)[]
 
-/** The days of a month, after a blank for each day of its first week that belongs to the previous month. */
+/**
+ * Returns the cells of a month in the calendar: a blank for each weekday before the first of the month, then the
+ * days.
+ */
 export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWeek: number): Cells {
   const start = `${month}`.slice(0, -2)
   const days = Array.from({ length: month.daysInMonth }, (_, index) => start + padToTwoDigits(index + 1))
@@ -76,9 +79,10 @@ export function getCalendarCellsOfMonth(month: Temporal.PlainDate, firstDayOfWee
 }
 
 /**
- * Returns the months that the calendar shows for a year. If the selected three months extend over New Year, the pages
- * of both years show all of them. Example: for November to January, the old year's page ends with the next January,
- * and the new year's page begins with the previous November and December. Blanks keep the months in their columns.
+ * Returns the months that the calendar shows on the page of a year. Usually, these are January to December. If the
+ * selected range extends over New Year, the pages of both years show the whole range. For example, if November to
+ * January is selected, the old year's page also shows the next January, and the new year's page also shows the
+ * previous November and December. Blank cells keep each month in its usual column.
  */
 export function getCalendarCellsOfYear(year: number, range: BoundedDateRange | undefined): Cells {
   const all = monthsBetween(year, 1, 12)

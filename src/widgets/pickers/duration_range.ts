@@ -1,10 +1,12 @@
-/** The numbers on a wheel, including both ends. */
+/** The numbers that a picker wheel offers: all whole numbers from `first` to `last`. */
 export interface PickerWheelRange {
   readonly first: number
   readonly last: number
 }
 
-/** Range of a duration in seconds, for a picker with a wheel of minutes and one of seconds. */
+/**
+ * The shortest and the longest duration that a user can select with two wheels, one for minutes and one for seconds.
+ */
 export class DurationRange {
   readonly minutes: PickerWheelRange
 

@@ -33,7 +33,8 @@ interface WheelProps {
   /** Label for screen readers: "Hour". */
   readonly label: string
   /**
-   * The texts on the wheel. Pass the same array until they change, since a new array renders and scrolls the wheel again.
+   * The texts on the wheel. Pass the same array until they change, since a new array renders and scrolls the wheel
+   * again.
    */
   readonly items: readonly string[]
   readonly index: number
@@ -46,8 +47,8 @@ interface WheelProps {
 }
 
 /**
- * Wheel of texts that snaps to one of them. The browser handles scrolling and snapping, so the wheel follows the finger even
- * while scripts are busy. Keyboards and screen readers use a slider in the same place.
+ * Wheel of texts that snaps to one of them. The browser handles scrolling and snapping, so the wheel follows the finger
+ * even while scripts are busy. Keyboards and screen readers use a slider in the same place.
  */
 export function PickerWheel(props: WheelProps) {
   const { label, items, index, onChange, testId } = props
@@ -103,7 +104,8 @@ function useWheelScrolling({ items, index, onChange }: WheelProps): WheelScrolli
   const scrolledTo = useRef<number>(undefined)
   const idleTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   /**
-   * Whether the wheel is scrolling to a tapped item. That item is selected immediately, and those on the way are skipped.
+   * Whether the wheel is scrolling to a tapped item. That item is selected immediately, and those on the way are
+   * skipped.
    */
   const isRolling = useRef(false)
 

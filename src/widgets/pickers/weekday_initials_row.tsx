@@ -4,7 +4,8 @@ import { weekdayNames } from '../../utils/format_texts'
 import styles from './weekday_initials_row.module.css'
 
 /**
- * Initials of the weekdays, above a calendar. Screen readers skip them, since the label of each day contains its weekday.
+ * Initials of the weekdays, above a calendar. Screen readers skip them, since the label of each day contains its
+ * weekday.
  */
 export function WeekdayInitialsRow() {
   const start = getFirstDayOfWeek() - 1

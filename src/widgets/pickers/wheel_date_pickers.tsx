@@ -16,7 +16,10 @@ interface MonthAndYearProps {
   readonly onChange: (date: Temporal.PlainDate) => void
 }
 
-/** Wheels to select a month and a year. The day stays the same if the month has it. */
+/**
+ * Wheels to select a month and a year. The day of the month stays the same if possible. Otherwise, it becomes the
+ * last day of the selected month.
+ */
 export function CustomWheelDatePicker({ date, minDate, maxDate, onChange }: MonthAndYearProps) {
   const years = useMemo(() => numbers(minDate.year, maxDate.year), [minDate.year, maxDate.year])
   const [firstMonth, lastMonth] = monthsIn(date.year, minDate, maxDate)

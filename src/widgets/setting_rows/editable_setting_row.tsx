@@ -3,7 +3,10 @@ import { isShallowEqual } from '../../kernel/state'
 import { SettingRow } from './setting_row'
 import { type SettingChangeHandlers, useOptimisticSettingChange } from './use_optimistic_setting_change'
 
-/** Content that a feature adds below the controls of an editor, such as a list of cameras that should get the same value. */
+/**
+ * Content that a feature adds below the controls for editing a setting, such as a list of cameras to which the value
+ * can be copied.
+ */
 export interface SettingEditorExtraPanel<T> {
   readonly view: (chosen: T | undefined) => ReactNode
   /** Called when the user saves, even if the value hasn't changed. */

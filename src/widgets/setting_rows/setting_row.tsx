@@ -11,7 +11,7 @@ interface SettingRowProps {
   readonly name: string
   /** Value of the setting, shown above the name. */
   readonly value?: ReactNode
-  /** A sentence that helps the user to decide. */
+  /** A sentence that explains the setting or its current state. */
   readonly hint?: string | undefined
   /** Whether the hint describes a problem that the user should solve. */
   readonly isProblem?: boolean
@@ -26,7 +26,9 @@ interface SettingRowProps {
   readonly valueKey?: string | undefined
 }
 
-/** Setting with its value. A tap anywhere on the row opens the editor. Other rows in this folder are based on this one. */
+/**
+ * Setting with its value. A tap anywhere on the row opens the editor. Other rows in this folder are based on this one.
+ */
 export function SettingRow(props: SettingRowProps) {
   const {
     name,
@@ -81,7 +83,9 @@ export function SettingRow(props: SettingRowProps) {
   )
 }
 
-/** Error message below a setting. Always mounted, since screen readers only announce changes in existing live regions. */
+/**
+ * Error message below a setting. Always mounted, since screen readers only announce changes in existing live regions.
+ */
 export function SettingErrorMessage({ id, sentence }: { readonly id: string; readonly sentence: string | undefined }) {
   return (
     <p id={id} className={`${styles.refusal} ${text.bodyMedium}`} aria-live="polite">

@@ -19,8 +19,8 @@ interface SwitchRowProps extends SettingChangeHandlers<boolean> {
   readonly hint?: string | undefined
   readonly isEnabled?: boolean
   /**
-   * Asks for confirmation before the setting is switched on. If it resolves to false, the setting stays off. Switching off
-   * needs no confirmation.
+   * Asks for confirmation before the setting is switched on. If it resolves to false, the setting stays off. Switching
+   * off needs no confirmation.
    */
   readonly confirm?: (() => Promise<boolean | undefined>) | undefined
   /** Additional content of the setting. If given, the row has a button that opens it in an editor. */

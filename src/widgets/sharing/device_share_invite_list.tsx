@@ -18,8 +18,8 @@ import { deviceSharingTexts as texts } from './device_sharing_texts'
 const slideMs = 200
 
 /**
- * Share offers from other users, above the list of devices. Several offers are side by side. Reports its height, which the
- * list below needs for its positions, and moves the elements below smoothly when the height changes.
+ * Share offers from other users, above the list of devices. Several offers are side by side. Reports its height, which
+ * the list below needs for its positions, and moves the elements below smoothly when the height changes.
  */
 export function DeviceShareInviteList({ onHeight }: { readonly onHeight?: (px: number) => void }) {
   const invites = useObservableValue(useDependency(DeviceSharingInvitationsBloc).invites)

@@ -16,8 +16,8 @@ import { shareMediaTexts as texts } from './share_media_texts'
 type Colors = Parameters<ShareFilesUseCase['prepare']>[1]
 
 /**
- * Returns a function that shares photos and videos through the phone's share sheet, or downloads them if there is none. It
- * shows the user the result, and resolves to false if sharing failed or was canceled before the share sheet opened.
+ * Returns a function that shares photos and videos through the phone's share sheet, or downloads them if there is none.
+ * It shows the user the result, and resolves to false if sharing failed or was canceled before the share sheet opened.
  */
 export function useShareMedia(): (
   items: readonly GalleryItemModel[],

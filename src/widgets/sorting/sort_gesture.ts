@@ -13,8 +13,8 @@ export interface SortGestureOptions {
   /** Whether a long press anywhere on an entry starts the drag, or a movement on its `data-sort-handle`. */
   readonly startedBy: 'press' | 'handle'
   /**
-   * Called when a drag starts. Returns the entries among which this one can be moved, including itself, or undefined if it
-   * can't be moved.
+   * Called with the key of an entry when the user starts to drag it. Returns the entries among which the dragged
+   * entry can be moved, including itself. Returns undefined if the entry can't be moved.
    */
   getMovableEntries(key: string): readonly SortableEntry[] | undefined
   show(sorting: ListItemDragState): void
@@ -58,9 +58,9 @@ interface Held {
 }
 
 /**
- * Lets the user sort a list by finger or mouse: an entry follows the finger, the others make room, and the list scrolls at
- * its edges. All touch listeners are passive, so normal scrolling is never delayed. During a drag, `overflow: hidden`
- * prevents scrolling.
+ * Lets the user sort a list by finger or mouse: an entry follows the finger, the others make room, and the list scrolls
+ * at its edges. All touch listeners are passive, so normal scrolling is never delayed. During a drag, `overflow:
+ * hidden` prevents scrolling.
  */
 export class SortGesture {
   readonly #listeners = new AbortController()
@@ -123,7 +123,8 @@ export class SortGesture {
       addEventListener('mousemove', follow, options)
       addEventListener('mouseup', () => this.#endDrag('dropped'), options)
     } else {
-      // Touch events go to the element where the touch started, even if it has been removed from the page since.
+      // Listen on `target`, not on the window: touch events always go to the element where the touch started, even if
+      // that element has been removed from the page since.
       const followTouch = (event: Event) => {
         follow((event as TouchEvent).touches[0])
         // Prevents other gestures, such as pull to refresh.

@@ -22,8 +22,8 @@ interface SortableRowsProps<T> {
 }
 
 /**
- * List that the user can sort. Rows are dragged by their handles. A tap on a handle opens a sheet with the possible moves,
- * for users who can't drag.
+ * List that the user can sort. Rows are dragged by their handles. A tap on a handle opens a sheet with the possible
+ * moves, for users who can't drag.
  */
 export function SortableRows<T>({ scroller, items, keyOf, nameOf, onMove, children }: SortableRowsProps<T>) {
   const feedback = useDependency(Feedback)

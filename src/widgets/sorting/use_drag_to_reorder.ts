@@ -11,7 +11,9 @@ interface SortingOptions extends Pick<SortGestureOptions, 'startedBy' | 'getMova
   readonly onEnd?: (moved: MovedListItemPosition | undefined) => void
 }
 
-/** Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room, or undefined. */
+/**
+ * Lets the user sort a list by dragging. Returns the drag in progress, so that the list can make room, or undefined.
+ */
 export function useDragToReorder({
   list,
   scroller,
@@ -41,7 +43,8 @@ export function useDragToReorder({
           setSorting(undefined)
           reportEnd(moved)
         }
-        // Renders synchronously. Otherwise the entry would be visible in its previous place for a moment.
+        // `flushSync` renders the new order at once. Otherwise the moved entry would be visible in its previous place
+        // for a moment.
         if (isUnmounting) change()
         else flushSync(change)
       },

@@ -10,8 +10,9 @@ interface AnimatedImageProps {
 }
 
 /**
- * Shows several images alternately, for a second each. Each one is mounted a second before its turn, and the previous one
- * stays visible until it has loaded. For users who prefer reduced motion, only the first image is shown.
+ * Shows several images in turn, for a second each. Each image is mounted a second before it's shown. If an image
+ * hasn't loaded by then, the image before it stays visible. For users who prefer reduced motion, only the first image
+ * is shown.
  */
 export function AnimatedImageWidget({ count, image, isEndless = false }: AnimatedImageProps) {
   const turn = useSlideshow(count, isEndless ? Number.POSITIVE_INFINITY : slideshowRepeatCount * count + 1)

@@ -29,7 +29,9 @@ interface PlaceholderProps {
   readonly image?: IconComponent | undefined
   readonly action?: Action
   readonly secondaryAction?: Action | undefined
-  /** Whether title and message are also shown offline. By default, a message about the missing connection replaces them. */
+  /**
+   * Whether title and message are also shown offline. By default, a message about the missing connection replaces them.
+   */
   readonly ignoreConnectivity?: boolean
 }
 

@@ -8,8 +8,8 @@ interface SlideUpSwitcherProps {
 }
 
 /**
- * Animates a change of its content, such as a price: the previous content moves up and out, and the new one comes in from
- * below.
+ * Animates a change of its content, such as a price: the previous content moves up and out, and the new one comes in
+ * from below.
  */
 export function SlideUpSwitcher({ of, children }: SlideUpSwitcherProps) {
   const [present, setPresent] = useState({ of, children })

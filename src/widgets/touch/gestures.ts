@@ -1,7 +1,8 @@
 import type { PinchPosition, TouchPoint } from './zoom'
 
 /**
- * Callbacks for gestures on a surface. Points are relative to its upper left corner, speeds are in pixels per millisecond.
+ * Callbacks for gestures on a surface. Points are relative to its upper left corner, speeds are in pixels per
+ * millisecond.
  */
 export interface GestureHandlers {
   /** Called when the first finger touches the surface. Running animations should stop. */
@@ -30,8 +31,8 @@ const doubleTapReach = 40
 const speedWindowMs = 100
 
 /**
- * Detects drags, pinches and taps on a surface. Ignores touches on controls. If a control has `data-pulls`, only taps on it
- * are ignored, and a drag can start there. Returns a function that stops listening.
+ * Detects drags, pinches and taps on a surface. Ignores touches on controls. If a control has `data-pulls`, only taps
+ * on it are ignored, and a drag can start there. Returns a function that stops listening.
  */
 export function watchGestures(surface: HTMLElement, touched: GestureHandlers): () => void {
   const fingers = new Map<number, TouchPoint>()

@@ -20,8 +20,8 @@ const maxPullPx = 96
 const maxRefreshMs = 15_000
 
 /**
- * Reloads a list when the user pulls it down at its top. An icon follows the finger, and rotates during the reload. The list
- * itself doesn't move, so that nothing but the icon has to be repainted, and scrolling is never delayed.
+ * Reloads a list when the user pulls it down at its top. An icon follows the finger, and rotates during the reload. The
+ * list itself doesn't move, so that nothing but the icon has to be repainted, and scrolling is never delayed.
  */
 export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
   const feedback = useDependency(Feedback)
@@ -48,8 +48,8 @@ export function PullToRefresh({ scroller, onRefresh }: PullToRefreshProps) {
         if (!isWanted) return
         setIsRefreshing(true)
         feedback.clearMessage()
-        // Stops waiting after a while, so that the user can pull again on a dead connection before the request has timed
-        // out.
+        // Stops waiting after a while, so that the user can pull again on a dead connection before the request has
+        // timed out.
         void Promise.race([refresh(), waitMilliseconds(maxRefreshMs)]).finally(() => setIsRefreshing(false))
       },
     })

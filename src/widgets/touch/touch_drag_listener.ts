@@ -13,8 +13,8 @@ interface Drag {
 export const dragTolerancePx = 8
 
 /**
- * Reports how far a finger has dragged an element. Returns a function that stops listening. The listeners are passive, so
- * they don't delay scrolling.
+ * Reports how far a finger has dragged an element. Returns a function that stops listening. The listeners are passive,
+ * so they don't delay scrolling.
  */
 export function addTouchDragListener(element: EventTarget, { isMeant, onMove, onEnd }: Drag): () => void {
   let start: { readonly x: number; readonly y: number } | undefined

@@ -121,7 +121,8 @@ export function getZoomAfterPinchEnd(
 }
 
 /**
- * Shows the same part of the image in another frame, after the phone was rotated or the image has turned out to be wider.
+ * Shows the same part of the image in another frame, after the phone was rotated or the image has turned out to be
+ * wider.
  */
 export function adaptZoomToViewport({ x, y, scale }: ImageZoom, before: ImageViewport, now: ImageViewport): ImageZoom {
   const growth = now.image.width / before.image.width

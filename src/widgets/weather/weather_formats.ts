@@ -13,7 +13,9 @@ import { weatherTexts as texts } from './weather_texts'
 export const formatMeasurementOrDash = (formatter: MeasurementFormatter, value: number | undefined): string =>
   value === undefined ? texts.unknown : formatter.format(value)
 
-/** Formats a temperature: "52°F", "11.3°C". Degrees Celsius have a decimal, since whole ones would be too inaccurate. */
+/**
+ * Formats a temperature: "52°F", "11.3°C". Degrees Celsius have a decimal, since whole ones would be too inaccurate.
+ */
 export const formatTemperature = (value: number | undefined, unit: MeasurementUnit): string =>
   formatMeasurementOrDash(
     new TemperatureFormatter(unit, false),
@@ -27,7 +29,9 @@ export const formatPercent = (value: number | undefined): string =>
 export const formatWeatherTimeOfDay = (time: TimeWithUtcOffset | undefined): string =>
   time ? formatShortTimeOfDay(localDateTime(time)) : texts.unknown
 
-/** Whether clocks at the time's location show another time than the phone, because the UTC offsets differ. */
+/**
+ * Whether a time is from a place whose UTC offset differs from the phone's, so that clocks there show another time.
+ */
 export const isOutsidePhoneTimeZone = ({ epochMs, offsetMs }: TimeWithUtcOffset): boolean =>
   offsetMs !== fromMillisecondsSinceEpoch(epochMs).offsetMs
 

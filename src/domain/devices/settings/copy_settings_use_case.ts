@@ -75,7 +75,10 @@ export class MulticamUseCase {
     })
   }
 
-  /** Returns to which of the user's other cameras a setting can be copied, and for the rest, why not. */
+  /**
+   * Finds the cameras to which a setting can be copied. For each of the user's other cameras, also tells why this
+   * isn't possible.
+   */
   copyTargets(
     setting: Settings,
     source: CameraSettingsModel,

@@ -250,7 +250,10 @@ export const allowedUploadResolutions = (factory: SettingFactory, firmware: stri
 export const defaultUploadResolution = (factory: SettingFactory, firmware: string | undefined) =>
   rulesFor(factory, firmware).find(({ isDefault }) => isDefault)?.resolution
 
-/** The number of zones that a camera watches, each with a photo of its own. */
+/**
+ * Returns how many detection zones a camera has. A zone is a direction in which the camera detects motion and takes a
+ * photo.
+ */
 export function getDetectionZoneCount({ choices: { captureMode = [] } }: SettingFactory): 1 | 3 | 6 {
   if (captureMode.includes('panoramic360')) return 6
   return captureMode.includes('panoramic180') ? 3 : 1

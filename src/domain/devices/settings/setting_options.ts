@@ -55,7 +55,8 @@ export function sensitivityLevel(sensitivity: Sensitivity | undefined): number |
 }
 
 /**
- * Converts a number from 1 to 10 to a value that the device accepts: some devices have `low` and `high` instead of numbers.
+ * Converts a number from 1 to 10 to a value that the device accepts: some devices have `low` and `high` instead of
+ * numbers.
  */
 export const getMotionSensitivityForLevel = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
   choices.find(each => sensitivityLevel(each) === level) ?? Sensitivity.fromWire(String(level)) ?? 'undefined'

@@ -40,8 +40,8 @@ interface Rule {
 const isReported = (value: unknown) => value !== undefined && value !== 'undefined'
 
 /**
- * Whether a device has a setting. Models about which the vendor has published no details only have the settings that they
- * report.
+ * Whether a device has a setting. Models about which the vendor has published no details only have the settings that
+ * they report.
  */
 const hasMember =
   (member: DeviceSettingKey) =>
@@ -129,8 +129,8 @@ const rules = {
   ),
   burstInterval: inModes(['image', 'timeLapse', 'focusShot'], burstSetting(hardwareListSetting('burstInterval'))),
   activeZones: hardwareDependent({ ...plainSetting('activeZones'), possibleValuesOf: ({ factory }) => factory.zones }),
-  // A delay can only be copied to a device with the same range. Devices of the vendor's second brand have a few fixed delays
-  // instead.
+  // The photo delay can only be copied to a device that supports the same range of delays, such as 5 to 3599 seconds.
+  // Devices of the vendor's second brand have no such range, but a few fixed delays.
   photoDelay: hardwareDependent({
     ...plainSetting('photoDelay'),
     possibleValuesOf: ({ factory }) => factory.photoDelay,
@@ -167,7 +167,10 @@ const rules = {
   onDemand: plainSetting('onDemand'),
   informationBar: plainSetting('informationBar'),
   dvrMode: plainSetting('dvrMode'),
-  /** The time zone is part of the device's record, not of its settings, so there are no settings to copy. */
+  /**
+   * Every device has a time zone. `members` is empty, because the time zone is a field of the device's record, not
+   * one of its settings.
+   */
   timezone: { isAvailable: () => true, possibleValuesOf: () => undefined, members: [] },
   timeFormat: listSetting('timeFormat'),
   operating: { ...listSetting('operating'), members: ['operating', 'operatingStart', 'operatingEnd'] },

@@ -42,8 +42,8 @@ const groups = (id: string) => [
 ]
 function apply(sent: Readonly<Record<string, Sent>>): void {
   for (const [id, { settings, timestamp }] of Object.entries(sent)) {
-    // Replace all settings instead of merging old and new ones. If the app sends only the changed settings, the others
-    // are lost.
+    // Replace all settings of the device instead of merging old and new ones. This way, the tests fail if the app
+    // sends only the changed settings.
     serverSettings[id] = settings
     changedAtMs = timestamp
   }

@@ -107,7 +107,8 @@ export class SettingsChangeQueue {
   }
 
   /**
-   * Like `save`, but for several devices. Resolves even if some of them refuse the change: the result contains their IDs.
+   * Like `save`, but for several devices. Resolves even if some of them refuse the change: the result contains their
+   * IDs.
    */
   copy(devices: readonly DeviceToConfigure[], change: SettingsModel): Promise<ChangeResult> {
     return this.#add({ devices, change, isCopy: true }, !hasOneTimeActionInSettings(change))
@@ -121,8 +122,8 @@ export class SettingsChangeQueue {
   }
 
   /**
-   * Like `saveRecord`, but for several devices. Resolves even if some of them refuse the change: the result contains their
-   * IDs.
+   * Like `saveRecord`, but for several devices. Resolves even if some of them refuse the change: the result contains
+   * their IDs.
    */
   copyRecord(devices: readonly DeviceToConfigure[], change: DeviceDetailsChange): Promise<ChangeResult> {
     const recordChanges = this.#pending.value.filter(({ record }) => record)

@@ -9,8 +9,8 @@ import {
   parseTimeOfDay,
 } from '../../../utils/setting_value_formats'
 
-// Every enum has a member `undefined` for values that this version of the app doesn't know. They are shown as unknown, and
-// never sent.
+// Every enum has a member `undefined` for values that this version of the app doesn't know. They are shown as unknown,
+// and never sent.
 
 export const OperatingMode = defineServerEnum({
   always: 'alwaysOn',

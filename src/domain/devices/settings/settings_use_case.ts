@@ -136,14 +136,17 @@ export class SettingsUseCase {
       if (refused.includes(id)) continue
       this.#changeCounts.set(id, (this.#changeCounts.get(id) ?? 0) + 1)
       void this.#cache(id, { ...settings, timestampMs: nowMs })
-      // Show everywhere at once that on-demand requests are being turned on, instead of only after the device's next
-      // sync.
+      // Update the app's device list, so that all pages show immediately that photo and video requests are being
+      // turned on. Otherwise, the pages would only show this after the device's next sync.
       if (settings.settings.onDemand && settings.onTheWay.includes('onDemand')) this.local.cameras.change(id, toPending)
     }
     return refused
   }
 
-  /** Loads the latest firmware version for a device. Never rejects: the device works without it. */
+  /**
+   * Loads the latest available firmware version for a device. Never rejects, because the settings can also be shown
+   * without this information.
+   */
   async loadFirmware({ id, modelName = '', imei }: AppCameraModel, signal?: AbortSignal): Promise<void> {
     try {
       const lastAvailableFirmware = await this.cloud.send(getFirmware(modelName, imei), { signal })
@@ -189,13 +192,17 @@ function prepareChange(
 const settingsIn = (values: DeviceSettingsWithStatus | undefined) =>
   parseSettingsWithoutDefaults(Object.fromEntries(values?.values ?? []))
 
-/** Whether the server has the change already: from an earlier request whose response was lost, or from somebody else. */
+/**
+ * Whether the server has the change already: from an earlier request whose response was lost, or from somebody else.
+ */
 function isApplied(change: SettingsModel, values: DeviceSettingsWithStatus | undefined): boolean {
   const current = settingsIn(values)
   return getChangedSettingKeys(change).every(member => isDeepEqual(current[member], change[member]))
 }
 
-/** Whether one of the settings has a value that the user neither chose nor saw, so somebody else must have changed it. */
+/**
+ * Whether one of the settings has a value that the user neither chose nor saw, so somebody else must have changed it.
+ */
 function isChangedSince(change: SettingsModel, current: SettingsModel, seen: readonly SettingsModel[] = []): boolean {
   const isExpected = (member: DeviceSettingKey) =>
     [change, ...seen].some(each => isDeepEqual(each[member], current[member]))

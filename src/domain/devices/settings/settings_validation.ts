@@ -65,8 +65,8 @@ const validSettings = (
   photoDelay: validPhotoDelay(settings, factory),
   timeLapseDelay: validTimeLapseDelay(settings, factory),
   activeZones: validActiveZones(settings, factory),
-  // A device without a memory card can't format one, so the value must be undefined. `parseSettingsWithDefaults` returns false
-  // for such devices.
+  // A device without a memory card can't format one, so this value must be undefined. `parseSettingsWithDefaults` has
+  // set the value to false for such devices, which is corrected here.
   sdFormatRequired: factory.defaults.sdFormatRequired === undefined ? undefined : settings.sdFormatRequired,
   firmwareUploadRequired: settings.firmwareUploadRequired,
 })
@@ -74,7 +74,8 @@ const validSettings = (
 function validValue(member: DeviceSettingKey, settings: SettingsModel, { choices, defaults }: SettingFactory): unknown {
   const value = settings[member]
   const byDefault = defaults[member]
-  // Keep a value that this version of the app doesn't know, so that the page shows it as unknown.
+  // The text "undefined" stands for a value that this version of the app doesn't know. Keep this text, so that the
+  // settings page shows the value as unknown.
   if (value === 'undefined') return value
   const allowed: readonly unknown[] | undefined = choices[member]
   if (allowed) return allowed.includes(value) ? value : byDefault

@@ -85,8 +85,8 @@ const isEuropean = () => AppConfig.userRegion === 'eu'
 const deviceZones = () => (isEuropean() ? european : american)
 
 /**
- * The time zones that the user can select: the American ones from east to west, or about forty European ones by name. Always
- * includes the current one.
+ * The time zones that the user can select: the American ones from east to west, or about forty European ones by name.
+ * Always includes the current one.
  */
 export function getSelectableTimeZones(current: string | undefined): readonly string[] {
   const byName = (one: TimeZone, other: TimeZone) => zones[one][1].localeCompare(zones[other][1])

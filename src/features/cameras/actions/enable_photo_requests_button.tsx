@@ -8,8 +8,8 @@ import { deviceCardActionTexts as texts } from './device_card_action_texts'
 import { EnablePhotoRequestsFlow } from './enable_photo_requests_flow'
 
 /**
- * A button that offers to turn on requests for photos and videos. Shown instead of `RequestPhotoOrVideoButton` while the camera
- * doesn't accept such requests.
+ * A button that offers to turn on requests for photos and videos. Shown instead of `RequestPhotoOrVideoButton` while
+ * the camera doesn't accept such requests.
  */
 export function EnablePhotoRequestsButton({ camera }: { readonly camera: AppCameraModel }) {
   const flow = useDependency(EnablePhotoRequestsFlow)

@@ -33,12 +33,12 @@ export class EnablePhotoRequestsFlow {
   ) {}
 
   /**
-   * Asks the user whether to turn on on-demand requests, and does so. Never rejects. `onAgreed` is called when the user has
-   * agreed and the request starts.
+   * Asks the user whether to turn on on-demand requests, and does so. Never rejects. `onAgreed` is called when the user
+   * has agreed and the request starts.
    */
   async offer(camera: AppCameraModel, onAgreed: () => void = () => {}): Promise<void> {
     const { name } = camera
-    // Don't offer this in demo mode: the demo's cameras wouldn't take photos afterwards either.
+    // Don't turn on photo requests in demo mode: the demo's cameras wouldn't take photos afterwards either.
     if (this.cloud.isDemoMode) return this.feedback.showMessage(commonTexts.notSupportedInDemoModeError)
     const question = { title: texts.quickConnectTitle, message: texts.quickConnectMessage(name), action: texts.turnOn }
     if (!(await this.feedback.dialog(ConfirmationDialog, question))) return

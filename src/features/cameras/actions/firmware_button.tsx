@@ -24,8 +24,8 @@ export const canUpdateFirmware = (
   hasPermission(camera, 'firmwareUpdate')
 
 /**
- * Requests a firmware update, unless the battery is too low: a camera that ran out of battery during the update would be
- * unusable.
+ * Requests a firmware update, unless the battery is too low: a camera that ran out of battery during the update would
+ * be unusable.
  */
 export function UpdateCameraFirmwareButton({ camera }: { readonly camera: AppCameraModel }) {
   const firmware = useDependency(FirmwareUpdateUseCase)

@@ -48,7 +48,8 @@ const openingSourceOf = (when: LiveViewWarningTiming) => (when === 'before' ? 'h
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? getLiveViewSecondsLeft(subscription) : 0)
 
 /**
- * The whole course of a live view: checks and offers after the tap on a card, the live view itself, and messages at its end.
+ * The whole course of a live view: checks and offers after the tap on a card, the live view itself, and messages at its
+ * end.
  */
 export class LiveViewFlow {
   static readonly provided = provideInHomeScope(
@@ -84,8 +85,8 @@ export class LiveViewFlow {
   ) {}
 
   /**
-   * Starts a live view, or tells the user why that's not possible. Never rejects. Ignores further taps while a live view is
-   * being started.
+   * Starts a live view, or tells the user why that's not possible. Never rejects. Ignores further taps while a live
+   * view is being started.
    */
   async start(camera: AppCameraModel): Promise<void> {
     if (this.#isStarting) return
@@ -189,13 +190,14 @@ export class LiveViewFlow {
     const isBatteryTooLow = this.#isBatteryTooLow(camera)
     const remainingSeconds = secondsLeftOf(camera)
     const closed = this.router.push(liveViewRoute, { camera, remainingSeconds, isBatteryTooLow })
-    // Allow another live view to be started while this one is open. Its page covers the cards, but the user may tap a
-    // notification of another camera.
+    // Allow the user to start another live view while this one is open, for example from a notification of another
+    // camera.
     this.#isStarting = false
     const result = await closed
     AppLogger.i(`LiveViewFlow: returned from LiveView with result: ${result}`)
     this.#coolingDown = { id: camera.id, until: Date.now() + cooldownMs }
-    // Refresh the camera, since its minutes, state and battery have changed. The messages below don't have to wait for that.
+    // Refresh the camera, since its minutes, state and battery have changed. The messages below don't have to wait for
+    // that.
     void this.cameras.refreshItem(camera.id)
     void this.crumbs.refresh()
     if (result) await this.#handleResult(camera, result)

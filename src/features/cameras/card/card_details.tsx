@@ -36,7 +36,9 @@ export function getDeviceCardDetails(
  */
 export type DeviceCardLayout = 'list' | 'item' | 'readings'
 
-/** The details that are visible at the moment. */
+/**
+ * The details that a device's card currently shows: all of them if the card is expanded, else at most the readings.
+ */
 export const getVisibleDeviceCardDetails = (
   details: CardDetails,
   isExpanded: boolean,
@@ -47,15 +49,16 @@ const readingCount = 6
 const readingRowPx = 32
 const actionRowPx = 48
 /**
- * The minimum width of a reading or action, multiplied by the text scale. If two don't fit side by side, each gets its own
- * row.
+ * The minimum width of a reading or action, multiplied by the text scale. If two don't fit side by side, each gets its
+ * own row.
  */
 const narrowestPx = 136
 const gapPx = 8
 const edgePx = 12
 
 /**
- * The height of the details, calculated because the list needs it before rendering the card. Has to match the style sheets.
+ * The height of the details, calculated because the list needs it before rendering the card. Has to match the style
+ * sheets.
  */
 export function getDeviceCardDetailsHeightPx(
   { weather, actions }: CardDetails,

@@ -47,7 +47,10 @@ export class DeviceCardElementsBloc {
     this.#opened.add(changes.subscribe(() => this.#version.next(this.#version.value + 1)))
   }
 
-  /** A number that changes whenever `of` may return other elements, so that the cards have to be updated. */
+  /**
+   * A number that changes whenever the elements on the device cards may have changed. Then the cards have to be
+   * updated.
+   */
   get version(): ObservableValue<number> {
     return this.#version
   }

@@ -9,8 +9,8 @@ const buttonPx = 48
 const aroundButtonPx = 20
 
 /**
- * Returns how much height a device's card needs for the sections and the button that other features add to it. Known
- * before the card is rendered.
+ * Calculates how much height a device's card needs for the sections and the button that other features add to it. The
+ * list of cameras needs this height before the card is rendered.
  */
 export function getDeviceCardElementsHeightPx(
   { above, below, button }: VisibleDeviceCardElements,

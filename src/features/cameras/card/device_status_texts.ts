@@ -30,8 +30,8 @@ const dayMs = 24 * hourMs
 const outdatedAfterMs = 10 * minuteMs
 
 /**
- * Texts for the levels of an external battery. Devices without one report no level, or a reserved value that has no text
- * here.
+ * Texts for the levels of an external battery. Devices without one report no level, or a reserved value that has no
+ * text here.
  */
 export const externalBatteryTexts: Readonly<Partial<Record<ExternalBatteryLevel, string>>> = {
   bar0: '0%',
@@ -58,8 +58,8 @@ const storageSteps: readonly (readonly [below: number, icon: IconComponent])[] =
 ]
 
 /**
- * How full a device's storage is. The device's events take precedence over the reported percentage, which isn't reliable if
- * there is a problem.
+ * How full a device's storage is. The device's events take precedence over the reported percentage, which isn't
+ * reliable if there is a problem.
  */
 export function getDeviceStorageIconAndText(
   { model, sdCardFreeSpace }: Pick<AppCameraModel, 'model' | 'sdCardFreeSpace'>,
@@ -124,15 +124,15 @@ export function getDeviceStatusNotice(
     isPlanVisible && subscription?.endDate
       ? texts.planPauses(formatBillingDate(getBillingDateFromEpochMs(subscription.endDate)))
       : undefined
-  // If the plan will be paused, show this date instead of a low battery. The battery also has an icon, but only the
-  // date explains why there is a button to cancel the pause.
+  // If the plan will be paused, show the date of the pause instead of the warning about a low battery. The battery
+  // also has an icon, but only the date explains why there is a button to cancel the pause.
   if (problem && !(pause && problem === texts.batteryNearlyEmpty)) return { text: problem, tone: 'problem' }
   return pause ? { text: pause, tone: 'calm' } : undefined
 }
 
 /**
- * A device that hasn't synced for this long has a problem. Shorter gaps are normal: devices that sync once a day can miss a
- * day or two if the signal is weak.
+ * A device that hasn't synced for this long has a problem. Shorter gaps are normal: devices that sync once a day can
+ * miss a day or two if the signal is weak.
  */
 const silentAfterMs = 3 * dayMs
 
@@ -157,8 +157,8 @@ export interface DeviceActivationNotice extends Notice {
 }
 
 /**
- * Why a device isn't in operation: its setup is in progress or has failed, or its SIM isn't active. Undefined if it's in
- * operation.
+ * Why a device isn't in operation: its setup is in progress or has failed, or its SIM isn't active. Undefined if it's
+ * in operation.
  */
 export function getDeviceActivationNotice({
   activationState,

@@ -17,7 +17,7 @@ const startPx = 48
 /** Chips to select the groups that are shown. */
 export function CameraGroupChips({ container, onSelected }: CameraGroupChipsProps) {
   const { allGroups, selectedGroups } = container
-  // A single group would contain the same devices as "All".
+  // If there is only one group, leave out its chip: the group contains all devices, just like the chip "All".
   const groups = allGroups.length > 1 ? allGroups : []
   const chips = useRef<HTMLFieldSetElement>(null)
   // Scrolls to the first selected group, so that the user sees at once why other devices are missing.

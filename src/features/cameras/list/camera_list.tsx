@@ -34,7 +34,7 @@ import { useGradualRendering } from './use_gradual_rendering'
 interface CameraListProps {
   readonly scroller: RefObject<HTMLElement | null>
   readonly rows: readonly CameraListRow[]
-  /** The device whose card is expanded unless the user has collapsed it. */
+  /** The device whose card is expanded by default, until the user collapses the card. */
   readonly openId: string | undefined
   readonly layout: 'list' | 'item'
   /** False if some groups are hidden. Then the order of the groups can't be changed. */
@@ -136,7 +136,7 @@ export function CameraList(props: CameraListProps) {
     const first = virtualizer.getVirtualItemForOffset((virtualizer.scrollOffset ?? 0) + 2 * gapPx)?.index
     virtualizer.measure()
     rendered.current = { layout, rows }
-    // If the user switches to another view, the same camera stays at the top.
+    // If the user switches to another view, scroll to the camera that was at the top before.
     const isOtherView = layout !== previous.layout || isGrouped(rows) !== isGrouped(previous.rows)
     if (!isOtherView || !first) return
     const at = rows.findIndex(row => row.kind === 'camera' && row.camera.id === cameraAt(previous.rows, first)?.id)
@@ -258,11 +258,12 @@ function layoutFor({ model, activationState }: AppCameraModel, view: 'list' | 'i
 }
 
 /**
- * Reads the screen size and the text scale. Don't call this while rendering, since the browser would have to calculate the
- * layout.
+ * Reads the screen size and the text scale. Don't call this while rendering, since the browser would have to calculate
+ * the layout.
  */
 const readScreen = () => ({
-  // Don't use `window.innerWidth`: it may still include a menu that was open when the phone was rotated.
+  // Don't use `window.innerWidth`, which can be larger than the screen: if a menu was open when the phone was
+  // rotated, the browser may include the part of the menu beyond the screen's edge.
   width: document.documentElement.clientWidth,
   height: window.innerHeight,
   textScale: Math.max(1, getTextScale()),

@@ -6,8 +6,8 @@ import { deerProfilesRoute } from '../../deer_profiles/deer_profiles_routes'
 import styles from './deer_profiles_section.module.css'
 
 /**
- * A banner above the list that opens the user's deer profiles. Reports its height, since the positions in the list below
- * depend on it.
+ * A banner above the list that opens the user's deer profiles. Reports its height, since the positions in the list
+ * below depend on it.
  */
 export function DeerProfilesSection({ onHeight }: { readonly onHeight: (px: number) => void }) {
   const router = useRouter()

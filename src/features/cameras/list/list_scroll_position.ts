@@ -1,7 +1,8 @@
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 
 /**
- * The scroll position of the list of cameras in pixels. Stored here because the page is removed while another tab is open.
+ * The scroll position of the list of cameras in pixels. Stored here because the page is removed while another tab is
+ * open.
  */
 export class CameraListScrollPosition {
   static readonly provided = provideInHomeScope(() => new CameraListScrollPosition())

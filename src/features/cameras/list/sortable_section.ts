@@ -2,8 +2,8 @@ import type { CameraListRow } from '../../../domain/devices/cameras_and_selected
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 
 /**
- * Rows that can be sorted among each other: either devices or groups. `group` is the group that contains the devices, if
- * there is one.
+ * Rows that can be sorted among each other: either devices or groups. `group` is the group that contains the devices,
+ * if there is one.
  */
 interface SortableSection {
   readonly rows: readonly CameraListRow[]

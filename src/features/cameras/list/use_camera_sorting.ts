@@ -47,8 +47,8 @@ const noRoom = { above: 0, below: 0 }
 const nowhere = (_index: number): SortableEntry => ({ key: '', start: 0, size: 0 })
 
 /**
- * Sorts devices and groups by dragging after a long press. During a drag the rows stay the same, even if a response changes
- * the list. While a group is dragged, all groups are collapsed, so that they are within reach.
+ * Sorts devices and groups by dragging after a long press. During a drag the rows stay the same, even if a response
+ * changes the list. While a group is dragged, all groups are collapsed, so that they are within reach.
  */
 export function useCameraSorting(options: CameraSortingOptions): CameraSorting {
   const { list, scroller, rows, layout, hasAllGroups, topPx, groupPx } = options

@@ -4,8 +4,8 @@ import { type StartupPrompt, startupPromptOrder } from '../../../domain/home/sta
 const files = import.meta.glob<StartupPrompt>('../../**/*startup_prompt.ts', { import: 'startupPrompt' })
 
 /**
- * Loads the prompts of all features, which open pages and dialogs after the app has started. Returns them in the order in
- * which they should run. Steps that can't be loaded are skipped.
+ * Loads the startup prompts of all features. A startup prompt opens a page or dialog after the app has started.
+ * Returns the prompts in the order in which they should run, without those that can't be loaded.
  */
 export async function loadStartupPrompts(): Promise<readonly StartupPrompt[]> {
   const prompts = await Promise.all(

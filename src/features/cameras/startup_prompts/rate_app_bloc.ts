@@ -54,7 +54,8 @@ export class RateAppBloc {
   }
 
   /**
-   * Tells the server what the user has chosen. Never rejects: if the request fails, the server asks for the rating again.
+   * Tells the server what the user has chosen. Never rejects: if the request fails, the server asks for the rating
+   * again.
    */
   async #report(action: UserAction): Promise<void> {
     try {

@@ -1,6 +1,6 @@
 import styles from './startup_prompt_illustrations.module.css'
 
-/** Contour lines of two hills, each from the top down. */
+/** Contour lines of two hills. For each hill, the first line is the one at the top. */
 const contours = [
   'M112 78c10-12 30-12 36 0s-4 24-20 24-26-12-16-24z',
   'M96 76c14-24 52-26 66-4s-2 48-32 48-46-24-34-44z',

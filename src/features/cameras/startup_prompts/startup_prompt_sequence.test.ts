@@ -15,8 +15,8 @@ afterEach(() => void vi.useRealTimers())
 const list = [{ path: '/home' }, { path: '/home/cameras' }]
 
 /**
- * Creates prompts that open simulated pages. The functions in `closes` close these pages again, as if the user had tapped
- * a button.
+ * Creates prompts that open simulated pages. The functions in `closes` close these pages again, as if the user had
+ * tapped a button.
  */
 function open() {
   const pages = new BehaviorSubject<readonly { path: string }[]>(list)

@@ -30,16 +30,16 @@ const lastNewsDay = definePhonePreference('last_news_day', z.string(), '')
 const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
 
 /**
- * Opens pages and dialogs after the app has started, such as warnings and news. First, all prompts check at the same time
- * whether they have something to show. Then their pages open one after the other. Each prompt runs at most once until the
- * app is started again or a user signs in.
+ * Opens pages and dialogs after the app has started, such as warnings and news. First, all prompts check at the same
+ * time whether they have something to show. Then their pages open one after the other. Each prompt runs at most once
+ * until the app is started again or a user signs in.
  */
 export class StartupPromptSequence {
   static readonly provided = provideInHomeScope(get => {
     // In demo mode, nothing opens by itself.
     if (get(CloudProvider).isDemoMode) return new StartupPromptSequence(get, async () => [])
     const analytics = get(AnalyticsUseCase)
-    // The push service waits for this event to show its messages.
+    // Tells the push service that all startup prompts are closed. It shows its own messages only after this event.
     const callPush = () => analytics.trackForPush('home_event')
     return new StartupPromptSequence(get, loadStartupPrompts, callPush)
   })

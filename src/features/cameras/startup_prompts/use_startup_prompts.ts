@@ -6,8 +6,8 @@ import { CameraSdIssueController } from '../storage_issue/camera_sd_issue_contro
 import { StartupPromptSequence } from './startup_prompt_sequence'
 
 /**
- * Opens pages and dialogs that need the user's attention on top of the list: first the prompts of `StartupPromptSequence`, then
- * dialogs about cameras with storage problems.
+ * Opens pages and dialogs that need the user's attention on top of the list: first the prompts of
+ * `StartupPromptSequence`, then dialogs about cameras with storage problems.
  */
 export function useStartupPrompts(isListThere: boolean, from: CamerasPageCommandArg | undefined): void {
   const sequence = useDependency(StartupPromptSequence)

@@ -43,7 +43,10 @@ interface FormatArgument {
   readonly format: () => Promise<void>
 }
 
-/** Asks for confirmation, since formatting deletes everything. Stays open after an error, so that the user can try again. */
+/**
+ * Asks for confirmation, since formatting deletes everything. Stays open after an error, so that the user can try
+ * again.
+ */
 export function FormatSdDialog({ argument, close }: DialogProps<FormatArgument>) {
   const { camera, format } = argument
   const [state, setState] = useState<'asking' | 'working' | 'failed' | 'unclear'>('asking')

@@ -334,7 +334,9 @@ const canceledSteps: readonly CalibrationEvent[] = [
   'insufficientDistance',
 ]
 
-/** Closes the page. A first calibration can be continued later; a recalibration is canceled, and the old levels stay. */
+/**
+ * Closes the page. A first calibration can be continued later; a recalibration is canceled, and the old levels stay.
+ */
 function useHide({ step, isHopperNotEmpty, leave, track }: StepContext): () => void {
   const bloc = useDependency(CalibrationBloc)
   const feedback = useDependency(Feedback)

@@ -23,8 +23,8 @@ const eventOfStep: Partial<Record<CalibrationEvent, readonly [event: string, rea
 }
 
 /**
- * Side effects of the calibration's steps: analytics events, dialogs and messages, and closing the page at the end. Returns
- * the function that tracks analytics events.
+ * Side effects of the calibration's steps: analytics events, dialogs and messages, and closing the page at the end.
+ * Returns the function that tracks analytics events.
  */
 export function useCalibrationDialogsAndAnalytics(
   close: () => void,

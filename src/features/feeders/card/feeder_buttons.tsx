@@ -91,7 +91,9 @@ export function FeedUsageButton({ camera }: ButtonProps) {
   )
 }
 
-/** Opens the calibration, which sets the levels of an empty and a full hopper. Before that, feeders can't measure feed. */
+/**
+ * Opens the calibration, which sets the levels of an empty and a full hopper. Before that, feeders can't measure feed.
+ */
 export function CalibrateHopperButton({ camera }: ButtonProps) {
   const { id, name, cloudId } = camera
   const router = useRouter()

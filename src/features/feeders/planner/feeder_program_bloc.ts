@@ -31,8 +31,8 @@ interface FailureDetails {
 }
 
 /**
- * Changes feeding programs, and tells the user why a change has failed. Methods that return a boolean resolve to whether the
- * change was made, and never reject.
+ * Changes feeding programs, and tells the user why a change has failed. Methods that return a boolean resolve to
+ * whether the change was made, and never reject.
  */
 export class FeederProgramBloc {
   static readonly provided = provideInHomeScope(

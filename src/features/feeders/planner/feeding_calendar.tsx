@@ -35,8 +35,8 @@ interface CalendarProps {
 export function FeedingCalendar({ feeder, onTurn }: CalendarProps) {
   const today = useTodayInFeederTimeZone(feeder)
   const dotsOf = useFeedingCalendarDots(feeder, today)
-  // Whether a whole month is shown. Undefined until the user expands the calendar for the first time, so that the
-  // button for expanding it doesn't get the focus when the page opens.
+  // Whether a whole month is shown. `false` after the user has closed the month: then the button for opening it gets
+  // the focus back. Undefined at first, so that this button doesn't get the focus when the page opens.
   const [isMonth, setIsMonth] = useState<boolean>()
   return (
     <section className={styles.calendar}>

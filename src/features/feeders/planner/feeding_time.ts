@@ -97,7 +97,7 @@ export function formatDawnOrDuskTime(position: SunPosition, feeder: AppCameraMod
   return time && texts.about(formatShortTimeOfDay(time))
 }
 
-/** The weekdays in the calendar's order. */
+/** The weekdays in the order of the user's calendar. In the US, for example, Sunday comes first. */
 export function getWeekdaysInCalendarOrder(firstDay = getFirstDayOfWeek()): readonly FeedingDay[] {
   const position = (day: FeedingDay) => (getDayOfWeekNumber(day) - firstDay + 7) % 7
   return FeedingDay.members.toSorted((a, b) => position(a) - position(b))

@@ -28,8 +28,8 @@ const tickMs = 100
 const maxEstimate = 0.95
 
 /**
- * Estimates the progress of a turn, which cameras don't report. A turn takes about ten seconds. The estimate grows quickly
- * at first, then slowly, and never reaches the end.
+ * Estimates the progress of a turn, which cameras don't report. A turn takes about ten seconds. The estimate grows
+ * quickly at first, then slowly, and never reaches the end.
  */
 export const estimateCameraRotationProgress = (passedMs: number): number =>
   maxEstimate * (1 - Math.exp((-Math.log(20) / 10_000) * passedMs))
@@ -83,7 +83,7 @@ export class LiveViewZoneBloc {
     await this.switchZone(next)
   }
 
-  /** Turns the camera to another zone. Never rejects: `rotationErrors` reports errors. */
+  /** Turns the camera to another of its fixed directions. Never rejects: `rotationErrors` reports errors. */
   async switchZone(index: number): Promise<void> {
     const { isEnabled, activeZoneIndex: previous } = this.#state.value
     if (!isEnabled || index === previous || this.#opened.isClosed) return

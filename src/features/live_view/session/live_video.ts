@@ -29,8 +29,8 @@ export class LiveVideo {
   }
 
   /**
-   * Sets the stream of a new connection. The visible picture is from the previous connection, so it doesn't count as live
-   * any more.
+   * Sets the stream of a new connection. The visible picture is from the previous connection, so it doesn't count as
+   * live any more.
    */
   setStream(stream: MediaStream | undefined): void {
     this.#stream.next(stream)

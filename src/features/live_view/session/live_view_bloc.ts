@@ -75,8 +75,8 @@ export interface LiveViewDependencies {
 }
 
 /**
- * A live view of a camera: connects, starts the camera, counts the watched seconds, reconnects after errors, and reports
- * once why it has ended. However it ends, a started camera is stopped exactly once.
+ * A live view of a camera: connects, starts the camera, counts the watched seconds, reconnects after errors, and
+ * reports once why it has ended. However it ends, a started camera is stopped exactly once.
  */
 export class LiveViewBloc {
   readonly timer = new VideoTimer()
@@ -84,9 +84,8 @@ export class LiveViewBloc {
   readonly sessionSeconds: number
   /** Asks from time to time whether the user is still watching. */
   readonly continuePrompt = new LiveViewContinuationPrompt(blocks => {
-    // A live view is divided into blocks of five minutes. If the user doesn't answer the question before the end of a
-    // block, the live view ends here. The end of the last block is also the end of the session, which `#onSecond`
-    // handles.
+    // Called if a block of five minutes ends and the user hasn't confirmed that they're still watching. This ends the
+    // live view, except after the last block: the whole session is over then, which `#onSecond` handles.
     if (blocks * blockSeconds === this.sessionSeconds || this.#isStopped) return
     this.analytics.left('unanswered', this.#status.value)
     void this.#endWithMinutes(false)

@@ -14,8 +14,8 @@ export type LogUploadPolicy = 'all' | 'failedSessions' | 'none'
 const destinations = ['other', 'media', 'network', 'recording'] as const
 const writeEveryMs = 2000
 /**
- * The log is packed this long after the end of a live view, so that it usually contains the response to the request to stop
- * the camera.
+ * Time between the end of a live view and the compression of its log. By then, the response to the request to stop
+ * the camera has usually arrived, so the log contains this response, too.
  */
 const lastEntriesMs = 1000
 

@@ -34,7 +34,9 @@ function timeText(date = new Date()): string {
   return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, -1)
 }
 
-/** Metrics of a live view: the results of its requests, the states that the camera reported, and connection statistics. */
+/**
+ * Metrics of a live view: the results of its requests, the states that the camera reported, and connection statistics.
+ */
 export class LiveViewMetrics {
   readonly #id = timeText().replace('T', ' ')
   readonly #lifeTime: LifeTime = { appear: timeText(), disappear: null }

@@ -8,7 +8,7 @@ const lastExtensionAt = 870
 
 interface BannerState {
   readonly isShown: boolean
-  /** How much time the user has left to answer: from 1 (all of it) to 0 (none). */
+  /** How much time is left to answer the question whether to continue the live view: from 1 (all) to 0 (none). */
   readonly remaining: number
   readonly canContinue: boolean
 }
@@ -45,7 +45,7 @@ export class LiveViewContinuationPrompt {
     this.#banner.next(isDue ? { isShown: true, remaining, canContinue: seconds < lastExtensionAt } : hidden)
   }
 
-  /** Continues the live view. Dismissing the question counts as yes. */
+  /** Continues the live view when the user answers that they are still watching, or closes that question. */
   confirm(): void {
     if (!this.#banner.value.isShown) return
     this.#continuedBlock = Math.floor(this.#seconds / blockSeconds)

@@ -23,8 +23,8 @@ interface Recording {
 }
 
 /**
- * The time in the file name of a photo or video, for example "2024-05-01T12-30-05.123". File names can't contain colons. The
- * milliseconds distinguish photos taken in quick succession.
+ * The time in the file name of a photo or video, for example "2024-05-01T12-30-05.123". File names can't contain
+ * colons. The milliseconds distinguish photos taken in quick succession.
  */
 const nameTime = (date: Date): string =>
   new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, 23).replaceAll(':', '-')
@@ -52,14 +52,14 @@ export class LiveViewRecordingController {
   }
 
   /**
-   * Emits when the camera's stream ends during a recording. The promise resolves when the video up to that point has been
-   * saved.
+   * Emits when the camera's stream ends during a recording. The promise resolves when the video up to that point has
+   * been saved.
    */
   get cutShort(): Observable<Promise<void>> {
     return this.#cutShort
   }
 
-  /** Starts a recording. Throws if the phone can't record, or there is no picture. */
+  /** Starts recording the live view. Throws if the phone can't record videos, or if the live view has no picture. */
   start(): void {
     const stream = this.picture.stream.value
     if (this.#recording || !stream || !this.picture.isRendering) throw new Error('There is nothing to record')

@@ -35,7 +35,7 @@ interface Attempt {
  */
 export class LiveViewRtcConnection {
   #attempt: Attempt | undefined
-  /** Whether the camera has answered. `LiveViewBloc` resets it before it connects again. */
+  /** Whether the camera has answered the offer. `LiveViewBloc` sets this to false before each attempt to connect. */
   answerReceived = false
 
   constructor(
@@ -57,7 +57,8 @@ export class LiveViewRtcConnection {
     const { region = '', accessKey = '', secretKey = '', channel = '', sessionToken } = credentials
     const attempt: Attempt = { handlers, earlyCandidates: [], isAnswered: false }
     this.#attempt = attempt
-    // Creating the peer connection takes a second on an old phone, so it's done while the signaling channel is looked up.
+    // Creating the peer connection takes a second on an old phone, so it's done while the signaling channel is looked
+    // up.
     const peer = this.#createPeer(attempt)
     attempt.peer = peer
     peer.createOffer(offerOptions).catch(() => {})

@@ -26,8 +26,8 @@ interface ChosenKind {
   readonly type: MarkerType
   readonly subtype: string
   /**
-   * Whether the user chose the kind while the kinds of all types were listed. Then `type` is the default type of this
-   * kind. Otherwise, the user has chosen the type, too.
+   * Whether the user chose the `subtype` while the list showed the markers of all types. In this case, `type` is the
+   * default type of that subtype. Otherwise, the user has also chosen the type.
    */
   readonly isFromAll: boolean
 }

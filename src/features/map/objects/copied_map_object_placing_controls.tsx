@@ -70,8 +70,8 @@ const translateShape = ({ shape }: MapShape, from: LocationCoordinates, to: Loca
   shape.map(ring => ring.map(({ lat, lon }) => ({ lat: lat + to.lat - from.lat, lon: lon + to.lon - from.lon })))
 
 /**
- * The copied line or area. It's drawn over the map, not on it, so that it stays in the middle of the screen while the
- * map moves.
+ * Shows the copied line or area in the middle of the screen while the map moves. For this, it's an element above the
+ * map instead of an object at fixed coordinates.
  */
 function Outline({ map, tool }: { readonly map: MapController; readonly tool: MapShape }) {
   const points = (tool.shape[0] ?? []).map(point => {

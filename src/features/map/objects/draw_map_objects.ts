@@ -48,7 +48,7 @@ const sheetShare = 0.65
 const walkZoom = 17.7
 /** Zoom level at which a whole property is visible. */
 const propertyZoom = 15
-/** Below this zoom, markers and fences are too small to find. */
+/** Below this zoom, markers, lines and areas are hard to find. So the map zooms in when one of them is opened. */
 const minObjectZoom = 11
 const typingDebounceMs = 500
 /** Padding around a shape that is zoomed to fit. */
@@ -78,8 +78,8 @@ interface Sources {
 }
 
 /**
- * Draws the user's markers, lines and areas on a map, including the one that is being edited, and handles taps on them. Also
- * moves the map to what the user opens.
+ * Draws the user's markers, lines and areas on a map, including the one that is being edited, and handles taps on them.
+ * Also moves the map to what the user opens.
  */
 export function drawMapObjects(map: MapController, sources: Sources): DisposableResources {
   const { work, objects, bloc, heatMap } = sources
@@ -133,7 +133,8 @@ export function drawMapObjects(map: MapController, sources: Sources): Disposable
       .pipe(
         mapTo(viewOf),
         distinctUntilChanged((a, b) => a.key === b.key),
-        // When the map page opens without a sheet, the map stays where the user left it.
+        // Ignore the first state if no sheet covers the map: when the map page opens, the map then stays where the
+        // user left it.
         filter(({ isCovered }, index) => isCovered || index > 0),
       )
       .subscribe(({ places, isCovered, way = 'there and back' }) => {
@@ -213,9 +214,9 @@ function showAboveSheet(view: MapController['view'], places: readonly LocationCo
 }
 
 /**
- * How the map moves when the user opens something. With `there and back`, the map returns to the previous view when the
- * user closes it. With the other values, the map stays at the new place, for example after the user has followed a link
- * or typed coordinates.
+ * How the map moves when the user opens a marker, line or area, or moves a marker. With `there and back`, the map
+ * returns to the previous view when the user closes the object. With the other values, the map stays at the new
+ * place. `to another land` is for objects that another user has shared: the map also zooms in on them.
  */
 type MapMove = 'there and back' | 'to another place' | 'to another land'
 
@@ -305,7 +306,8 @@ const soilsOnMap = (soils: readonly SoilDataModel[]): readonly MapShape[] =>
   soils.map(soil => ({ ...createMapAreaFromSoilData(soil), markerId: `soil_${soil.orderNumber}` }))
 
 /**
- * Whether an edited marker still looks the same, so that it isn't redrawn when the user changes other fields of the form.
+ * Whether an edited marker still looks the same, so that it isn't redrawn when the user changes other fields of the
+ * form.
  */
 function looksSame({ markers: [one], hiddenId }: Drafts, { markers: [other], hiddenId: otherId }: Drafts): boolean {
   const isSameIcon = one?.icon.key === other?.icon.key

@@ -90,7 +90,8 @@ export function MapDrawingControls({ map, drawing }: DrawingProps) {
     for (const point of points) started.addPoint(dotAt(point, look))
     if (isClosed) started.close()
     const cameraSubscription = map.view.cameraState.subscribe(({ center }) => started.previewTo(center))
-    // Keeps the drawing in the bloc. Otherwise, it would be lost when the user opens another tab, which closes the map page.
+    // Keeps the drawing in the bloc. Otherwise, it would be lost when the user opens another tab, which closes the map
+    // page.
     const stateSubscription = started.state.subscribe(state => work.updateDrawing(state))
     setManager(started)
     return () => {

@@ -41,10 +41,12 @@ import {
 import { MapAreaSoilsBloc } from './soils_bloc'
 import { type UnsavedDrawing, type UnsavedMapObject, UnsavedMapObjectStore } from './unsaved_map_object_store'
 
-/** Describes an open object that belongs to another user. The user can copy it. */
+/** Data about an open map object that another user has shared by a link. The current user can copy the object. */
 interface SharedInfo {
   readonly ownerId: number
-  /** Whether the user already has the same object. If they copy this one, they have to choose another location. */
+  /**
+   * Whether the user already has an object at the same place. If so, they have to choose another place for the copy.
+   */
   readonly isDuplicate: boolean
 }
 
@@ -158,8 +160,8 @@ export class MapObjectEditorBloc {
   }
 
   /**
-   * Ends what the user is doing. If a path is being recorded, the recording continues and its controls appear again:
-   * only saving or discarding the path ends it.
+   * Ends viewing or editing a map object. If a path is being recorded, the recording continues and its controls
+   * appear again: only saving or discarding the path ends the recording.
    */
   close(): void {
     this.#set(this.walk.state.value.status === 'none' ? noWork : { kind: 'walking' })
@@ -205,7 +207,7 @@ export class MapObjectEditorBloc {
     if (!shared) void this.#load('tool', this.objects.tools, tool)
   }
 
-  /** Shows the soils within the open area. */
+  /** Shows the kinds of soil in the map area whose details are open. */
   openSoils(): void {
     const work = this.#work.value
     if (work.kind !== 'tool') return

@@ -25,7 +25,10 @@ import { useMapShapeAnalytics } from './use_map_shape_analytics'
 
 const ToolsSheet = lazyComponent(() => import('./drawing_tools_sheet'))
 
-/** Moves the buttons down while the map rotates with the phone's compass, since the ruler button is above them then. */
+/**
+ * Position of the buttons while the map rotates with the phone's compass. The ruler button is then above these
+ * buttons.
+ */
 const belowRuler = { top: 76 }
 
 /** Buttons to add a marker, to draw or measure, and to filter. */

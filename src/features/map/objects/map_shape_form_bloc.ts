@@ -53,7 +53,10 @@ export interface NewMapShape {
   readonly drawing: (typeof savableMapShapeTypes)[number]
 }
 
-/** The data of a form that is stored on the phone. It's used to restore the form if the app was closed. */
+/**
+ * Form data that is stored on the phone, so that the form can be restored if the app was closed before the user
+ * saved.
+ */
 export interface UnsavedMapShape {
   readonly source: MapShape | NewMapShape
   readonly draft: ToolDraft
@@ -153,8 +156,8 @@ export class MapShapeFormBloc {
       color: colors.color,
       fillColor: colors.fillColor,
       fillOpacity: colors.fillOpacity,
-      // If the user hasn't changed the kind, the category is sent back exactly as the server sent it. It may be unknown
-      // to this app, and `serializeMapShapeCategory` would replace it with another one.
+      // If the user hasn't changed the subtype, send the category back exactly as the server sent it. This version of
+      // the app may not know that category, and `serializeMapShapeCategory` would replace it with a different one.
       category:
         this.savedTool && draft.subtype === this.#opening.subtype
           ? this.savedTool.category
@@ -212,8 +215,8 @@ export class MapShapeFormBloc {
   }
 
   /**
-   * Handles a change by another phone: finds the new version of the object and applies the user's changes to it. Resolves
-   * when the save can be repeated.
+   * Handles a change by another phone: finds the new version of the object and applies the user's changes to it.
+   * Resolves when the save can be repeated.
    */
   async #mergeNewerVersion(savedTool: MapShape, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.findNewerVersion(savedTool)

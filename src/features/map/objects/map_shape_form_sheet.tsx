@@ -180,8 +180,8 @@ export default function MapShapeFormSheet({ form }: FormProps) {
 }
 
 /**
- * Lets the user choose the kind of line or area, which determines its color. For recorded paths and soils, the user
- * chooses the color itself.
+ * Lets the user choose the kind of a line or area, which determines its color. For a recorded path or an area with
+ * soil data, the user chooses the color directly.
  */
 function KindOrColor({ form }: FormProps) {
   const draft = useObservableValue(form.draft)

@@ -41,7 +41,9 @@ export type MapShapeSize = { readonly area: number } | { readonly length: number
 export const getMapShapeSize = (tool: MapShape): MapShapeSize =>
   getMapShapeKind(tool) === 'area' ? { area: polygonArea(tool.shape) } : { length: lineLength(tool.shape[0] ?? []) }
 
-/** Returns the size for analytics events: areas in acres, lines in yards or meters, depending on the user's settings. */
+/**
+ * Returns the size for analytics events: areas in acres, lines in yards or meters, depending on the user's settings.
+ */
 export function getMapShapeSizeForAnalytics(size: MapShapeSize, system: MeasurementUnit): number {
   if ('area' in size) return size.area / squareMetersInAcre
   return system === 'metric' ? size.length : size.length * perMeter.yards

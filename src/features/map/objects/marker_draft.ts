@@ -147,7 +147,8 @@ const fieldGroups: readonly (readonly (keyof MarkerDraft)[])[] = [
 ]
 
 /**
- * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the meantime.
+ * Applies the changes that the user has made since `opening` to `current`, which another phone has saved in the
+ * meantime.
  */
 export function mergeConcurrentMarkerDraftChanges(
   draft: MarkerDraft,
@@ -190,7 +191,8 @@ export const parseMarkerDraftCoordinates = (
   findInvalidCoordinates(draft).length === 0 ? { lat: Number(draft.lat), lon: Number(draft.lon) } : undefined
 
 /**
- * Removes spaces from a typed decimal number and replaces commas with periods. Undefined if the text can't become a number.
+ * Removes spaces from a typed decimal number and replaces commas with periods. Undefined if the text can't become a
+ * number.
  */
 export function normalizeDecimalInput(text: string): string | undefined {
   const clean = text.replace(/\s+/g, '').replaceAll(',', '.')

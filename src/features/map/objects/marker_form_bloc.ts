@@ -277,8 +277,8 @@ export class MarkerFormBloc {
   }
 
   /**
-   * Handles a change by another phone: finds the new version of the marker and applies the user's changes to it. Resolves
-   * when the save can be repeated.
+   * Handles a change by another phone: finds the new version of the marker and applies the user's changes to it.
+   * Resolves when the save can be repeated.
    */
   async #mergeNewerVersion(savedMarker: MarkerModel, failure: AppFailure): Promise<undefined> {
     const found = await this.tools.markers.findNewerVersion(savedMarker)

@@ -98,8 +98,9 @@ export default function MarkerFormSheet({ form }: FormProps) {
     analytics.track(isSure ? 'Map Marker_Edit_Delete_Yes' : 'Map Marker_Edit_Delete_No')
     if (!isSure) return
     try {
-      // `close` is part of the awaited work, so that the form closes even if the user has stopped waiting.
       const words = { done: texts.markerDeleted, failed: texts.markerNotDeleted }
+      // Pass `close` as a part of the work instead of calling it afterwards. If the user dismisses the progress
+      // indicator, `whileLoading` rejects, but the work continues and still closes the form.
       await feedback.whileLoading(form.delete().then(close), undefined, words)
     } catch (error) {
       feedback.showFailure(

@@ -1,6 +1,6 @@
 /**
- * SVG path of the icon for each kind of marker: a single black shape with a view box of 512 by 512, designed for a size of
- * 16 pixels. `features/terms/picture_credits.ts` names the artists.
+ * SVG path of the icon for each kind of marker: a single black shape with a view box of 512 by 512, designed for a size
+ * of 16 pixels. `features/terms/picture_credits.ts` names the artists.
  */
 export const markerGlyphs: Readonly<Record<string, string>> = {
   custom1: 'M256 399l153 93-40-175 135-117-178-15-70-165-70 165-178 15 135 117-40 175z',

@@ -50,8 +50,8 @@ export function MarkerSheet({ opened }: { readonly opened: OpenMarker }) {
   const { weaponUsed = 'none' } = info ?? {}
   const weapon = fields.hasWeapon && weaponUsed !== 'none' ? texts.weapons[weaponUsed] : undefined
   const hasDetails = details.data !== undefined
-  // Whether there is more to show. Markers from the list don't include the weather. Until the details are loaded, this
-  // assumes that there is weather if this kind of marker can have it.
+  // Whether to show the section with measurements, weapon and weather. The weather is only known once the details are
+  // loaded. Until then, the section is shown if this kind of marker can have weather.
   const hasMore = hasDetails ? Boolean(measurements || weapon || marker.weatherInfo) : fields.hasWeather
 
   const edit = () => {

@@ -14,8 +14,8 @@ interface AdvancedProps {
 }
 
 /**
- * Folded section with the details that most people don't need each time. Opening it makes the sheet fill the screen; pulling
- * the sheet down folds it again.
+ * Folded section with the details that most people don't need each time. Opening it makes the sheet fill the screen;
+ * pulling the sheet down folds it again.
  */
 export function MoreMarkerDetailsSection(props: AdvancedProps) {
   const { isFullScreen, startsOpen = false, isDisabled, onOpen, onFold, children } = props

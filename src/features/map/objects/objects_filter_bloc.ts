@@ -59,8 +59,8 @@ export class MapObjectsFilterBloc {
   }
 
   /**
-   * The filter that the user has selected. Until the categories are loaded, this is the filter that the map already
-   * uses. If the start date is after the end date, both are ignored.
+   * The filter that the user has selected on this page. Until the categories are loaded, this is the map's current
+   * filter instead. If the start date is after the end date, both dates are ignored.
    */
   get filter(): MapObjectsFilter {
     const { root, chosen, hasDates, from, to, chosenEnds } = this.#state.value
@@ -123,7 +123,8 @@ export class MapObjectsFilterBloc {
   }
 
   /**
-   * Makes the displayed period start when the user's oldest object was created, unless the user has chosen another start.
+   * Makes the displayed period start when the user's oldest object was created, unless the user has chosen another
+   * start.
    */
   async #showOldestDate(): Promise<void> {
     this.#oldest = await this.categories.oldestObjectDate()

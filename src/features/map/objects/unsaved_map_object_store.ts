@@ -107,8 +107,8 @@ export class UnsavedMapObjectStore {
   }
 
   /**
-   * Replaces the stored work, or deletes it if `work` is undefined. Calls run one after the other, so that a slow write
-   * can't restore finished work.
+   * Replaces the stored work, or deletes it if `work` is undefined. Each call waits for the one before. Otherwise, a
+   * slow write could end after the work was deleted, and store it again.
    */
   save(work: UnsavedMapObject | undefined): Promise<void> {
     this.#lastWrite = this.#lastWrite.then(() => this.#write(work))

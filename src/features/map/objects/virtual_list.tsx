@@ -11,7 +11,8 @@ interface VirtualListProps<T> {
 const estimatedHeightPx = 72
 
 /**
- * Virtualized list, for thousands of rows: only those near the visible area are rendered. The parent element has to scroll.
+ * Virtualized list, for thousands of rows: only those near the visible area are rendered. The parent element has to
+ * scroll.
  */
 export function VirtualList<T>({ all, keyOf, children }: VirtualListProps<T>) {
   const place = useRef<HTMLDivElement>(null)

@@ -68,7 +68,7 @@ interface TileProps {
   readonly name: string
   readonly value: string
   readonly note?: React.ReactNode
-  /** Prefix of the test IDs of the name and the value. */
+  /** The tile's name and value get test IDs that begin with this text. */
   readonly testId?: string
   readonly children?: React.ReactNode
 }

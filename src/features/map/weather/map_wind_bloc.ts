@@ -56,7 +56,7 @@ export class MapWindBloc {
   readonly #state = new BehaviorSubject<WindInfoUIState>({ hours: createLoadingState(), selectedIndex: 0 })
   readonly state: ObservableValue<WindInfoUIState> = this.#state
   readonly #retries = new Subject<void>()
-  /** The place of the latest request. */
+  /** The place for which the app has last requested the wind. */
   #requestedPoint: LocationCoordinates | undefined
   /** The place of the loaded forecast. */
   #forecastPoint: LocationCoordinates | undefined

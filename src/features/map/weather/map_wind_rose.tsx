@@ -83,7 +83,7 @@ export function MapWindRose({ map }: { readonly map: MapController }) {
   )
 }
 
-/** One of the arrows. They are longer in the middle, so that all of them end at the ring. */
+/** One of several parallel arrows. Each is as long as the ring allows, so the arrow in the middle is the longest. */
 function Arrow({ at }: { readonly at: number }) {
   const reach = Math.sqrt((ringRadius - 18) ** 2 - at ** 2)
   const line = `M${at} ${reach}V${-reach}M${at - 7} ${-reach + 9}L${at} ${-reach}L${at + 7} ${-reach + 9}`

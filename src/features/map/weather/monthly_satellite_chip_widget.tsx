@@ -48,7 +48,8 @@ interface MonthStateProps {
 }
 
 /**
- * The name of the month, or an error: without the month's images, the map shows the standard ones, which look much the same.
+ * The name of the month, or an error: without the month's images, the map shows the standard ones, which look much the
+ * same.
  */
 function MonthState({ overlay, month }: MonthStateProps) {
   const hasFailed = useObservableValue(overlay.progress) === 'failed'

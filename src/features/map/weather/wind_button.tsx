@@ -20,7 +20,7 @@ interface WindOverMapProps {
   readonly onClose: () => void
 }
 
-/** The wind rose over the middle of the map, and a sheet with the hours. The user can move the map below the rose. */
+/** Shows the wind rose over the middle of the map, and a sheet where the user selects the hour. */
 function WindOverMap({ map, onClose }: WindOverMapProps) {
   const bloc = useDependency(MapWindBloc)
   useEffect(() => {
@@ -50,7 +50,8 @@ export function WindButton() {
     const { cameras, compass } = bloc.state.value
     if (isOn) bloc.setMode(undefined)
     else if (canUseMapObjects(cameras)) {
-      // End the mode in which the map follows the user, because they can move the map while the wind is shown.
+      // In compass mode, the map stays centered on the user's position. End this mode, so that the user can move the
+      // map to see the wind at other places.
       if (compass === 'compass') bloc.endCompassMode()
       bloc.setMode(windMode)
     } else void showPlanOrCameraNeededDialog(cameras, { feedback, analytics })

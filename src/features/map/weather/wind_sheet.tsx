@@ -20,7 +20,7 @@ import { mapWeatherTexts as texts } from './map_weather_texts'
 import { MapWindBloc } from './map_wind_bloc'
 import { WindArrow } from './wind_arrow'
 
-/** Sheet with the wind by the hour. The wind rose on the map shows the selected one. */
+/** Sheet with the wind for each hour. The wind rose on the map shows the wind of the selected hour. */
 export function WindSheet({ map, onClose }: { readonly map: MapController; readonly onClose: () => void }) {
   const bloc = useDependency(MapWindBloc)
   const { hours, selectedIndex } = useObservableValue(bloc.state)
@@ -61,7 +61,9 @@ export function WindSheet({ map, onClose }: { readonly map: MapController; reado
   )
 }
 
-/** Converts an hour of the forecast for display, in the local time of the place: the phone may be in another time zone. */
+/**
+ * Converts an hour of the forecast for display, in the local time of the place: the phone may be in another time zone.
+ */
 function toStripHour(hour: WeatherPeriodHourlyModel, unit: MeasurementUnit): WeatherHourStripItem {
   const { datetime, windDirDeg, windDir = '', windSpeedMi } = hour
   const localTime = localDateTime(datetime)

@@ -76,7 +76,9 @@ export function BuckScoreButton({ item }: { readonly item: GalleryItemModel }) {
   }
 }
 
-/** Shows the result of a scoring when it arrives, if the photo is still on the screen. */
+/**
+ * Shows the buck's score, or why there is none, when the result arrives. Does nothing if the user has left the photo.
+ */
 function useResultMessages(item: GalleryItemModel): void {
   const bloc = useDependency(BuckScoringBloc)
   const feedback = useDependency(Feedback)

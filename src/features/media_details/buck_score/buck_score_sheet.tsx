@@ -25,7 +25,7 @@ interface Scored {
   readonly bloc: BuckScoringBloc
 }
 
-/** The details of a buck score. */
+/** Sheet with the details of a photo's buck score, which rates the antlers of the deer. */
 export function BuckScoreSheet({ argument, close }: DialogProps<Scored>) {
   return (
     <FlexibleBottomSheet

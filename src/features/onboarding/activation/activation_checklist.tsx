@@ -19,7 +19,7 @@ type Explained = keyof typeof explained
 
 const isExplained = (key: keyof typeof texts): key is Explained => key in explained
 
-/** The names of the explanations in analytics events. */
+/** The names that analytics events use for those preparations that have an explanation. */
 const analyticsNames: Readonly<Record<Explained, string>> = {
   battery: 'Battery',
   antenna: 'Insert Antenna',
@@ -30,7 +30,8 @@ const analyticsNames: Readonly<Record<Explained, string>> = {
 interface PreparationsProps {
   readonly model: Model
   /**
-   * Whether the list is shown again because the device hasn't connected in time. If so, the list also mentions the power switch.
+   * Whether the list is shown again because the device hasn't connected in time. If so, the list also mentions the
+   * power switch.
    */
   readonly isAgain?: boolean
 }

@@ -75,7 +75,8 @@ export default function ActivationPage({
   const isSimChange = activationMode === 'simChange'
   const isSimDone = isSimChange && (event === 'cameraAddedToUser' || event === 'complete')
 
-  // Whether the user has tapped the button on the device card that activates the SIM card again.
+  // Whether the user has tapped "Continue" on the device card to try the activation of the SIM card again. Analytics
+  // has separate events for this.
   const [isReactivation] = useState(
     () => activationMode === 'onboardResumeContinueActivation' && cameras.find(cameraId)?.simState !== 'activated',
   )
@@ -95,8 +96,8 @@ export default function ActivationPage({
   useEffect(() => trackProblem(''), [trackProblem])
   usePageLeaveGuard(result => {
     if (result === undefined) trackProblem('_Cancel')
-    // Scroll the list of cameras to this device, also after a failure: its card has a button to continue the setup. A device
-    // that was never added has no card.
+    // Scroll the list of cameras to this device, also after a failure: its card has a button to continue the setup. A
+    // device that was never added has no card.
     if (isPending(event) || cameras.find(cameraId)) inSight.scrollTo(cameraId)
     if (!isSimChange) analytics.trackHidden(event, isReactivation)
     if (isPending(event) && event !== 'currentStateCheck')

@@ -31,7 +31,8 @@ interface ActivationStepsProps {
   readonly state: DeviceActivationProgress
   readonly isSimOnly: boolean
   /**
-   * Called when the device is ready to be switched on. If that erases the device's storage, the user has agreed to it.
+   * Called when the user has prepared the device, so that it can be switched on. If switching on erases the device's
+   * storage, the user has agreed to this before.
    */
   readonly onPrepared: () => void
   readonly onBattery: (type: BatteryType) => void

@@ -174,8 +174,8 @@ export class ActivationUseCase {
         mayStart: !erasesStorage || this.#state.value.isPrepared,
       })
       const result = await this.#perform(step, device)
-      // Only reset the number of outages after the whole step has succeeded: the server may be able to return the
-      // device, but fail each time the app asks it to change something.
+      // Only reset the number of outages after the whole step has succeeded. Loading the device isn't enough: the
+      // server may answer this request, but fail each time the app asks it to change something.
       this.#outages = 0
       this.#update({ isConnectionLost: false })
       return result
@@ -254,8 +254,9 @@ export class ActivationUseCase {
         this.#refresh()
         return 'again'
       case 'awaitCarrier':
-        // Another phone may be activating the device's other SIM card. In that case, the SIM card that was chosen here
-        // still has to be activated afterwards.
+        // The server is already activating a SIM card of this device. If it's the chosen SIM card, don't activate it
+        // again. If it's the device's other SIM card, perhaps because another phone has requested that, the chosen
+        // SIM card still has to be activated afterwards.
         this.#hasActivated ||= !hasDeviceCarrierMismatch(this.device, device)
         this.#update({ event: 'carrierActivation' })
         return 'again'

@@ -114,8 +114,8 @@ export class DeviceReplacementDataCopier {
       const id = replacement?.deviceReplacementId
       if (id === undefined || isForeign || this.get(DeviceReplacementProgress).isDismissed(id)) continue
       const record = this.get(DeviceReplacementProgress).records.value.get(id)
-      // A replacement that has ended isn't polled anymore. But if the list of cameras contains a different status,
-      // the cached record is outdated, and polling continues.
+      // Once a device replacement has ended, its status isn't polled anymore. But if the list of cameras contains a
+      // different status, the cached record is outdated, and polling continues.
       const isSettled = record && hasDeviceReplacementEnded(record) && record.status === replacement?.status
       if (isSettled) continue
       const poller = this.#pollers.get(id) ?? new Poller(pollIntervalMs, signal => this.#poll(id, signal))
@@ -191,8 +191,8 @@ export class DeviceReplacementDataCopier {
   }
 
   /**
-   * Copies the settings, except those that the user has changed on the new device. This includes changes that haven't
-   * been sent to the server yet.
+   * Copies the old device's settings to the new device. Doesn't overwrite settings that the user has already changed
+   * on the new device, even if these changes haven't been sent to the server yet.
    */
   async #copySettings({ newDevice, oldDevice }: ReplacementDeviceIds, id: number | undefined): Promise<void> {
     const [oldCamera, newCamera] = [await this.#deviceOf(oldDevice), await this.#deviceOf(newDevice)]

@@ -73,7 +73,10 @@ export class InitialDeviceSettingsStore {
     }
   }
 
-  /** Returns the captured settings. Falls back to the default settings of the model. */
+  /**
+   * Returns the settings that `capture` has stored for this replacement. Missing settings get the default values of
+   * the device's model.
+   */
   of(replacementId: number | undefined, { model, firmware }: AppCameraModel): InitialDeviceSettings {
     const factory = settingFactoryOf(model)
     const { settings = {}, timezone = findTimeZoneMatchingPhone() } = this.#find(replacementId) ?? {}

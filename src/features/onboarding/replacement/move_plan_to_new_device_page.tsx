@@ -152,7 +152,7 @@ export default function MovePlanToNewDevicePage({ argument: { activation } }: Pa
       hasMoved = (await feedback.dialog(ConfirmationDialog, question)) === true && (await movePlan())
       return hasMoved
     }
-    // A paused plan isn't changed but started again, with any available plan.
+    // If the plan is paused, there is no current plan to change. The user can then choose any available plan.
     const currentPlan = plan?.cameraPlan?.status === 'reactivation' ? undefined : plan
     const choice = { camera, action: plan ? 'update' : 'subscribe', activeCameraPlan: currentPlan, prepare } as const
     const card =

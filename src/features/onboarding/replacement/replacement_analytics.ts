@@ -121,7 +121,10 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseAnalyticsRepor
     private readonly setUp: PurchaseAnalyticsReporter,
   ) {}
 
-  /** Sets the new device. Call this again with `replaced` when the old device is chosen. */
+  /**
+   * Sets the new device, whose data is added to all events. When the user has selected the old device, call this
+   * again with the old device in `device.replaced`.
+   */
   begin(device: ActivationModel): void {
     this.#device = device
     this.analytics.setDevice(device)

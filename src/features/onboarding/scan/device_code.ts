@@ -6,8 +6,8 @@ const deviceLink = new RegExp(
 )
 
 /**
- * Returns the IMEI in a QR code, which contains either only the IMEI or a link of the sister brand. Undefined for other
- * codes.
+ * Returns the device's IMEI from its QR code. The code contains either only the IMEI, or a link to the website of our
+ * sister brand with the IMEI in it. Undefined for other codes.
  */
 export const extractImeiFromQrCode = (text: string): string | undefined =>
   imeiOnly.test(text) ? text : deviceLink.exec(text)?.[1]

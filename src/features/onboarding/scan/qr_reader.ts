@@ -17,7 +17,9 @@ export class QrReader {
     return this.#state
   }
 
-  /** Reads the current frame. Resolves to undefined if it contains no code. Wait for the result before the next call. */
+  /**
+   * Reads the current frame. Resolves to undefined if it contains no code. Wait for the result before the next call.
+   */
   read(video: HTMLVideoElement): Promise<string | undefined> {
     const frame = this.#state.value === 'failed' ? undefined : frameOf(video)
     if (!frame) return Promise.resolve(undefined)

@@ -25,7 +25,7 @@ const row = <M extends NamedMember>(setting: Settings, member: M, textOf: (value
   member,
   textOf,
 ]
-/** Creates the row of a setting whose values are displayed by their names. */
+/** Creates the entry for a setting whose values have display names in `deviceSettingValueTexts`. */
 const named = <M extends Exclude<keyof typeof deviceSettingValueTexts, 'batteryType'>>(member: M): Row =>
   row(member, member, value => deviceSettingValueTexts[member][value as never])
 const isOn = (value: boolean) => onOffHighLowTexts[value ? 'on' : 'off']

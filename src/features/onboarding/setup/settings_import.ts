@@ -95,7 +95,8 @@ export class CameraSettingsImporter {
    */
   async reset(camera: AppCameraModel): Promise<void> {
     if (!this.hasDefaults(camera)) return this.#undo(camera)
-    // Don't restore `sdFormatRequired` and `firmwareUploadRequired`: they are one-time requests to the device, not settings.
+    // Don't restore `sdFormatRequired` and `firmwareUploadRequired`: they are one-time requests to the device, not
+    // settings.
     const { sdFormatRequired, firmwareUploadRequired, ...settings } = getDefaultDeviceSettings(
       settingFactoryOf(camera.model),
     )

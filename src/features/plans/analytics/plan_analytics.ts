@@ -61,7 +61,10 @@ export class PlanAnalytics {
     this.analytics.track(name, { ...deviceProperties(camera), ...own })
   }
 
-  /** Tracks an action on the page of a device's plan. The event names this page as its source. */
+  /**
+   * Tracks an action on the page of a device's plan. The event's property `Source` tells that it comes from this
+   * page.
+   */
   trackOnPlan(name: string, camera: AppCameraModel | undefined, own: AnalyticsProperties = {}): void {
     this.analytics.track(name, { ...deviceProperties(camera), Source: 'Device Subscription', ...own })
   }
@@ -102,7 +105,6 @@ export class PlanAnalytics {
     if (!group) return
     // When the user changes a plan, an earlier event has already tracked whether they want live view.
     if (step === 'Offer' && (group === 'update' || group === 'upgrade')) return
-    // Whether a promo code was accepted is only tracked for the two groups of events below.
     const isCodeResult = step === 'Promocode_Success' || step === 'Promocode_Failed'
     if (isCodeResult && group !== 'update' && group !== 'profileCameraSubscription') return
     const name = getPlanPurchaseEventName(group, step, choice)

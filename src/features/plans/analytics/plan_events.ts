@@ -48,7 +48,7 @@ const irregularNames: Readonly<Record<string, string>> = {
   'Upgrade Plan_Live View Selected_Completed': 'Upgrade Plan_Completed_With Live View',
 }
 
-/** Steps whose names don't depend on live view. */
+/** Purchase steps whose analytics event has the same name whether or not the user has selected live view. */
 const stepsWithoutLiveView = /^(Back|Monthly|Yearly|Next_|Try Again|Upgrade Inprogress)/
 
 /** The group of event names for an action. Undefined if the action's steps aren't tracked. */
@@ -64,7 +64,8 @@ export function getPlanPurchaseEventName(
   const isNew = group === 'subscribe' || group === 'profileCameraSubscription'
   const isPlain = !card?.liveView || stepsWithoutLiveView.test(step) || (isNew && step === 'Next')
   const name = isPlain ? plain : hasLiveView ? included : without
-  // For a plan change with optional live view, the step is called "Add Promocode".
+  // If the user changes to a plan that offers live view, the event for this step is called "Add Promocode" instead of
+  // "Promocode".
   const stepName = group === 'update' && name !== plain && step.startsWith('Promocode') ? `Add ${step}` : step
   return irregularNames[`${name}_${stepName}`] ?? `${name}_${stepName}`
 }

@@ -16,8 +16,8 @@ import { arrearsTexts as texts } from './arrears_texts'
 import styles from './unpaid_bill_page.module.css'
 
 /**
- * Blocks the app while an unpaid bill stops all devices: the user can pay or sign out. Closes by itself once the bill is
- * paid.
+ * Blocks the app while an unpaid bill stops all devices: the user can pay or sign out. Closes by itself once the bill
+ * is paid.
  */
 export default function BillingBannerPage({ close }: PageProps) {
   const router = useRouter()

@@ -36,7 +36,7 @@ import { PlanCard } from './plan_card_view'
 import { PausePlanOrRemoveDeviceButton, PlanDetails, PlanSelector } from './plan_selection'
 import { PlanSelectionHandler } from './plan_selection_handler'
 
-/** Plans for a device with monthly and yearly billing. Marks the current one. */
+/** Lets the user choose a plan for a device, billed monthly or yearly. Marks the current plan. */
 export default function AvailablePlansPage({
   argument,
   close,

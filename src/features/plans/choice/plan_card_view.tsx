@@ -89,7 +89,9 @@ function priceHint({ plan, entry, currencyCode, currentPrice }: PlanCardModel): 
   const at = tiers.findIndex(({ price }) => price === entry.price)
   const following = tiers[at + 1] ?? tiers.at(-1)
   if (!following) return undefined
-  // For the current plan, shows what an additional camera would cost.
+  // The price of an additional camera. For the current plan, this is `entry.price`, since the plan already includes
+  // this device. For other plans, `entry.price` is the price of this device, and an additional camera gets the next
+  // price in the list.
   const next = currentPrice === undefined ? following.price : entry.price
   if (next === (currentPrice ?? entry.price)) return undefined
   return texts.secondCamera(formatMoney(calculatePriceWithVat(next, 1, entry), currencyCode))

@@ -32,8 +32,9 @@ const isNewBundle = ({ plan }: PlanCardModel): boolean => plan.bundleInfo?.numbe
 const canHaveLiveView = ({ plan, liveView }: PlanCardModel): boolean => liveView !== undefined && !plan.bundleInfo
 
 /**
- * Decides what happens after the user has selected a plan: opens the page to choose the devices of a bundle, the offer
- * of live view, or the receipt. Changes that cost nothing now need no receipt.
+ * Decides what happens after the user has selected a plan: opens the page to choose the devices of a bundle, the
+ * offer of live view, or the receipt. Some changes don't cost anything at first, such as removing live view. These
+ * changes are made without a receipt.
  */
 export class PlanSelectionHandler {
   /** Whether the user has continued to the next page, or is done. */
@@ -113,7 +114,8 @@ export class PlanSelectionHandler {
     if (isNewBundle(card)) await router.push(bundleDeviceSelectionRoute, { plan: card, camera })
     else if (isOffered) await router.push(liveViewActivationRoute, { receipt })
     else await router.push(subscriptionReceiptRoute, receipt)
-    // The user has come back to this page without paying. After a payment, this page would have been closed, too.
+    // The user has come back to this page without paying: a payment would have closed this page together with the
+    // next one.
     this.#hasContinued = false
   }
 

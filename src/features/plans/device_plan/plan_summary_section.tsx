@@ -110,7 +110,8 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
   if (!plan) {
     if (!isDeviceActivated(camera)) return <Activate camera={camera} />
     const { activeDeviceReplacement: replacement } = camera
-    // The plan of the replaced device can be moved, so the user needn't pay for a second one.
+    // If this device replaces another one that still has a plan, offer to move that plan. Then the user needn't pay
+    // for a second plan.
     return replacement && isPlanTransferPending(replacement) ? (
       <Button look="filled" onClick={() => void openImportPlanPage(router, camera)}>
         {texts.movePlan}
@@ -215,7 +216,8 @@ function describeOutlook(
           ? texts.course.runsWithLiveView(formatBillingDate(liveViewDay), date)
           : texts.course.runs(date)
       }
-      // With an annual plan, show another date than that of the next charge, because its limits are reset each month.
+      // Show the date on which the plan's limits are reset. With a monthly plan, this is the date of the next charge.
+      // The limits of an annual plan are reset each month, too.
       const reset = plan.cameraPlan?.duration === 1 ? day : getPlanLimitResetDate(plan)
       return texts.course.usedUp(usedUp, reset ? formatBillingDate(reset) : texts.soon)
     }
@@ -267,7 +269,7 @@ function activationStateOf({
   }
 }
 
-/** Activates the device's SIM card, which has to happen before it can use a plan. */
+/** Button that activates the device's SIM card. The device can't use a plan before that. */
 function Activate({ camera }: Pick<DevicePlanProps, 'camera'>) {
   const router = useRouter()
   const showMovingNotice = usePhotosBeingMovedNotice(camera)

@@ -27,7 +27,8 @@ export function useChangePaymentCard(camera: AppCameraModel, { cameraPlan }: Cam
     const [previous, current] = await Promise.all([previousCards, cards.getCards()])
     const includesCard = (list: readonly CardModel[], { cardId }: CardModel) =>
       list.some(other => other.cardId === cardId)
-    // The server lists the new card under a new ID, or under the same ID if only the number changed.
+    // The user has just entered a card, which is found by its new ID. If the user has only changed the number of the
+    // old card, the ID stays the same, so `added` is undefined.
     const added = previous && current.find(each => !includesCard(previous, each))
     const newest = added ?? (card && includesCard(current, card) ? undefined : current[0])
     await plans.change(camera.id, ...(newest ? [changePaymentCardForCameraPlan(camera.id, newest.cardId)] : []))

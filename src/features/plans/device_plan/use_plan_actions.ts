@@ -29,7 +29,9 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
     isOnTrial: status === 'trialPeriod',
     isPaused: status === 'reactivation',
     canPause: pausableStatuses.includes(status),
-    /** Opens the page that starts or changes a pause. Resolves to whether the user saved it. */
+    /**
+     * Opens the page where the user pauses the plan or changes its pause. Resolves to whether the user saved a pause.
+     */
     pause: async (): Promise<boolean> => {
       if (!plan) return false
       analytics.track(isRunning ? 'Device_Suspend' : 'Device_Change Suspend Schedule', camera)

@@ -40,8 +40,8 @@ export const getPlanResumeDate = ({ from }: PlanPause, months: SuspensionOption)
   months === 0 ? undefined : from.add({ months })
 
 /**
- * Returns which option the user has selected for a planned pause. Allows a difference of two days, because the server
- * may calculate dates slightly differently.
+ * Returns how many months the user has selected for a planned pause. The server may calculate the end date slightly
+ * differently than the app, so the end date may be up to two days off.
  */
 export function getPlanPauseMonths(pause: PlanPause): SuspensionOption | undefined {
   if (pause.kind !== 'planned') return undefined

@@ -43,7 +43,9 @@ const pauseEvents = {
   },
 } as const
 
-/** Pauses a plan between seasons. The plan runs until the end of its paid period; nothing is charged during the pause. */
+/**
+ * Pauses a plan between seasons. The plan runs until the end of its paid period; nothing is charged during the pause.
+ */
 export default function SuspendPage({ argument: { camera, plan }, close }: PageProps<PlanPausePageArgs, 'paused'>) {
   const router = useRouter()
   const isOnTop = useCheckIfPageIsOnTop()

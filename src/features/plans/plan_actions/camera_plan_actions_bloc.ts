@@ -54,7 +54,7 @@ export class CameraPlanActionsBloc {
 
   async #run(): Promise<void> {
     try {
-      // If the next page has replaced this one, there is nothing left to close.
+      // The result `goesOn` means that another page has already replaced this one, so this page needn't be closed.
       const result = await this.#openNext()
       if (result !== 'goesOn') this.close(result)
     } catch (error) {

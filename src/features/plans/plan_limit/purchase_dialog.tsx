@@ -9,7 +9,10 @@ import { planLimitTexts as texts } from './plan_limit_texts'
 interface Argument {
   /** Price of one video. */
   readonly price: string | undefined
-  /** Price of a package of videos. The dialog opens without it, and adds it when it has loaded. Never rejects. */
+  /**
+   * Price of a package of videos. The dialog opens before the price is loaded, and adds the price afterwards. This
+   * promise never rejects.
+   */
   readonly packagePrice: Promise<string | 0 | undefined>
   readonly onToggle: () => void
 }

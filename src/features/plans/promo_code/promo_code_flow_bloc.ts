@@ -30,7 +30,10 @@ export class PromoCodeFlowBloc {
     private readonly close: () => void,
   ) {}
 
-  /** Starts the steps. Further calls do nothing, so the steps don't start again if the page is shown again. */
+  /**
+   * Asks the user for a promo code and redeems it. Only the first call has an effect, so that the dialogs don't start
+   * again when the page is shown again.
+   */
   begin(): void {
     this.#running ??= this.#run().finally(this.close)
   }

@@ -128,7 +128,8 @@ function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsMode
       const criteria = { planId: plan.id, months, featureId: plan.liveView?.featureId }
       const codes = findAutomaticPromoCodes(await participationsOf(get, device), criteria)
       const includesLiveView = addsLiveView || keepsLiveView
-      // An expired promo code would make the request for the price fail.
+      // Returns the promo code if the server accepts it, and undefined otherwise. With an expired promo code, the
+      // request for the price would fail.
       const validate = async (code: PromoCodeModel | undefined) => {
         if (!code?.code) return undefined
         const validation = validatePromoCode({ code: code.code, planId: plan.id, duration: months }, device)

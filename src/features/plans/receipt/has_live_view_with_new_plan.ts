@@ -1,7 +1,10 @@
 import { hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import type { SubscriptionReceiptArgumentsModel } from '../plans_routes'
 
-/** Whether the device has live view with its new plan: added with it, or kept from before. */
+/**
+ * Whether the device will have live view with its new plan: the user adds live view now, or the device already has
+ * live view and the user keeps it.
+ */
 export const hasLiveViewWithNewPlan = ({
   featureExtensionAction,
   currentPlan,

@@ -4,8 +4,8 @@ import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { showPostPurchaseError, showPurchaseOutcome } from './purchase_notices'
 
 /**
- * Finds the results of pending purchases when the app starts. Tells the user each result when it is known, without delaying
- * the start.
+ * Finds the results of pending purchases when the app starts. Tells the user each result when it is known, without
+ * delaying the start.
  */
 export const startupPrompt: StartupPrompt = {
   place: 'owed',

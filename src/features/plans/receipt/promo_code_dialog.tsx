@@ -16,10 +16,15 @@ interface PromoCodeDialogArgs {
   readonly onRefused?: () => void
 }
 
-/** A valid promo code, or the text of one that only applies to a later charge. */
+/**
+ * The result of the dialog. `code` is a promo code that reduces the current payment. `later` is the entered text if
+ * the promo code is valid, but only reduces a later payment.
+ */
 type PromoCodeResult = { readonly code: PromoCodeModel } | { readonly later: string }
 
-/** Lets the user enter a promo code and checks it. An error is shown below the field, where the code can be corrected. */
+/**
+ * Lets the user enter a promo code and checks it. An error is shown below the field, where the code can be corrected.
+ */
 export function PromoCodeDialog({ argument, close }: DialogProps<PromoCodeDialogArgs, PromoCodeResult>) {
   const [typed, setTyped] = useState('')
   const [error, setError] = useState<string>()

@@ -14,8 +14,8 @@ export const getLiveViewPurchaseDisplayName = ({ camera, liveViewAction }: LiveV
   texts[liveViewAction === 'activation' ? 'liveViewFor' : 'liveTimeFor'](camera.name)
 
 /**
- * Start date of a smaller plan, which begins when the current plan ends. Undefined for plans that start immediately, even
- * if they are charged later.
+ * Start date of a smaller plan, which begins when the current plan ends. Undefined for plans that start immediately,
+ * even if they are charged later.
  */
 export const getPlanDowngradeStartDate = (
   { plan, currentPlan }: SubscriptionReceiptArgumentsModel,

@@ -99,7 +99,7 @@ function subtitleOf(args: ReceiptArgumentsModel, { liveViewMinutes = 0 }: Receip
 
 interface RowProps {
   readonly label: string
-  /** Second line below the label. `amountNote` is the second line below the amount. */
+  /** Text below the label. `amountNote` is the text below the amount. */
   readonly sublabel?: string | undefined
   readonly amountNote?: string | undefined
   readonly isLarge?: boolean

@@ -136,7 +136,8 @@ export class ReceiptPageActions {
     // same events as for the dialog.
     if (cardId === undefined)
       for (const step of ['asked', 'agreed'] as const) this.#analytics.trackCard(purpose, cardId, step)
-    // Reload the cards even if the user went back: the new card may have been saved nevertheless.
+    // Don't check the form's result, but always reload the payment cards after it closes: the new card may have been
+    // saved even if the user went back.
     await this.get(Router).push(paymentCardFormRoute, { cardId, purpose })
     await this.#reloadCards()
   }
@@ -318,7 +319,8 @@ export class ReceiptPageActions {
           feedback.showMessage(texts.liveViewRemoved(camera?.name ?? ''), { type: 'info' })
         if (this.showsSchedule) {
           await bloc.showConfirmed()
-          // Returns to the device's plan or to the surrounding flow, if the purchase started there.
+          // If the purchase started on the page of the device's plan or in a larger flow, such as onboarding, the
+          // user returns there.
           const endsHere = router.paths.includes(cameraPlanInfoRoute.path) || isPlanPurchasePartOfLargerFlow(router)
           const isNew = args.cameraPlanAction === 'subscribe'
           if (isNew) this.#analytics.trackPlanReceipt(args, 'Completed')
@@ -376,8 +378,8 @@ function outcomeOf(result: PaymentAttemptResult): FinalPurchaseResult['outcome']
       return 'refused'
     default:
       if (typeof result === 'string') return result
-      // `cancelled`: the outcome isn't known yet, because the user has signed out. The app finds it out after the
-      // next sign-in.
+      // `cancelled`: the user has signed out before the server answered, so it isn't known yet whether the payment
+      // was successful. The app finds this out after the next sign-in.
       return AppFailure.from(result.refusal).kind === 'cancelled' ? undefined : 'refused'
   }
 }

@@ -33,7 +33,8 @@ interface ScheduledReceiptProps {
 }
 
 /**
- * The detailed receipt of a camera's plan: today's total line by line, the payment card, and a schedule of later charges.
+ * The detailed receipt of a camera's plan: today's total line by line, the payment card, and a schedule of later
+ * charges.
  */
 export function ReceiptWithPaymentSchedule({ args, bloc, flow, receipt }: ScheduledReceiptProps) {
   const { card, planCode, laterCode, liveViewCode } = useObservableValue(bloc.state)

@@ -49,7 +49,9 @@ export type PaymentAttemptResult =
   /** Nothing was charged. The error has the reason. */
   | { readonly refusal: unknown }
   | PurchaseOutcome
-  /** The user has agreed to the price. Nothing is charged until the page that opened the receipt repeats its request. */
+  /**
+   * The user has agreed to the price. Nothing is charged until the page that opened the receipt repeats its request.
+   */
   | 'agreed'
 
 /** State of a receipt: price, payment card, promo codes, and the phase of the payment. */

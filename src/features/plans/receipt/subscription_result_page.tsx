@@ -20,7 +20,9 @@ import { plansTexts as texts } from '../plans_texts'
 import { PlanChangeSuccessView } from './plan_change_success_view'
 import { getPlanDowngradeStartDate, getPlanPurchaseDisplayName } from './purchase_names'
 
-/** Confirms that a plan is paid. For a new camera, offers to format its memory and to copy settings from another camera. */
+/**
+ * Confirms that a plan is paid. For a new camera, offers to format its memory and to copy settings from another camera.
+ */
 export default function SubscriptionResultPage({
   argument: { receipt, price },
 }: PageProps<SubscriptionResultPageArguments, PurchaseResult>) {

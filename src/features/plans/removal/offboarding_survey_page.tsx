@@ -12,7 +12,10 @@ import type { OffboardingSurveyPageArgs } from '../plans_routes'
 import { plansTexts as texts } from '../plans_texts'
 import { getDeviceOffboardingReasons, getDeviceOffboardingReasonText } from './offboarding_reasons'
 
-/** Asks why a device is removed or paused. For a pause the question can be skipped, since it has already started. */
+/**
+ * Asks why a device is removed or paused. The user can skip the question about a pause, since the pause is already
+ * saved.
+ */
 export default function OffboardingSurveyPage({ argument, close }: PageProps<OffboardingSurveyPageArgs, number>) {
   const { camera, action } = argument
   const analytics = useDependency(AnalyticsUseCase)
@@ -35,8 +38,8 @@ export default function OffboardingSurveyPage({ argument, close }: PageProps<Off
       const event = hasNewDesign ? 'Survey_Submit' : 'Confirm'
       deviceAnalytics.track(`Device_Suspend_${event}`, camera, { 'Suspension Reason': answer })
     }
-    // Unless `isDone` is true, closing the page tracks that the survey was canceled. For a pause, this event is
-    // tracked even after an answer.
+    // If `isDone` is false, closing the page tracks that the survey was canceled. So after an answer, this event
+    // isn't tracked for a removal, but it's still tracked for a pause.
     visit.isDone = isRemoval
     close(reason)
   }

@@ -19,8 +19,8 @@ import { supportChatTexts } from '../support_chat_texts'
 import { chatTroubleshootingTexts as texts } from './chat_troubleshooting_texts'
 import styles from './troubleshooting.module.css'
 
-// Components that guide the user through troubleshooting. They are placed in messages of the assistant. A button without an
-// action is disabled.
+// Components that guide the user through troubleshooting. They are placed in messages of the assistant. A button
+// without an action is disabled.
 
 type Action = (() => void) | undefined
 

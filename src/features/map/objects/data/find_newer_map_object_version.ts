@@ -56,8 +56,8 @@ export function findNewerMapObjectVersion<T>(
 }
 
 /**
- * Returns how much two objects have in common. A shared photo counts most, since it belongs to a single object. The kind and
- * its default name count least, since many objects share them.
+ * Returns how much two objects have in common. A shared photo counts most, since it belongs to a single object. The
+ * kind and its default name count least, since many objects share them.
  */
 function likenessOf(previous: MapObjectIdentifyingFields, other: MapObjectIdentifyingFields): number {
   const hasOwnName = previous.name.toLowerCase() !== previous.defaultName.toLowerCase()

@@ -47,7 +47,8 @@ export class MapObjectCategoriesUseCase {
   }
 
   /**
-   * When the user's oldest object was created, in the phone's time zone. Undefined if there is none or the request fails.
+   * When the user's oldest object was created, in the phone's time zone. Undefined if there is none or the request
+   * fails.
    */
   async oldestObjectDate(): Promise<string | undefined> {
     const cachedDate = this.choices.of(earliestObject).value

@@ -174,7 +174,8 @@ it('finds a marker that another phone has changed, and doesn’t count it as del
   expect(await objects.markers.findNewerVersion(first)).toMatchObject({ markerId: 'c', name: 'Oak blind' })
   expect(namesNow()).toEqual(['Oak blind', 'Ground blind'])
 
-  // "Ground blind" was in the list together with "Oak blind", so it can't be a newer version of that marker.
+  // Removes "Oak blind" from the server's list. "Ground blind" remains, but isn't a newer version of the removed
+  // marker, because both markers were in the list at the same time.
   listed.splice(1)
   expect(await objects.markers.findNewerVersion(at('c', 'Oak blind', 34.6))).toBeUndefined()
   expect(namesNow()).toEqual(['Ground blind'])

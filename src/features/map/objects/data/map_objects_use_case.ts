@@ -129,7 +129,8 @@ export class MapObjectsUseCase {
       cloud,
       store,
     )
-    // Waits for a pause, since users often change several options of the filter in a row. The first load starts at once.
+    // Waits for a pause, since users often change several options of the filter in a row. The first load starts at
+    // once.
     const loads = merge(this.#filter.pipe(skip(1)), this.#reloads).pipe(
       debounce(filter =>
         timer(this.#loadedAt === Number.NEGATIVE_INFINITY && filter === allMapObjectsFilter ? 0 : filterDebounceMs),
@@ -245,7 +246,7 @@ export class MapObjectsUseCase {
     this.#failed.next(failure)
   }
 
-  /** Limits a filter to markers or drawings if a feature flag disables the others. */
+  /** Removes markers or drawings from a filter if their feature flag is off. */
   async #withoutDisabled(filter: MapObjectsFilter): Promise<MapObjectsFilter> {
     const [hasMarkers, hasTools] = [this.gatekeeper.isOn('mapMarkers'), this.gatekeeper.isOn('mapTools')]
     if (hasMarkers && hasTools) return filter

@@ -36,15 +36,17 @@ interface Kind<T extends MapObject> {
 }
 
 /**
- * The user's markers, or their lines and areas. Changes are sent to the server first and then applied to the lists. Each
- * change may give an object a new ID.
+ * Stores the user's markers, or the user's lines and areas, depending on `kind`. Changes are sent to the server first
+ * and then applied to the lists. Each change may give an object a new ID.
  */
 export class MapObjectStore<T extends MapObject> {
   /** The objects that match the filter. */
   readonly list = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
   /** All objects, independent of the filter. These are stored on the phone. */
   readonly all = new OptimisticList<T>(({ markerId }) => markerId, isDeepEqual)
-  /** IDs of the objects that were created or changed on this phone. These are never deleted as duplicates. */
+  /**
+   * IDs of the objects that were created or changed on this phone. `#removeDuplicates` never deletes these objects.
+   */
   readonly #savedIds = new Set<string>()
 
   constructor(
@@ -113,8 +115,8 @@ export class MapObjectStore<T extends MapObject> {
   }
 
   /**
-   * Finds an object whose ID is no longer valid because another phone has changed it, and updates the lists. Resolves to the
-   * new version, or to undefined if the object was deleted.
+   * Finds an object whose ID is no longer valid because another phone has changed it, and updates the lists. Resolves
+   * to the new version, or to undefined if the object was deleted.
    */
   async findNewerVersion(previous: T): Promise<T | undefined> {
     const newerVersion = findNewerMapObjectVersion(
@@ -132,9 +134,9 @@ export class MapObjectStore<T extends MapObject> {
   }
 
   /**
-   * Returns a function that checks whether an object from the server can be a newer version of the given one. This
-   * can be the object with the same ID, or one that is new to the app. If the app has already listed an object
-   * together with the given one, they are two different objects.
+   * Returns a function that checks whether an object from the server can be a newer version of the given object. A
+   * newer version has either the same ID or an ID that the app doesn't know yet. If the app already lists both IDs,
+   * they belong to two different objects.
    */
   #mayBeNewerVersionOf({ markerId }: T): Matcher<T> {
     const lists = [this.list, this.all].filter(list => list.find(markerId))

@@ -1,8 +1,8 @@
 import type { LocationCoordinates } from '../../../../models/location_coordinates'
 import type { PhonePosition } from '../../../../platform/phone_position_sensor'
 
-// Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by some
-// meters, and single positions can be far off.
+// Turns the positions that a phone reports during a walk into a clean path. The position of a phone at rest drifts by
+// some meters, and single positions can be far off.
 
 export interface WalkRecording {
   readonly points: readonly LocationCoordinates[]

@@ -33,8 +33,8 @@ const box = 'WalkDB'
 const pointsInRecord = 50
 
 /**
- * Records the user's path while they walk. The points are stored on the phone until the path is saved or discarded. If the
- * app was closed in the meantime, the recording is paused when it opens again.
+ * Records the user's path while they walk. The points are stored on the phone until the path is saved or discarded. If
+ * the app was closed in the meantime, the recording is paused when it opens again.
  */
 export class WalkRecorder {
   static readonly provided = provideInHomeScope(
@@ -134,7 +134,8 @@ export class WalkRecorder {
     sensors.add(
       this.motion.isStill.subscribe(isStill => this.#change(applyPhoneMotionToWalkRecording(this.#walk, isStill))),
     )
-    // Browsers release the wake lock when another app comes to the front, so it's requested again when the user returns.
+    // Browsers release the wake lock when another app comes to the front, so it's requested again when the user
+    // returns.
     let releaseWakeLock = keepPhoneScreenOn()
     const resumes = this.lifeCycle.state.pipe(
       skip(1),
@@ -160,8 +161,8 @@ export class WalkRecorder {
     const { points, isPaused } = this.#walk
     this.#state.next({ status: isPaused ? 'paused' : 'recording', points, isBlocked: this.#isBlocked })
     const record = Math.floor((points.length - 1) / pointsInRecord)
-    // Also store the two previous records: a large gap between two positions is filled with many points at once,
-    // which can extend over three records.
+    // The path is split into several records. Store the last three records again, since all of them may have changed:
+    // a large gap between two positions of the phone is filled with many points at once.
     for (let at = Math.max(0, record - 2); at <= record; at++) {
       const part = points.slice(at * pointsInRecord, (at + 1) * pointsInRecord)
       this.#writing = this.store.put(box, String(at), { at, points: part })

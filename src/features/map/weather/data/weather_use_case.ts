@@ -60,7 +60,9 @@ export class WeatherUseCase {
   static readonly provided = provideInHomeScope(get => new WeatherUseCase(get(CloudProvider), get(PreferenceStore)))
 
   readonly #byKey = new BehaviorSubject<ReadonlyMap<string, Loadable<WeatherDataContainer>>>(new Map())
-  /** Weather by a key that the caller chooses, such as a device's ID. Each entry has its own loading state and error. */
+  /**
+   * Weather by a key that the caller chooses, such as a device's ID. Each entry has its own loading state and error.
+   */
   readonly weatherByKey: ObservableValue<ReadonlyMap<string, Loadable<WeatherDataContainer>>> = this.#byKey
   readonly #current = new BehaviorSubject<WeatherDataContainer | undefined>(undefined)
   /** The weather of the place that was requested last. */
@@ -78,7 +80,8 @@ export class WeatherUseCase {
   }
 
   /**
-   * Loads the weather at a time, given in whole seconds since 1970. If `seconds` is undefined, loads the current weather.
+   * Loads the weather at a time, given in whole seconds since 1970. If `seconds` is undefined, loads the current
+   * weather.
    */
   getConditions(seconds: number | undefined, point: LocationCoordinates): Promise<WeatherCurrentModel> {
     return this.#request(gateway => getWeatherConditions(gateway, point, seconds))
@@ -88,7 +91,9 @@ export class WeatherUseCase {
     return (await this.#request(gateway => getHourlyForecast(gateway, point, hours))).periods
   }
 
-  /** Loads all weather data of a place. Rejects if any of it is missing, except for the first hour's pressure change. */
+  /**
+   * Loads all weather data of a place. Rejects if any of it is missing, except for the first hour's pressure change.
+   */
   async loadWeather(point: LocationCoordinates): Promise<WeatherDataContainer> {
     return this.#withFirstPressureChange(await this.#loadParts(point))
   }
@@ -103,7 +108,9 @@ export class WeatherUseCase {
     return { point, loadedAt: Date.now(), current, daily: daily.periods, hourlyByDay }
   }
 
-  /** Adds the first hour's pressure change. The forecast doesn't include the hour before, so this needs another request. */
+  /**
+   * Adds the first hour's pressure change. The forecast doesn't include the hour before, so this needs another request.
+   */
   async #withFirstPressureChange(data: WeatherDataContainer): Promise<WeatherDataContainer> {
     const hours = data.hourlyByDay.flat()
     const [first] = hours
