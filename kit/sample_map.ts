@@ -1,4 +1,4 @@
-import { buildTimeSettings } from '../src/kernel/build_time_settings'
+import { appBuildTimeSettings } from '../src/kernel/build_time_settings'
 import { CameraFactory, type MapDevicePin } from '../src/map_sdk/drawing/device_pins_factory'
 import { HeatMapFactory, type HeatMapModel } from '../src/map_sdk/drawing/heat_map_factory'
 import { createCircleMarkerIcon, type MapMarkerModel, MarkersFactory } from '../src/map_sdk/drawing/markers_factory'
@@ -13,7 +13,7 @@ import type { LocationCoordinates } from '../src/models/location_coordinates'
 
 const camp = { lat: 34.65, lon: -94.18 }
 
-const host = buildTimeSettings.cloudHosts.dev
+const host = appBuildTimeSettings.cloudHosts.dev
 
 /** Configuration of a map with all features, which gets its data from the local cloud. */
 export const configuration: ConfigModel = {

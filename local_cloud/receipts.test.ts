@@ -10,7 +10,7 @@ import { getOfferedPlans } from '../src/domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../src/domain/plans/subscriptions_use_case'
 import type { FeatureExtensionAction } from '../src/features/plans/plans_routes'
 import { createCheckoutOperations } from '../src/features/plans/receipt/checkout'
-import type { GetDependency } from '../src/kernel/dependency_injection'
+import type { DependencyGetter } from '../src/kernel/dependency_injection'
 import type { AppCameraModel } from '../src/models/camera/app_camera_model'
 import { hasLiveViewFeature } from '../src/models/camera/camera_plan_model'
 import {
@@ -31,7 +31,7 @@ const instances = new Map<unknown, unknown>([
   [CloudProvider, { send }],
   [SubscriptionsUseCase, new SubscriptionsUseCase({ send } as never, { isOn: () => true } as never)],
 ])
-const get = (key => instances.get(key)) as GetDependency
+const get = (key => instances.get(key)) as DependencyGetter
 
 /**
  * Returns all ways to buy a plan: with and without live view and promo codes. Keeping the current plan is free, so this

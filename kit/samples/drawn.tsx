@@ -10,7 +10,7 @@ import { createRoundedPolygonSvgPath, upperRightTriangleClipPath } from '../../s
 import { TrailCameraIcon } from '../../src/widgets/icons/device_icons'
 import { HorizontalDotsIndicatorWidget } from '../../src/widgets/pager/horizontal_dots_indicator_widget'
 import { PageController } from '../../src/widgets/pager/page_controller'
-import { Pager } from '../../src/widgets/pager/pager'
+import { SwipeablePager } from '../../src/widgets/pager/pager'
 import { CalendarDateSelectorWidget } from '../../src/widgets/pickers/calendar_date_selector_widget'
 import { State } from '../state'
 
@@ -147,9 +147,9 @@ function Periods() {
         maxPage={400}
         onDateTap={() => controller.turnTo(0)}
       />
-      <Pager controller={controller} count={401} next="left">
+      <SwipeablePager controller={controller} count={401} next="left">
         {page => <div style={{ height: 120, background: `hsl(${page * 40} 20% 30%)`, padding: 16 }}>{page}</div>}
-      </Pager>
+      </SwipeablePager>
     </State>
   )
 }

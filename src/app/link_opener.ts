@@ -1,10 +1,10 @@
 import { BehaviorSubject, combineLatest, type Observable } from 'rxjs'
 import { AppLogger } from '../diagnostics/app_logger'
-import { AppOpenedByLinkState, type DeepLink, urlPathThatOpensApp } from '../domain/home/deep_link'
+import { AppOpenedByLinkFlag, type DeepLink, urlPathThatOpensApp } from '../domain/home/deep_link'
 import { NotificationPageOpener } from '../domain/home/notification_page_opener'
 import { SpecialModeUseCase } from '../domain/session/demo_mode_use_case'
 import { launchPageRoute } from '../features/sign_in/sign_in_routes'
-import { buildTimeSettings } from '../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { commonTexts } from '../kernel/common_texts'
 import { type DependencyScope, provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
@@ -111,8 +111,8 @@ export class DeepLinkOpener {
     const url = URL.canParse(link) ? new URL(link) : undefined
     // Ignore short links of the attribution service, which tracks how users find the app. The service itself looks up
     // where a short link leads, and then passes the full link to the app.
-    if (url?.hostname === buildTimeSettings.attributionLinkHost) return
-    home.get(AppOpenedByLinkState).hasOpenedApp = true
+    if (url?.hostname === appBuildTimeSettings.attributionLinkHost) return
+    home.get(AppOpenedByLinkFlag).hasOpenedApp = true
     try {
       const known = url ? await this.loadLinks() : []
       for (const each of known) {

@@ -2,14 +2,14 @@ import { ConnectivityUseCase } from '../cloud/connectivity_use_case'
 import { WebPushNotificationService } from '../cloud/web_push_service'
 import { AppLogger } from '../diagnostics/app_logger'
 import { CrashReporter, createCrashReporter } from '../diagnostics/crash_reporter'
-import { CurrentUser } from '../diagnostics/current_user'
+import { CurrentUserProvider } from '../diagnostics/current_user'
 import { InMemoryInstallAttributionClient, InstallAttributionClient } from '../diagnostics/install_attribution'
 import { maskPii } from '../diagnostics/log_masker'
 import { createProductAnalytics, ProductAnalytics } from '../diagnostics/product_analytics'
 import { SpecialModeUseCase } from '../domain/session/demo_mode_use_case'
 import { SessionUser } from '../domain/session/session_user'
 import { BackButtonHandler } from '../kernel/back_button'
-import { buildTimeSettings } from '../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { DependencyScope } from '../kernel/dependency_injection'
 import { Feedback } from '../kernel/feedback'
 import { Router } from '../kernel/router'
@@ -33,16 +33,16 @@ export function createRootDependencyScope(): DependencyScope {
     .bind(SecureStore, () => new BrowserSecureStore())
     .bind(AppLifeCycle, () => new BrowserAppLifeCycle())
     .bind(NotificationPermission, () => new BrowserNotificationPermission())
-    .bind(PhoneNetworkStatus, () => new BrowserNetworkStatus(buildTimeSettings.pingUrl))
+    .bind(PhoneNetworkStatus, () => new BrowserNetworkStatus(appBuildTimeSettings.pingUrl))
     .bind(ChannelProvider, () => new ChannelProvider(findNativeAppBridge(), logHostCall))
 
     .bind(CrashReporter, createCrashReporter)
     .bind(ProductAnalytics, createProductAnalytics)
     .bind(PushNotificationService, get =>
-      buildTimeSettings.pushUrl ? WebPushNotificationService.make(get) : new InMemoryPushNotificationService(),
+      appBuildTimeSettings.pushUrl ? WebPushNotificationService.make(get) : new InMemoryPushNotificationService(),
     )
     .bind(InstallAttributionClient, () => new InMemoryInstallAttributionClient())
-    .bind(CurrentUser, get => get(SessionUser))
+    .bind(CurrentUserProvider, get => get(SessionUser))
 
     .bind(BackButtonHandler, () => new BackButtonHandler())
     .bind(Router, get => new Router(root, get(BackButtonHandler), [homeLayoutRoute]))

@@ -5,14 +5,14 @@ import { ConfigurationUseCase } from '../domain/session/app_configuration_use_ca
 import { AppVersionUseCase } from '../domain/session/app_version_use_case'
 import { AuthUseCase } from '../domain/session/auth_use_case'
 import { TokenStorageUseCase } from '../domain/session/token_storage_use_case'
-import { type GetDependency, provideInAppScope } from '../kernel/dependency_injection'
+import { type DependencyGetter, provideInAppScope } from '../kernel/dependency_injection'
 import { MediaTokenUseCase } from '../media/media_token_use_case'
 import { DeviceInfoManager } from '../platform/device_info'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 
 type SplashEvent = 'hasUpdate' | 'restoreSuccess' | 'restoreFail' | 'isLocked'
 
-const collaboratorsOf = (get: GetDependency) => ({
+const collaboratorsOf = (get: DependencyGetter) => ({
   auth: get(AuthUseCase),
   configuration: get(ConfigurationUseCase),
   tokens: get(TokenStorageUseCase),

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { DependencyScope } from '../kernel/dependency_injection'
 import { reportError } from '../kernel/error_reporting'
+import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { AppLifeCycle } from '../platform/life_cycle'
-import { PackageInfo } from '../platform/package_info'
 import { runAppStartupSteps } from './start_up'
 
 beforeEach(() => vi.stubGlobal('addEventListener', vi.fn()))
@@ -15,7 +15,7 @@ it('completes although all services fail, and logs the reasons', async () => {
     throw new Error(`${what} is broken`)
   }
   const root = new DependencyScope('root')
-    .bind(PackageInfo, broken('package'))
+    .bind(AppNameAndVersion, broken('package'))
     .bind(AppLifeCycle, broken('life cycle'))
     .bind(SentryErrorTrackingService, broken('tracking'))
   runAppStartupSteps(root)

@@ -1,11 +1,11 @@
 import { AppLogger } from '../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig, appEnvironmentName } from '../kernel/app_config'
-import { buildTimeSettings, featureFlagsShownInLog } from '../kernel/build_time_settings'
+import { appBuildTimeSettings, featureFlagsShownInLog } from '../kernel/build_time_settings'
 import type { DependencyScope } from '../kernel/dependency_injection'
 import { reportedErrorStream } from '../kernel/error_reporting'
+import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { AppLifeCycle } from '../platform/life_cycle'
-import { PackageInfo } from '../platform/package_info'
 
 /**
  * Runs the startup steps without waiting for them. If a step fails, the error is logged, and the app opens
@@ -16,7 +16,7 @@ export function runAppStartupSteps(root: DependencyScope): void {
     kind === 'oddity' ? AppLogger.w(where) : report(root, where, error),
   )
   step('main(): filed initDependencies() - AppConfig.loadAppVersion()', () =>
-    AppConfig.loadAppVersion(root.get(PackageInfo)),
+    AppConfig.loadAppVersion(root.get(AppNameAndVersion)),
   )
   step('Failed to watch for uncaught errors', () => catchUncaughtErrors(root))
   logBanner()
@@ -65,7 +65,7 @@ function logBanner(): void {
   const features = Object.entries(featureFlagsShownInLog).map(([name, isOn]) => `${name} - ${isOn},\n         `)
   AppLogger.i(`Features: ${features.join('')}`)
   const { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, monthlySatelliteApiKey } =
-    buildTimeSettings
+    appBuildTimeSettings
   const markerDeeplinkUrl = `${AppConfig.webHost}/open-app/markers?markerId=`
   const shown = { mapBoxAccessToken, mixPannelToken, aerisApiKey, weatherUrl, weatherKey, markerDeeplinkUrl }
   const tokens = Object.entries({ ...shown, monthlySatelliteApiKey })

@@ -3,8 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
 import { AppConfig } from '../kernel/app_config'
+import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
-import { PackageInfo } from '../platform/package_info'
 import { buildApiPath, createApiCall } from './api_call'
 import { deleteAccount, login } from './api_calls/session'
 import { AppDeviceInfoInterceptor } from './device_info_interceptor'
@@ -19,7 +19,7 @@ beforeEach(() => {
     'fetch',
     fetchMock.mockReset().mockImplementation(async () => new Response('{}')),
   )
-  const packageInfo = new PackageInfo('Quarrow Cam', '6.5.0', '7')
+  const packageInfo = new AppNameAndVersion('Quarrow Cam', '6.5.0', '7')
   cloud = new CloudProvider([
     new CustomLogInterceptor(),
     new AppDeviceInfoInterceptor(packageInfo, new DeviceInfoManager()),

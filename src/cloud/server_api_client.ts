@@ -2,9 +2,9 @@ import { BehaviorSubject } from 'rxjs'
 import { SentryErrorTrackingService } from '../diagnostics/error_tracking'
 import { AppConfig } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
+import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
 import { AppLifeCycle } from '../platform/life_cycle'
-import { PackageInfo } from '../platform/package_info'
 import type { ApiCall, ApiCallSender } from './api_call'
 import { ReliableServerChangeSender } from './change_sender'
 import { ConnectivityUseCase } from './connectivity_use_case'
@@ -32,7 +32,7 @@ export class CloudProvider {
     get =>
       new CloudProvider(
         [new ErrorCaptureInterceptor(get(SentryErrorTrackingService)), new CustomLogInterceptor()],
-        [new AppDeviceInfoInterceptor(get(PackageInfo), get(DeviceInfoManager))],
+        [new AppDeviceInfoInterceptor(get(AppNameAndVersion), get(DeviceInfoManager))],
         get(ConnectivityUseCase),
         get(AppLifeCycle),
       ),

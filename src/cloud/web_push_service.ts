@@ -1,8 +1,8 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map, NEVER, Subject, switchMap } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppLogger } from '../diagnostics/app_logger'
-import { buildTimeSettings } from '../kernel/build_time_settings'
-import type { GetDependency } from '../kernel/dependency_injection'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
+import type { DependencyGetter } from '../kernel/dependency_injection'
 import { OptimisticList } from '../kernel/optimistic_list'
 import type { ObservableValue } from '../kernel/state'
 import { AppLifeCycle } from '../platform/life_cycle'
@@ -44,7 +44,7 @@ const newInbox = () => new OptimisticList<InboxMessage>(({ id }) => id, isDeepEq
  * previous user no longer reach the phone, even if it was offline during the sign-out.
  */
 export class WebPushNotificationService extends PushNotificationService {
-  static make(get: GetDependency): PushNotificationService {
+  static make(get: DependencyGetter): PushNotificationService {
     const service = new WebPushNotificationService(
       get(CloudProvider),
       get(SecureStore),
@@ -99,7 +99,7 @@ export class WebPushNotificationService extends PushNotificationService {
     // on the phone after the guest's session, and a guest's data must not stay there.
     const isGuest = this.clearCache.due === 'guest'
     // Don't wait for the subscription: without a connection, the browser's `subscribe` never settles.
-    if (isEnabled && !isGuest && this.permission.isGranted && buildTimeSettings.pushKey) void this.#subscribe()
+    if (isEnabled && !isGuest && this.permission.isGranted && appBuildTimeSettings.pushKey) void this.#subscribe()
   }
 
   track(name: string, properties: Readonly<Record<string, unknown>>): void {
@@ -226,7 +226,7 @@ export class WebPushNotificationService extends PushNotificationService {
   async #subscribe(): Promise<void> {
     try {
       const worker = await navigator.serviceWorker.ready
-      const options = { userVisibleOnly: true, applicationServerKey: buildTimeSettings.pushKey }
+      const options = { userVisibleOnly: true, applicationServerKey: appBuildTimeSettings.pushKey }
       const subscription = await worker.pushManager.subscribe(options)
       await this.#update({ subscription: subscription.toJSON() })
     } catch (error) {

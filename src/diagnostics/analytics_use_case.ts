@@ -1,10 +1,10 @@
-import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
+import { AppConfig, httpHeaderAndAnalyticsPrefix } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { PushNotificationService } from '../platform/push_service'
 import { getTextScale } from '../theme/text_scale'
 import { formatUtcDateTime } from '../utils/text'
 import { AppLogger } from './app_logger'
-import { type AnalyticsUser, CurrentUser } from './current_user'
+import { type AnalyticsUser, CurrentUserProvider } from './current_user'
 import { Gatekeeper } from './enabled_feature_flags'
 import { type AnalyticsProperties, ProductAnalytics } from './product_analytics'
 
@@ -21,8 +21,8 @@ export class AnalyticsUseCase {
         get(ProductAnalytics),
         get(PushNotificationService),
         get(Gatekeeper),
-        () => get(CurrentUser).forAnalytics(),
-        () => get(CurrentUser).getId(),
+        () => get(CurrentUserProvider).forAnalytics(),
+        () => get(CurrentUserProvider).getId(),
       ),
   )
 
@@ -66,7 +66,7 @@ export class AnalyticsUseCase {
     const userId = this.#userId ?? (await this.readUserId().catch(() => undefined))
     const user = userId === undefined ? {} : { named_user_id: namedUser(userId) }
     // Existing campaigns expect the live view events without our prefix.
-    const eventName = name.startsWith('live_view') ? name : `${headerAndEventNamePrefix}_${name}`
+    const eventName = name.startsWith('live_view') ? name : `${httpHeaderAndAnalyticsPrefix}_${name}`
     this.pushService.track(eventName, { ...properties, ...user })
   }
 

@@ -1,4 +1,4 @@
-import { buildTimeSettings } from '../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { maskUriForErrorReport } from './url_masker'
 
 export type ErrorReportTags = Readonly<Record<string, string>>
@@ -30,7 +30,7 @@ class SentryCrashReporter extends CrashReporter {
     // Named imports keep the rest of the package out of the build, such as its session recorder.
     const { captureException, init } = await import('@sentry/browser')
     init({
-      dsn: buildTimeSettings.errorTrackingDsn,
+      dsn: appBuildTimeSettings.errorTrackingDsn,
       environment,
       tracesSampleRate: 0.05,
       // `SentryErrorTrackingService` decides which errors to send. Remove integrations that catch or drop errors
@@ -56,5 +56,5 @@ class SentryCrashReporter extends CrashReporter {
 }
 
 export function createCrashReporter(): CrashReporter {
-  return buildTimeSettings.errorTrackingDsn ? new SentryCrashReporter() : new InMemoryCrashReporter()
+  return appBuildTimeSettings.errorTrackingDsn ? new SentryCrashReporter() : new InMemoryCrashReporter()
 }

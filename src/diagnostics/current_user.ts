@@ -18,7 +18,7 @@ export interface AnalyticsUser {
 }
 
 /** Provides the current user to feature flags and analytics, which can't import the session. */
-export abstract class CurrentUser {
+export abstract class CurrentUserProvider {
   /** Resolves to the user's ID, even before the session has been renewed. */
   abstract getId(): Promise<string | undefined>
   abstract forFlags(): Promise<FeatureFlagUser | undefined>

@@ -1,4 +1,4 @@
-import { AppConfig, headerAndEventNamePrefix } from '../kernel/app_config'
+import { AppConfig, httpHeaderAndAnalyticsPrefix } from '../kernel/app_config'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
 import { Router } from '../kernel/router'
@@ -87,9 +87,9 @@ export class SentryErrorTrackingService {
   captureRefusal(failure: AppFailure, path: string): void {
     if (!path.endsWith(loginPath)) return
     this.#send(failure, {
-      [`${headerAndEventNamePrefix}.auth_action`]: 'login',
-      [`${headerAndEventNamePrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
-      ...(this.userId ? { [`${headerAndEventNamePrefix}.auth_user_id`]: this.userId } : {}),
+      [`${httpHeaderAndAnalyticsPrefix}.auth_action`]: 'login',
+      [`${httpHeaderAndAnalyticsPrefix}.auth_http_status`]: String(failure.status ?? 'No code'),
+      ...(this.userId ? { [`${httpHeaderAndAnalyticsPrefix}.auth_user_id`]: this.userId } : {}),
     })
   }
 
@@ -99,18 +99,18 @@ export class SentryErrorTrackingService {
     const decision = this.gatekeeper.isOn('sentryEventThrottle') ? this.throttle.decide(fingerprint) : 'send'
     if (decision === 'drop') return
     const marker = {
-      [`${headerAndEventNamePrefix}.throttled`]: 'true',
-      [`${headerAndEventNamePrefix}.throttle_fingerprint`]: fingerprint,
+      [`${httpHeaderAndAnalyticsPrefix}.throttled`]: 'true',
+      [`${httpHeaderAndAnalyticsPrefix}.throttle_fingerprint`]: fingerprint,
     }
     const route = this.currentRoute()
     this.reporter.report(error, {
       ...tags,
       ...(decision === 'sendThrottledMarker' ? marker : {}),
-      [`${headerAndEventNamePrefix}.feature`]: getFeatureNameFromRoute(route),
-      [`${headerAndEventNamePrefix}.route`]: route,
-      [`${headerAndEventNamePrefix}.error_type`]: errorType(error),
-      [`${headerAndEventNamePrefix}.platform`]: 'android',
-      [`${headerAndEventNamePrefix}.app_version`]: AppConfig.version,
+      [`${httpHeaderAndAnalyticsPrefix}.feature`]: getFeatureNameFromRoute(route),
+      [`${httpHeaderAndAnalyticsPrefix}.route`]: route,
+      [`${httpHeaderAndAnalyticsPrefix}.error_type`]: errorType(error),
+      [`${httpHeaderAndAnalyticsPrefix}.platform`]: 'android',
+      [`${httpHeaderAndAnalyticsPrefix}.app_version`]: AppConfig.version,
     })
   }
 }

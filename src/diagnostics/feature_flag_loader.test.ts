@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
 import type { AppLifeCycleState } from '../platform/life_cycle'
-import { PackageInfo } from '../platform/package_info'
 import type { FeatureFlagUser } from './current_user'
 import { Gatekeeper } from './enabled_feature_flags'
 import { FlagDuzuvUseCase } from './feature_flag_loader'
@@ -14,7 +14,7 @@ const gatekeeper = () => new Gatekeeper()
 const state = new BehaviorSubject<AppLifeCycleState>('resumed')
 
 function make(keeper: Gatekeeper, user?: FeatureFlagUser) {
-  const packageInfo = new PackageInfo('Quarrow Cam', '6.5.0', 'x')
+  const packageInfo = new AppNameAndVersion('Quarrow Cam', '6.5.0', 'x')
   return new FlagDuzuvUseCase(keeper, packageInfo, new DeviceInfoManager(), async () => user, { state })
 }
 

@@ -1,17 +1,17 @@
 import { skip } from 'rxjs'
 import * as z from 'zod/mini'
 import { AppConfig } from '../kernel/app_config'
-import { buildTimeSettings } from '../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { provideInAppScope } from '../kernel/dependency_injection'
 import { AppFailure } from '../kernel/failure'
+import { AppNameAndVersion } from '../platform/app_name_and_version'
 import { DeviceInfoManager } from '../platform/device_info'
 import { AppLifeCycle } from '../platform/life_cycle'
-import { PackageInfo } from '../platform/package_info'
 import { formatUtcDateTime } from '../utils/text'
 import { waitForResultOrTimeout } from '../utils/wait_for_result_or_timeout'
 import { waitMilliseconds } from '../utils/wait_milliseconds'
 import { AppLogger } from './app_logger'
-import { CurrentUser, type FeatureFlagUser } from './current_user'
+import { CurrentUserProvider, type FeatureFlagUser } from './current_user'
 import { Gatekeeper } from './enabled_feature_flags'
 
 interface Trait {
@@ -33,9 +33,9 @@ export class FlagDuzuvUseCase {
     get =>
       new FlagDuzuvUseCase(
         get(Gatekeeper),
-        get(PackageInfo),
+        get(AppNameAndVersion),
         get(DeviceInfoManager),
-        () => get(CurrentUser).forFlags(),
+        () => get(CurrentUserProvider).forFlags(),
         get(AppLifeCycle),
       ),
   )
@@ -46,7 +46,7 @@ export class FlagDuzuvUseCase {
 
   constructor(
     private readonly gatekeeper: Gatekeeper,
-    private readonly packageInfo: PackageInfo,
+    private readonly packageInfo: AppNameAndVersion,
     private readonly deviceInfo: DeviceInfoManager,
     private readonly findUser: () => Promise<FeatureFlagUser | undefined>,
     lifeCycle: AppLifeCycle,
@@ -130,10 +130,10 @@ export class FlagDuzuvUseCase {
     const headers = {
       Accept: 'application/json',
       'Content-Type': 'application/json',
-      'X-Environment-Key': buildTimeSettings.flagsKey,
+      'X-Environment-Key': appBuildTimeSettings.flagsKey,
     }
     const signal = AbortSignal.timeout(answerLimitMs)
-    const response = await fetch(new URL(path, buildTimeSettings.flagsUrl), { ...init, headers, signal })
+    const response = await fetch(new URL(path, appBuildTimeSettings.flagsUrl), { ...init, headers, signal })
     if (!response.ok) throw new AppFailure('refused', `flag service: ${response.status}`, { status: response.status })
     return response.json()
   }

@@ -1,4 +1,4 @@
-import { buildTimeSettings } from '../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
 
 const hidden = '**Hidden**'
 
@@ -146,7 +146,7 @@ export function describeUriForLog(text: string | undefined, { pathLimit = 30, wh
 
 function maskText(text: string): string {
   if (sensitiveWord.test(text)) return hidden
-  if (text.toLowerCase().includes(buildTimeSettings.signedStorageHost) && URL.canParse(text)) {
+  if (text.toLowerCase().includes(appBuildTimeSettings.signedStorageHost) && URL.canParse(text)) {
     const { protocol, host, pathname } = new URL(text)
     return `${protocol}//${host}${pathname}...`
   }

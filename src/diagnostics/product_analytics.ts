@@ -1,4 +1,4 @@
-import { buildTimeSettings } from '../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
 
 type Simple = string | number | boolean | null | undefined
 export type AnalyticsProperties = Readonly<
@@ -71,7 +71,7 @@ class MixpanelAnalytics extends ProductAnalytics {
 
   #run(call: (client: Client) => void): void {
     this.#client ??= loadClient().then(({ default: client }) => {
-      client.init(buildTimeSettings.mixPannelToken, { track_pageview: false, autocapture: false })
+      client.init(appBuildTimeSettings.mixPannelToken, { track_pageview: false, autocapture: false })
       return client
     })
     // Ignore errors, even if the client can't be loaded: analytics are optional.
@@ -80,5 +80,5 @@ class MixpanelAnalytics extends ProductAnalytics {
 }
 
 export function createProductAnalytics(): ProductAnalytics {
-  return buildTimeSettings.mixPannelToken ? new MixpanelAnalytics() : new InMemoryProductAnalytics()
+  return appBuildTimeSettings.mixPannelToken ? new MixpanelAnalytics() : new InMemoryProductAnalytics()
 }

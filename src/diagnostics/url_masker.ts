@@ -1,4 +1,4 @@
-import { buildTimeSettings } from '../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../kernel/build_time_settings'
 import { describeUriForLog, getFieldMaskingMode, maskKeepingLastFour } from './log_masker'
 
 const hidden = '**Hidden**'
@@ -23,7 +23,7 @@ export function maskUriForErrorReport(address: string): string {
 
 /** Whether the URL belongs to the storage host where even file names contain personal data. */
 const isSignedStorage = ({ hostname }: URL): boolean =>
-  hostname === buildTimeSettings.signedStorageHost || hostname.endsWith(`.${buildTimeSettings.signedStorageHost}`)
+  hostname === appBuildTimeSettings.signedStorageHost || hostname.endsWith(`.${appBuildTimeSettings.signedStorageHost}`)
 
 function maskSegment(segment: string): string {
   if (deviceIdentifier.test(segment)) return maskKeepingLastFour(segment)

@@ -1,5 +1,5 @@
 import { getPhoneTimeZone } from '../utils/phone_time_zone'
-import { buildTimeSettings } from './build_time_settings'
+import { appBuildTimeSettings } from './build_time_settings'
 
 export type UserRegion = 'us' | 'eu'
 type ChosenHost = 'dev' | 'test' | 'staging' | 'prod'
@@ -8,7 +8,7 @@ const environmentTags = { dev: 'QC-DEV', test: 'QC-TESTING', staging: 'QC-STAGE'
 const unknownVersion = '6.0.0.1'
 
 /** Prefix of our own HTTP headers, and of our tags and events in third-party services. */
-export const headerAndEventNamePrefix = 'varnel'
+export const httpHeaderAndAnalyticsPrefix = 'varnel'
 
 /** The environment that this build was made for. */
 export const appEnvironmentName = environmentTags.prod
@@ -52,15 +52,15 @@ export const AppConfig = {
     return this.chosenHost ?? 'prod'
   },
   get cloudHost(): string {
-    return buildTimeSettings.cloudHosts[this.environment]
+    return appBuildTimeSettings.cloudHosts[this.environment]
   },
   get lookupHost(): string {
-    return buildTimeSettings.lookupHosts[this.environment]
+    return appBuildTimeSettings.lookupHosts[this.environment]
   },
   get mediaHost(): string {
-    return buildTimeSettings.mediaHosts[this.environment]
+    return appBuildTimeSettings.mediaHosts[this.environment]
   },
   get webHost(): string {
-    return buildTimeSettings.webHosts[this.environment]
+    return appBuildTimeSettings.webHosts[this.environment]
   },
 }

@@ -141,7 +141,7 @@ export const getLocalServerUrls = (env: Env): LocalCloud => ({
   mediaUrl: env.VITE_LOCAL_MEDIA ?? 'http://127.0.0.1:4402',
 })
 
-export const buildTimeSettings = parseBuildTimeSettings(builtWith, localCloudOfPage ?? getLocalServerUrls(builtWith))
+export const appBuildTimeSettings = parseBuildTimeSettings(builtWith, localCloudOfPage ?? getLocalServerUrls(builtWith))
 
 /** Features of this build, as listed in the log. What users see depends on the remote flags. */
 export const featureFlagsShownInLog = {

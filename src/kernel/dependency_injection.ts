@@ -6,7 +6,7 @@ import { runSafely } from './error_reporting'
  * on a service, the key is the abstract class.
  */
 export type DependencyKey<T> = abstract new (...collaborators: never[]) => T
-export type GetDependency = <T>(key: DependencyKey<T>) => T
+export type DependencyGetter = <T>(key: DependencyKey<T>) => T
 
 /**
  * A group of pages with a shared scope, such as the steps for adding a device. The scope ends when the last of these
@@ -21,7 +21,7 @@ type Lifetime = 'app' | 'home' | 'page' | MultiPageFlow
 
 interface Provider<T> {
   readonly lifetime: Lifetime
-  readonly make: (get: GetDependency) => T
+  readonly make: (get: DependencyGetter) => T
 }
 
 /**
@@ -29,11 +29,11 @@ interface Provider<T> {
  * The instance is created when it's first needed. Each class declares its own provider:
  * `static readonly provided = provideInHomeScope(get => new CardsUseCase(get(CloudProvider)))`
  */
-export const provideInAppScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'app', make })
-export const provideInHomeScope = <T>(make: (get: GetDependency) => T): Provider<T> => ({ lifetime: 'home', make })
+export const provideInAppScope = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'app', make })
+export const provideInHomeScope = <T>(make: (get: DependencyGetter) => T): Provider<T> => ({ lifetime: 'home', make })
 export const provideInMultiPageFlowScope = <T>(
   lifetime: MultiPageFlow,
-  make: (get: GetDependency) => T,
+  make: (get: DependencyGetter) => T,
 ): Provider<T> => ({
   lifetime,
   make,
@@ -44,7 +44,7 @@ export const provideInMultiPageFlowScope = <T>(
  * own scope or an outer one, so it never depends on anything that is disposed earlier.
  */
 export class DependencyScope {
-  readonly #makers = new Map<DependencyKey<unknown>, (get: GetDependency) => unknown>()
+  readonly #makers = new Map<DependencyKey<unknown>, (get: DependencyGetter) => unknown>()
   readonly #made = new Map<DependencyKey<unknown>, unknown>()
   readonly #making = new Set<DependencyKey<unknown>>()
   #isDisposed = false
@@ -61,12 +61,12 @@ export class DependencyScope {
    * Sets the factory of a class in this scope, and overrides the class's own `provided`. For classes whose
    * implementation depends on the platform, the build or the page.
    */
-  bind<T>(key: DependencyKey<T>, make: (get: GetDependency) => T): this {
+  bind<T>(key: DependencyKey<T>, make: (get: DependencyGetter) => T): this {
     this.#makers.set(key, make)
     return this
   }
 
-  readonly get: GetDependency = <T>(key: DependencyKey<T>): T => this.#ownerOf(key).#take(key)
+  readonly get: DependencyGetter = <T>(key: DependencyKey<T>): T => this.#ownerOf(key).#take(key)
 
   /**
    * Disposes the scope's instances, newest first. Components that are unmounting can still read the instances. If a

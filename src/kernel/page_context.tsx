@@ -10,7 +10,7 @@ import {
   useState,
 } from 'react'
 import { BackButtonHandler } from './back_button'
-import type { DependencyKey, DependencyScope, GetDependency } from './dependency_injection'
+import type { DependencyGetter, DependencyKey, DependencyScope } from './dependency_injection'
 import type { PageStackEntry } from './page_stack_entry'
 import { Router } from './router'
 import { useObservableValue } from './state'
@@ -26,7 +26,7 @@ export function useDependency<T>(key: DependencyKey<T>): T {
 }
 
 /** Provides a page's scope to components outside its element, such as its dialogs. */
-export function PageScopeProvider({
+export function PageDependencyScopeProvider({
   page,
   children,
 }: {
@@ -50,7 +50,7 @@ function ScopeOf({ page, children }: { readonly page: PageStackEntry; readonly c
  * Creates an instance for this component and disposes it on unmount. The instance is kept while another page covers
  * this one. An effect would dispose it then, since React runs the cleanup functions of hidden pages.
  */
-export function useDisposable<T extends { dispose(): void }>(make: (get: GetDependency) => T): T {
+export function useDisposable<T extends { dispose(): void }>(make: (get: DependencyGetter) => T): T {
   const scope = useContext(DependencyScopeContext)
   const [own] = useState(() => {
     if (!scope) throw new Error('An instance was asked for outside the app’s scope')

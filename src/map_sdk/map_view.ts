@@ -25,7 +25,7 @@ import { MapNetworkRequestHandler, type MapTileRequestResult } from './engine/ma
 import type { MapServiceConfig } from './engine/map_services'
 import { metersPerPixel } from './geometry/distances'
 import { mapWidgetTexts } from './map_widget_texts'
-import { SavedMapViewports } from './saved_map_viewports'
+import { RestorableMapViewports } from './restorable_map_viewports'
 import { colorSeaAfterWorldMapLoads } from './world/world_style'
 import { registerWorldMapTileProtocol } from './world/world_tiles'
 
@@ -117,7 +117,7 @@ export class MapView {
   readonly #map: MapLibre
   readonly #requests: MapNetworkRequestHandler
   readonly #zoomRanges = new Map<string, ZoomRange>()
-  readonly #savedViews = new SavedMapViewports<MapViewport>()
+  readonly #savedViews = new RestorableMapViewports<MapViewport>()
   /** The viewport at the end of the current animation. */
   #animationTarget: MapViewport | undefined
   /**

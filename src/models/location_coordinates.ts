@@ -11,7 +11,7 @@ export function isSameAs(a: LocationCoordinates, b: LocationCoordinates, decimal
 }
 
 /** Whether the coordinates are valid. Beyond the date line, longitudes may continue above 180. */
-export const isOnEarth = ({ lon, lat }: LocationCoordinates) => Math.abs(lon) <= 360 && Math.abs(lat) <= 90
+export const isValidCoordinatePair = ({ lon, lat }: LocationCoordinates) => Math.abs(lon) <= 360 && Math.abs(lat) <= 90
 
 export const metersPerDegree = 111_195
 
@@ -29,7 +29,7 @@ const nowhere: LocationCoordinates = { lon: 0, lat: 0 }
  * Moves a place by 10 cm if it is exactly the default place. Otherwise, a device there would seem not to have been
  * placed yet.
  */
-export const avoidDefaultDeviceCoordinates = (place: LocationCoordinates): LocationCoordinates =>
+export const shiftCoordinatesIfDefault = (place: LocationCoordinates): LocationCoordinates =>
   isSameAs(place, defaultDeviceCoordinates, 6) ? { ...place, lat: place.lat - 0.000_001 } : place
 
 interface Placed {

@@ -19,9 +19,9 @@ const lastingOwnerKey = 'lasting_owner'
 
 /**
  * A choice that stays on the phone for all users:
- * `const viewMode = definePhonePreference('view', z.enum(['list', 'grid']), 'list')`
+ * `const viewMode = definePhoneWidePreference('view', z.enum(['list', 'grid']), 'list')`
  */
-export function definePhonePreference<T>(
+export function definePhoneWidePreference<T>(
   key: string,
   kind: z.ZodMiniType<T>,
   byDefault: NoInfer<T>,

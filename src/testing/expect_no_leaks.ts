@@ -6,7 +6,7 @@ import { type Closable, DisposableResources, resourceLeakDetector } from '../ker
  * bloc or a scope, and doesn't dispose it. Objects that are passed to the returned function are disposed after the
  * test.
  */
-export function expectNoLeaks(): <T extends Closable>(opened: T) => T {
+export function expectNoResourceLeaks(): <T extends Closable>(opened: T) => T {
   let own: DisposableResources
   let findLeaks: () => string[]
   beforeEach(() => {

@@ -4,7 +4,7 @@ import { BoundedDateRange, getCurrentPhoneDate, getFirstDayOfWeek, intersectDate
 import {
   formatCalendarPeriodWithYear,
   formatCompactCalendarPeriod,
-  getQuarterChartAxisLabels,
+  getThreeMonthChartAxisLabels,
   intervalOverviewLabel,
   periodLabel,
   selectionLabel,
@@ -178,7 +178,7 @@ describe('a chart', () => {
   })
 
   it('labels each month once', () => {
-    const labels = getQuarterChartAxisLabels(splitIntoPeriods('quarter', day('2024-05-01'), 'rws'))
+    const labels = getThreeMonthChartAxisLabels(splitIntoPeriods('quarter', day('2024-05-01'), 'rws'))
     expect([...labels]).toEqual([
       [0, 'May'],
       [2, '15'],

@@ -112,7 +112,7 @@ export function periodLabel(range: TimeRange, type: TrackerType): string {
  * Axis labels for a chart of three months, by the index of the week. The week in which a month begins is labeled with
  * the month's name, and a week near its middle with the day, such as "15". There are at most six labels.
  */
-export function getQuarterChartAxisLabels(weeks: readonly TimeRange[]): ReadonlyMap<number, string> {
+export function getThreeMonthChartAxisLabels(weeks: readonly TimeRange[]): ReadonlyMap<number, string> {
   const labels = new Map<number, string>()
   for (const [at, week] of weeks.slice(0, -1).entries()) {
     if (labels.size >= 6) break

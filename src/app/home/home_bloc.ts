@@ -4,10 +4,10 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { FlagDuzuvUseCase } from '../../diagnostics/feature_flag_loader'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
-import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 
-const collaboratorsOf = (get: GetDependency) => ({
+const collaboratorsOf = (get: DependencyGetter) => ({
   flags: get(FlagDuzuvUseCase),
   analytics: get(AnalyticsUseCase),
   tokens: get(TokenStorageUseCase),

@@ -1,4 +1,4 @@
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createApiCall, type ThirdPartyHost } from '../api_call'
 
 /** Fields in the order that the service expects. */
@@ -14,7 +14,7 @@ export interface BugReport {
   readonly user_email: string
 }
 
-const host: ThirdPartyHost = { baseUrl: () => buildTimeSettings.bugReportUrl }
+const host: ThirdPartyHost = { baseUrl: () => appBuildTimeSettings.bugReportUrl }
 /** Longer than the default timeout, since uploading the log takes a while on a slow connection. */
 const idleTimeoutMs = 180_000
 
@@ -24,7 +24,7 @@ export function sendBugReport(report: BugReport, attachment: File | undefined) {
   if (attachment) body.append('attachments', attachment)
   return createApiCall('POST', '', {
     host,
-    headers: { 'x-api-key': buildTimeSettings.bugReportKey },
+    headers: { 'x-api-key': appBuildTimeSettings.bugReportKey },
     body,
     idleTimeoutMs,
   })

@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListSchema, createOptionalSchema, defineServerEnum, wholeNumberSchema } from '../../models/json_schemas'
 import { buildApiPath, createApiCall } from '../api_call'
 
@@ -103,10 +103,10 @@ interface ForecastQuestion {
   readonly estrousDate: string | undefined
 }
 
-export const getDeerForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
+export const getDeerActivityForecast = ({ lat, lon, estrousDate }: ForecastQuestion) =>
   createApiCall('GET', '/predictor/api/v1/predict', {
-    host: { baseUrl: () => buildTimeSettings.forecastUrl },
-    headers: { 'X-Api-Key': buildTimeSettings.forecastKey },
+    host: { baseUrl: () => appBuildTimeSettings.forecastUrl },
+    headers: { 'X-Api-Key': appBuildTimeSettings.forecastKey },
     query: { latitude: lat, longitude: lon, estrousDate, forecastDays: 3 },
     responseSchema: ForecastResponse,
   })

@@ -2,7 +2,11 @@ import * as z from 'zod/mini'
 import { getMillisecondsSince } from '../../kernel/clock'
 import { CameraModel } from '../../models/camera/camera_model'
 import { DeviceStatusesModel } from '../../models/camera/device_status'
-import { DeviceSyncErrorModel, type DeviceSyncModel, serializeDeviceSync } from '../../models/camera/device_sync_model'
+import {
+  DeviceSyncErrorModel,
+  type DeviceSyncModel,
+  serializeDeviceSyncAction,
+} from '../../models/camera/device_sync_model'
 import { isPhotoOrVideoRequestPending, isTimeout } from '../../models/camera/photo_and_video_request_rules'
 import {
   CameraStateModel,
@@ -114,7 +118,7 @@ export const firmwareUpdate = (id: string) =>
 /** Reports what the user did to devices, such as removing one. Resolves to the rejected actions. */
 export const syncDevice = (actions: readonly DeviceSyncModel[]) =>
   createApiCall('PUT', '/api/v1/device-management/devices/sync', {
-    body: actions.map(serializeDeviceSync),
+    body: actions.map(serializeDeviceSyncAction),
     ifOutcomeUnknown: 'repeat',
     keepalive: true,
     responseSchema: createListResponseSchema(DeviceSyncErrorModel, 'refused action'),

@@ -23,10 +23,10 @@ export const feedNow = (cloudId: number, seconds: number, speed: FeedingSpeed) =
     },
   })
 
-export type FeedUsagePeriod = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
+export type FeedUsagePeriodLength = 'Day' | 'Week' | 'Month' | 'ThreeMonths'
 
 /** Amount of feed dispensed since `start`, a midnight in the feeder's local time. */
-export const getFeedUsage = (cloudId: number, range: FeedUsagePeriod, start: TimeWithUtcOffset) =>
+export const getFeedUsage = (cloudId: number, range: FeedUsagePeriodLength, start: TimeWithUtcOffset) =>
   createApiCall('GET', buildApiPath`/api/v1/feeder/analytics/${cloudId}/usage`, {
     query: { range, startDate: zonedText(start) },
     responseSchema: FeedAnalyticsDto,

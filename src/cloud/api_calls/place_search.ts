@@ -1,13 +1,13 @@
 import * as z from 'zod/mini'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListSchema, createOptionalSchema } from '../../models/json_schemas'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { buildApiPath, createApiCall } from '../api_call'
 
 // Searches places by name with the maps service. All requests of one search page share a session token.
 
-const host = { baseUrl: () => buildTimeSettings.mapHosts.maps }
-const access_token = buildTimeSettings.mapBoxAccessToken
+const host = { baseUrl: () => appBuildTimeSettings.mapHosts.maps }
+const access_token = appBuildTimeSettings.mapBoxAccessToken
 const types = 'region,district,postcode,locality,neighborhood,address,poi,street,country,place'
 const idleTimeoutMs = 30_000
 

@@ -1,10 +1,10 @@
 import * as z from 'zod/mini'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { createListResponseSchema } from '../../models/json_schemas'
 import { InboxMessage } from '../../platform/push_service'
 import { buildApiPath, createApiCall, type ThirdPartyHost } from '../api_call'
 
-const host: ThirdPartyHost = { baseUrl: () => buildTimeSettings.pushUrl }
+const host: ThirdPartyHost = { baseUrl: () => appBuildTimeSettings.pushUrl }
 
 /**
  * A phone's registration at the push service, which calls it a channel. An update only changes the fields that it
@@ -53,4 +53,4 @@ export const getInboxMessageContent = (channel: string, id: string) =>
 
 /** WebSocket URL for messages to an open app. */
 export const getPushMessageSocketUrl = (channel: string) =>
-  buildTimeSettings.pushUrl.replace(/^http/, 'ws') + buildApiPath`/channels/${channel}/news`
+  appBuildTimeSettings.pushUrl.replace(/^http/, 'ws') + buildApiPath`/channels/${channel}/news`

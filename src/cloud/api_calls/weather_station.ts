@@ -34,7 +34,7 @@ const AvgRwsStatusAggregation = defineServerEnum({
   avgRainfall: 'AvgRainFall',
   sumRainfall: 'SumRainFall',
 })
-export type AverageWeatherMeasurementKind = (typeof AvgRwsStatusAggregation.members)[number]
+export type AggregatedWeatherValueKind = (typeof AvgRwsStatusAggregation.members)[number]
 
 /** A number, or a string that contains one. */
 const reading = z.pipe(
@@ -77,7 +77,9 @@ const RwsStatusAggregationModel = z.object({
   pwsStatusHistoriesInfo: createListSchema(StationReading, 'reading of a weather station'),
 })
 
-export type WeatherStationHistory = Readonly<Partial<Record<RwsStatusAggregation, readonly WeatherStationReading[]>>>
+export type WeatherStationReadingHistory = Readonly<
+  Partial<Record<RwsStatusAggregation, readonly WeatherStationReading[]>>
+>
 
 interface HistoryQuestion {
   readonly stationId: string
@@ -98,7 +100,7 @@ export const getRwsStatusHistory = ({ stationId, start, end, granularity }: Hist
     },
     responseSchema: z.pipe(
       createListResponseSchema(RwsStatusAggregationModel, 'history of a weather station'),
-      z.transform((histories): WeatherStationHistory => {
+      z.transform((histories): WeatherStationReadingHistory => {
         const known = histories.flatMap(({ aggregation, pwsStatusHistoriesInfo: readings }) =>
           aggregation ? [[aggregation, readings] as const] : [],
         )

@@ -71,7 +71,7 @@ export const secondDemoCamera = camera({
 
 export const demoCameras = [firstDemoCamera, secondDemoCamera]
 
-export const demoShareInvites = [
+export const demoDeviceSharingInvitations = [
   {
     ...camera({
       model: '309',
@@ -107,7 +107,7 @@ export const demoCameraStatuses = [
   },
 ]
 
-export const latestDemoDeviceSyncTimeMs = Math.max(
+export const mostRecentDemoDeviceSyncTimeMs = Math.max(
   ...demoCameraStatuses.map(({ lastSyncDateUnixTime }) => lastSyncDateUnixTime),
 )
 

@@ -11,11 +11,11 @@ import {
   demoCameraGroups,
   demoCameraStatuses,
   demoCameras,
+  demoDeviceSharingInvitations,
   demoDeviceStatusEvents,
   demoDeviceStatusEventTypes,
-  demoShareInvites,
   firstDemoCameraId,
-  latestDemoDeviceSyncTimeMs,
+  mostRecentDemoDeviceSyncTimeMs,
   secondDemoCameraId,
 } from './demo_devices'
 import {
@@ -83,7 +83,7 @@ export const demoServerEndpoints: readonly DemoServerEndpoint[] = [
   exact('GET', `${devices}/status-changed-events`, () => json(demoDeviceStatusEventTypes)),
   exact('GET', `${devices}/active-status-changed-events`, () => json(demoDeviceStatusEvents)),
   exact('GET', `${devices}/versions/all`, () => json(demoAppVersions)),
-  exact('GET', '/api/v1/device-management/share/awaited', () => json(demoShareInvites)),
+  exact('GET', '/api/v1/device-management/share/awaited', () => json(demoDeviceSharingInvitations)),
   exact('GET', '/api/v1/device-management/group', () => json(demoCameraGroups)),
   exact('GET', '/api/v1/device-management/issues/check', ({ url: { searchParams } }) => {
     const hasNewFirmware =
@@ -213,7 +213,7 @@ function json(data: unknown, status = 200): CloudResponse | undefined {
  * day ago.
  */
 const account = (data: unknown) =>
-  data === undefined ? undefined : json(shiftDatesToToday(data, latestDemoDeviceSyncTimeMs))
+  data === undefined ? undefined : json(shiftDatesToToday(data, mostRecentDemoDeviceSyncTimeMs))
 
 const photos = (data: unknown) => json(shiftDatesToToday(data, latestDemoMediaTimeMs))
 

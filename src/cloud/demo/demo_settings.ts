@@ -1,4 +1,4 @@
-import { demoSettingsByDeviceId, latestDemoDeviceSyncTimeMs } from './demo_devices'
+import { demoSettingsByDeviceId, mostRecentDemoDeviceSyncTimeMs } from './demo_devices'
 import { shiftDatesToToday } from './shift_dates'
 
 type DemoDevice = keyof typeof demoSettingsByDeviceId
@@ -14,7 +14,7 @@ export function saveDemoSettings(id: DemoDevice, body: unknown): void {
 }
 
 export function getDemoSettings(id: DemoDevice) {
-  const { deviceSettings } = shiftDatesToToday(demoSettingsByDeviceId[id], latestDemoDeviceSyncTimeMs)
+  const { deviceSettings } = shiftDatesToToday(demoSettingsByDeviceId[id], mostRecentDemoDeviceSyncTimeMs)
   const change = changed.get(id)
   if (!change) return { deviceSettings }
   const values = Object.entries(change).map(([key, value]) => ({ key, value }))

@@ -1,4 +1,4 @@
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { LocalCamerasUseCase } from './cached_cameras_use_case'
@@ -10,7 +10,7 @@ import { devicesTexts as texts } from './devices_texts'
  * device.
  */
 export async function findCameraFromDeepLink(
-  get: GetDependency,
+  get: DependencyGetter,
   linkedId: string,
 ): Promise<AppCameraModel | undefined> {
   const feedback = get(Feedback)
@@ -20,7 +20,7 @@ export async function findCameraFromDeepLink(
 }
 
 /** Finds the device by either of its IDs. Rejects if it isn't cached and the devices can't be loaded. */
-async function find(get: GetDependency, linkedId: string): Promise<AppCameraModel | undefined> {
+async function find(get: DependencyGetter, linkedId: string): Promise<AppCameraModel | undefined> {
   const { cameras, restored } = get(LocalCamerasUseCase)
   const findLocal = () =>
     cameras.records.value?.find(({ id, cloudId }) => id === linkedId || String(cloudId) === linkedId)

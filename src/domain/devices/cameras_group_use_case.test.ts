@@ -2,12 +2,12 @@ import { beforeEach, expect, it } from 'vitest'
 import type { ApiCall } from '../../cloud/api_call'
 import { AppFailure } from '../../kernel/failure'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { CamerasGroupUseCase } from './cameras_group_use_case'
 
-const untilTestEnds = expectNoLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 const boxes = new KeyValueStore()
 const noConnection = new AppFailure('unreachable', 'on purpose')
 

@@ -22,7 +22,7 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import { statusOf } from '../../models/camera/device_status'
 import { LocalCamerasUseCase } from './cached_cameras_use_case'
 import { DeviceStatusesUseCase } from './device_statuses_use_case'
-import { emptyLatestPhotoFields, getLatestPhotoFields } from './latest_photo'
+import { emptyLatestPhotoDetails, getLatestPhotoDetails } from './latest_photo'
 import { getUserDevicesAnalyticsProperties } from './user_device_properties'
 
 type Fields = ReadonlyMap<string, Partial<AppCameraModel>>
@@ -141,7 +141,7 @@ export class CamerasUseCase {
       this.#getPlans(devices, signal),
       latest.then(byCloudId =>
         byCloudId
-          ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? emptyLatestPhotoFields)
+          ? byDevice(devices, device => byCloudId.get(String(device.deviceId)) ?? emptyLatestPhotoDetails)
           : new Map(),
       ),
     ]
@@ -215,7 +215,7 @@ export class CamerasUseCase {
   async #getLatest(signal: AbortSignal | undefined): Promise<Fields | undefined> {
     const shortUrls = this.gatekeeper.isOn('cloudFrontShortenURL')
     const items = await this.#orUndefined('latest pictures', this.cloud.send(getLatest({ shortUrls }), { signal }))
-    return items && new Map(items.map(item => [String(item.deviceId), getLatestPhotoFields(item, shortUrls)]))
+    return items && new Map(items.map(item => [String(item.deviceId), getLatestPhotoDetails(item, shortUrls)]))
   }
 
   async #orUndefined<T>(what: string, request: Promise<T>): Promise<T | undefined> {

@@ -26,7 +26,7 @@ export interface DeviceDetailsChange {
   readonly hopperSize?: number | undefined
 }
 
-export const StoredDeviceDetailsChange = z.partial(
+export const deviceDetailsChangeSchema = z.partial(
   z.object({
     name: z.string(),
     timezone: z.string(),

@@ -4,7 +4,7 @@ import { displayUrls, hasHqImage, isHqShown, isVideo, previewUrls } from '../../
 import { toFullImageUrl } from '../../utils/full_image_url'
 
 /** Returns what a device's record contains about the device's latest photo or video. */
-export function getLatestPhotoFields(item: GalleryItemModel, hasShortUrls: boolean) {
+export function getLatestPhotoDetails(item: GalleryItemModel, hasShortUrls: boolean) {
   const toFullUrls = (urls: readonly string[]) => urls.map(url => toFullImageUrl(hasShortUrls, url))
   const previews = previewUrls(item)
   return {
@@ -24,4 +24,4 @@ export function getLatestPhotoFields(item: GalleryItemModel, hasShortUrls: boole
  * The photo fields of a device that has no photo. If the app doesn't know whether a device has photos, these fields are
  * undefined instead.
  */
-export const emptyLatestPhotoFields: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }
+export const emptyLatestPhotoDetails: Partial<AppCameraModel> = { imagePaths: [], thumbnailPaths: [] }

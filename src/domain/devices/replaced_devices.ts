@@ -3,7 +3,7 @@ import { isMediaTransferPending, isPlanMovedToNewDevice } from '../../models/cam
 import type { LocalCamerasUseCase } from './cached_cameras_use_case'
 
 /** Whether a replacement is still moving photos or other data to or from this device. */
-export const isDeviceTransferringPhotos = (
+export const isDeviceReplacementMovingData = (
   { cameras }: Pick<LocalCamerasUseCase, 'cameras'>,
   device: string,
 ): boolean =>

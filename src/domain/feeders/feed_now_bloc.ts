@@ -17,7 +17,7 @@ import { CamerasBloc } from '../devices/cameras_bloc'
 import { BreadCrumbProvider } from '../devices/device_status_event_provider'
 import { FeedNowUseCase } from './feed_now_use_case'
 import { getFeedNowAnalyticsProperties } from './feeder_analytics'
-import { getLastFeedingSecondsPreference, getLastFeedingSpeedPreference } from './feeder_choices'
+import { getFeedingDurationPreference, getFeedingSpeedPreference } from './feeder_choices'
 import { isFeederUnreachable } from './feeder_errors'
 import { feederMessageTexts as texts } from './feeder_message_texts'
 
@@ -207,8 +207,8 @@ export class FeedNowBloc {
   }
 
   #track(feeder: AppCameraModel, result: 'Success' | 'Failed'): void {
-    const seconds = this.choices.of(getLastFeedingSecondsPreference(feeder.id)).value
-    const speed = this.choices.of(getLastFeedingSpeedPreference(feeder.id)).value
+    const seconds = this.choices.of(getFeedingDurationPreference(feeder.id)).value
+    const speed = this.choices.of(getFeedingSpeedPreference(feeder.id)).value
     this.analytics.track(`Feed Now_Trigger_${result}`, getFeedNowAnalyticsProperties(feeder, seconds, speed))
   }
 

@@ -9,13 +9,12 @@ const defaultHopperSize = 300
 
 /** Limits for the duration of a feeding. */
 export const feedingDurationRangeSeconds = { min: 5, max: 60 }
-export const getLastFeedingSecondsPreference = (id: string) =>
-  defineUserPreference(`feederDuration_${id}`, z.number(), 8)
-export const getLastFeedingSpeedPreference = (id: string) =>
+export const getFeedingDurationPreference = (id: string) => defineUserPreference(`feederDuration_${id}`, z.number(), 8)
+export const getFeedingSpeedPreference = (id: string) =>
   defineUserPreference(`feederSpeed_${id}`, FeedingSpeed.or('mid'), 'mid')
 /** The hopper's capacity as chosen during the last calibration, in pounds. */
-export const getLastHopperCapacityPreference = (id: string) =>
+export const getHopperCapacityPreference = (id: string) =>
   defineUserPreference(`feederHopperSize_${id}`, z.number(), defaultHopperSize)
 /** Number of failed calibration measurements in a row. */
-export const getFailedCalibrationCountPreference = (id: string) =>
+export const getFailedCalibrationCountStorageKey = (id: string) =>
   defineUserPreference(`feederErrorCount_${id}`, z.number(), 0)

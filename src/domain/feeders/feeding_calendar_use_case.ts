@@ -24,7 +24,7 @@ import { getFeederProgramStatusDate } from './feeding_calendar_dots'
  */
 type FeedingDays = ReadonlyMap<string, readonly FeederProgramStatus[]>
 
-export const getFeedingDayKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
+export const getFeederAndDateKey = (feederId: number, day: Temporal.PlainDate): string => `${feederId} ${day}`
 
 /**
  * The feedings of the current week as last loaded, so that they can be shown if the app starts without a connection.
@@ -143,7 +143,7 @@ export class FeedingCalendarUseCase {
       const updated = new Map(this.#days.value)
       for (const id of feederIds) {
         for (const day of days) {
-          const key = getFeedingDayKey(id, day)
+          const key = getFeederAndDateKey(id, day)
           if ((this.#latestRequests.get(key) ?? 0) > requestNumber) continue
           this.#latestRequests.set(key, requestNumber)
           updated.set(key, [])
@@ -163,7 +163,9 @@ export class FeedingCalendarUseCase {
   #cacheWeeks(feeders: readonly AppCameraModel[]): void {
     if (this.#disposables.isClosed) return
     const keys = feeders.flatMap(feeder =>
-      getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate()).map(day => getFeedingDayKey(feeder.cloudId, day)),
+      getDatesInSameWeek(getCurrentDeviceTime(feeder).toPlainDate()).map(day =>
+        getFeederAndDateKey(feeder.cloudId, day),
+      ),
     )
     const days = keys.flatMap(key => {
       const statuses = this.#days.value.get(key)

@@ -7,7 +7,7 @@ import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import type { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
-import { FeedingCalendarUseCase, getFeedingDayKey } from './feeding_calendar_use_case'
+import { FeedingCalendarUseCase, getFeederAndDateKey } from './feeding_calendar_use_case'
 
 const feeder = (cloudId: number, timezone: string) =>
   AppCameraModel.parse({ id: `527_${cloudId}`, model: 527, cloudId, imei: '1', name: '', email: '', timezone })
@@ -32,7 +32,7 @@ const send = vi.fn(({ query }: ApiCall<unknown>) => {
   return respond(requests.at(-1) ?? '')
 })
 const isFinishedOn = (day: string) =>
-  days.days.value.get(getFeedingDayKey(9, date(day)))?.map(({ isFinished }) => isFinished)
+  days.days.value.get(getFeederAndDateKey(9, date(day)))?.map(({ isFinished }) => isFinished)
 
 beforeEach(() => {
   // Sunday evening in Texas, Monday in Auckland.

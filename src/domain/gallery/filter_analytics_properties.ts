@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import {
-  hasExcludedFilterValues,
   isAirPressureFilterActive,
+  isMultipleChoiceFilterActive,
   isTemperatureFilterActive,
   isWindSpeedFilterActive,
 } from '../../models/gallery/available_filters'
@@ -12,7 +12,7 @@ import { padToTwoDigits } from '../../utils/date_formats'
 export function getFilterAnalyticsProperties(filter: FilterModel): AnalyticsProperties {
   const appliedIf = (isOn: boolean) => isOn && 'Applied'
   const listed = (name: 'moonPhase' | 'windDirections' | 'pressureTendencies') =>
-    hasExcludedFilterValues(filter, name) && [...filter[name]].sort().join(', ')
+    isMultipleChoiceFilterActive(filter, name) && [...filter[name]].sort().join(', ')
   const { temperatureFrom, temperatureTo, windRangeFrom, windRangeTo, pressureRangeFrom, pressureRangeTo } = filter
   const properties: Readonly<Record<string, string | false | undefined>> = {
     Cameras: filter.cameras.map(({ name }) => name).join(', '),

@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs'
-import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import type { ObservableValue } from '../../kernel/state'
 import { type FilterModel, isSameGalleryFilter, unrestrictedGalleryFilter } from '../../models/gallery/filter_model'
-import { getFilterDatesForToday } from '../../models/gallery/heat_map_and_chart_filters'
+import { getTodayDateFilter } from '../../models/gallery/heat_map_and_chart_filters'
 import type { SavedFilterPresetModel } from '../../models/gallery/saved_filter_preset_model'
 import { FilterUseCase, updateCamerasAndGroupsInFilter } from './filter_use_case'
 import { SavedFilterPresetBloc } from './saved_filter_preset_bloc'
@@ -26,7 +26,7 @@ export interface AppliedGalleryFilter {
 export class FilterBloc {
   static readonly provided = provideInHomeScope(get => FilterBloc.of(() => unrestrictedGalleryFilter)(get))
 
-  static readonly of = (getUnfiltered: () => FilterModel) => (get: GetDependency) =>
+  static readonly of = (getUnfiltered: () => FilterModel) => (get: DependencyGetter) =>
     new FilterBloc(get(FilterUseCase), get(SavedFilterPresetBloc), getUnfiltered)
 
   readonly #applied: BehaviorSubject<AppliedGalleryFilter>
@@ -102,7 +102,7 @@ export class FilterBloc {
     const { filter } = this.#applied.value
     if (!resetData && (filter.startDate || filter.endDate)) return
     this.applyFilter(
-      { ...(resetData ? unrestrictedGalleryFilter : filter), ...getFilterDatesForToday() },
+      { ...(resetData ? unrestrictedGalleryFilter : filter), ...getTodayDateFilter() },
       { keepsPreset: true },
     )
   }

@@ -15,7 +15,7 @@ import { waitForPendingPromises } from '../../testing/wait_for_pending_promises'
 import type { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import { GalleryBloc } from './gallery_bloc'
-import { GalleryInitialPageCacheUseCase, getCachedGalleryPageId } from './gallery_initial_page_cache_use_case'
+import { GalleryInitialPageCacheUseCase, getGalleryCacheKey } from './gallery_initial_page_cache_use_case'
 import { GalleryInitialPageDBProvider } from './gallery_initial_page_db_provider'
 import { GalleryNewMediaUseCase, isNewMedia, markLatestUploadsAsNew } from './gallery_new_media_use_case'
 
@@ -391,7 +391,7 @@ it.each([
   ['two cameras', { ...unrestrictedGalleryFilter, cameras: [creek, { ...creek, id: '530_2' }] }, undefined],
   ['any other filter', { ...unrestrictedGalleryFilter, onlyVideo: true }, undefined],
 ])('finds the owner of the stored first page for %s', (_, filter, owner) => {
-  expect(getCachedGalleryPageId(filter)).toEqual(owner)
+  expect(getGalleryCacheKey(filter)).toEqual(owner)
 })
 
 it('marks as many of a camera’s last uploads as its card counts, even on a new phone', () => {

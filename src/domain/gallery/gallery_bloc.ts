@@ -2,7 +2,7 @@ import { BehaviorSubject, type Observable, Subject } from 'rxjs'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { getMillisecondsSince } from '../../kernel/clock'
-import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
@@ -22,7 +22,7 @@ import { galleryErrorTexts as texts } from './gallery_error_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
 import { createNextPageRequest, GalleryMediaStore, type ImageLists } from './gallery_media_store'
 import { GalleryNewMediaUseCase, type MediaLastSeenTimes, markLatestUploadsAsNew } from './gallery_new_media_use_case'
-import { GallerySelection, isUploadedAfter } from './gallery_selection'
+import { GallerySelection, isMediaUploadedAfterTime } from './gallery_selection'
 import { appendGalleryItems, createGalleryItemsByDate, type GalleryItemsByDate } from './items_by_date'
 
 /** State of loading further items. `complete`: the last item is loaded. */
@@ -52,7 +52,7 @@ export class GalleryBloc {
     GalleryBloc.of(unrestrictedGalleryFilter)(get).applyFilterOf(get(FilterBloc)),
   )
 
-  static readonly of = (filter: FilterModel) => (get: GetDependency) =>
+  static readonly of = (filter: FilterModel) => (get: DependencyGetter) =>
     new GalleryBloc(
       get(CloudGalleryUseCase),
       get(GalleryInitialPageCacheUseCase),
@@ -67,14 +67,14 @@ export class GalleryBloc {
    * Creates the list for a page that a notification has opened. Unlike other lists, it doesn't clear the badge on the
    * app's icon when it loads, since the badge also counts other notifications.
    */
-  static readonly ofNotification = (filter: FilterModel) => (get: GetDependency) => {
+  static readonly ofNotification = (filter: FilterModel) => (get: DependencyGetter) => {
     const gallery = GalleryBloc.of(filter)(get)
     gallery.#keepsBadge = true
     return gallery
   }
 
   /** Creates a list that only contains one item, for a page that was opened by a link to this item. */
-  static readonly ofItem = (item: GalleryItemModel) => (get: GetDependency) => {
+  static readonly ofItem = (item: GalleryItemModel) => (get: DependencyGetter) => {
     const gallery = GalleryBloc.of(unrestrictedGalleryFilter)(get)
     gallery.#isOfOne = true
     gallery.#list.show(createGalleryItemsByDate([item]), { lastSeen: undefined })
@@ -432,7 +432,7 @@ export class GalleryBloc {
     const { loadedUntil } = this.imageLists.value.data ?? {}
     const lowest = this.items[pageSize - 1]
     const isMissing = this.indexOf(last.imageGuid) < 0 && !(lowest && timeOf(last) < timeOf(lowest))
-    if (!loadedUntil || !last.uploadedTime || isMissing || !isUploadedAfter(last, loadedUntil)) return
+    if (!loadedUntil || !last.uploadedTime || isMissing || !isMediaUploadedAfterTime(last, loadedUntil)) return
     this.#list.setLoadedUntil(last.uploadedTime)
     this.selection.extendAll(last.uploadedTime, loadedUntil)
   }

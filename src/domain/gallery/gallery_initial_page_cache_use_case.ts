@@ -18,7 +18,7 @@ type PageOwner = 'general' | { readonly deviceId: string }
  * Returns which stored first page belongs to a filter. Undefined if there is none: the app only stores the unfiltered
  * galleries of all cameras and of single cameras.
  */
-export function getCachedGalleryPageId(filter: FilterModel): PageOwner | undefined {
+export function getGalleryCacheKey(filter: FilterModel): PageOwner | undefined {
   if (!isSameGalleryFilter(filter, unrestrictedGalleryFilter, { considerCamera: false })) return undefined
   const [deviceId, ...others] = getGalleryFilterDeviceIds(filter)
   if (others.length > 0) return undefined
@@ -43,12 +43,12 @@ export class GalleryInitialPageCacheUseCase {
   ) {}
 
   async getFirstPage(filter: FilterModel): Promise<readonly GalleryItemModel[]> {
-    const owner = getCachedGalleryPageId(filter)
+    const owner = getGalleryCacheKey(filter)
     return (owner && (await undefinedOnError(this.pages.loadPage(deviceIdOf(owner))))) ?? []
   }
 
   async saveFirstPage(items: readonly GalleryItemModel[], filter: FilterModel): Promise<void> {
-    const owner = getCachedGalleryPageId(filter)
+    const owner = getGalleryCacheKey(filter)
     if (owner) await undefinedOnError(this.pages.savePage(items, deviceIdOf(owner)))
   }
 
@@ -77,7 +77,7 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   setPageCount(count: number, filter: FilterModel): void {
-    const owner = getCachedGalleryPageId(filter)
+    const owner = getGalleryCacheKey(filter)
     if (owner) this.choices.change(totalMediaCountByGallery, counts => ({ ...counts, [keyOf(owner)]: count }))
   }
 
@@ -90,7 +90,7 @@ export class GalleryInitialPageCacheUseCase {
    * Resets the number of new media. For the gallery of all cameras, this also resets the number of each single camera.
    */
   resetNewImageCount(filter: FilterModel): void {
-    const owner = getCachedGalleryPageId(filter)
+    const owner = getGalleryCacheKey(filter)
     if (!owner) return
     this.choices.change(newMediaCountByGallery, counts =>
       owner === 'general'
@@ -106,7 +106,7 @@ export class GalleryInitialPageCacheUseCase {
   }
 
   #number(numbers: StoredPreference<Numbers>, filter: FilterModel): number | undefined {
-    const owner = getCachedGalleryPageId(filter)
+    const owner = getGalleryCacheKey(filter)
     return owner && this.choices.of(numbers).value[keyOf(owner)]
   }
 }

@@ -2,7 +2,7 @@ import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { PreferenceStore } from '../../storage/preference_store'
-import { anyMediaLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } from './gallery_view_history'
+import { anyGalleryLastSeenDate, cameraLastSeenDates, galleryLastSeenDate } from './gallery_view_history'
 
 /** The times after which uploads count as new, in milliseconds since the epoch. */
 export interface MediaLastSeenTimes {
@@ -54,7 +54,7 @@ export class GalleryNewMediaUseCase {
     private readonly choices: PreferenceStore,
     private readonly gatekeeper: Gatekeeper,
   ) {
-    this.#sessionStart = toEpochMs(choices.of(anyMediaLastSeenDate).value)
+    this.#sessionStart = toEpochMs(choices.of(anyGalleryLastSeenDate).value)
   }
 
   /**
@@ -88,7 +88,7 @@ export class GalleryNewMediaUseCase {
       const ids = cameraIds?.map(String) ?? Object.keys(dates)
       return { ...dates, ...Object.fromEntries(ids.map(id => [id, now])) }
     })
-    this.choices.set(anyMediaLastSeenDate, now)
+    this.choices.set(anyGalleryLastSeenDate, now)
     if (!cameraIds) this.choices.set(galleryLastSeenDate, now)
   }
 

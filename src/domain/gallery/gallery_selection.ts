@@ -33,22 +33,22 @@ export function isMediaSelected(
 ): boolean {
   const isOfAll =
     allUploadedUntil !== undefined &&
-    !isUploadedAfter(item, allUploadedUntil) &&
+    !isMediaUploadedAfterTime(item, allUploadedUntil) &&
     (undeletable === undefined || isDeletable(item))
   return isOfAll !== toggledGuids.has(item.imageGuid)
 }
 
-export const isUploadedAfter = ({ uploadedTime }: GalleryItemModel, than: string): boolean =>
+export const isMediaUploadedAfterTime = ({ uploadedTime }: GalleryItemModel, than: string): boolean =>
   uploadedTime !== undefined && Date.parse(uploadedTime) > Date.parse(than)
 
 /**
  * Whether the user has this permission for the item. Always true if the item's camera is no longer in the user's
  * account.
  */
-export const hasPermissionForGalleryItem = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
+export const isGalleryItemActionAllowed = ({ device }: GalleryItemModel, permission: AppCameraPermissions): boolean =>
   !device || hasPermission(device, permission)
 
-const isDeletable = (item: GalleryItemModel): boolean => hasPermissionForGalleryItem(item, 'removePhoto')
+const isDeletable = (item: GalleryItemModel): boolean => isGalleryItemActionAllowed(item, 'removePhoto')
 
 /** The number of media that the user isn't allowed to delete and that aren't loaded yet. */
 const countUnloadedUndeletable = ({ undeletable = 0 }: SelectedMedia, items: readonly GalleryItemModel[]): number =>
@@ -126,7 +126,7 @@ export class GallerySelection {
    * Deselects loaded items of cameras for which the user lacks this `permission`. Returns the names of the cameras.
    */
   deselectProtected(permission: AppCameraPermissions): readonly string[] {
-    const notAllowed = this.items.filter(item => !hasPermissionForGalleryItem(item, permission))
+    const notAllowed = this.items.filter(item => !isGalleryItemActionAllowed(item, permission))
     if (notAllowed.length > 0) this.toggle(...notAllowed)
     return [...new Set(notAllowed.map(({ device }) => device?.name ?? ''))]
   }

@@ -1,4 +1,4 @@
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
@@ -14,7 +14,7 @@ interface LinkedPhoto {
  * sees a message.
  */
 export async function loadPhotoFromDeepLink(
-  get: GetDependency,
+  get: DependencyGetter,
   { guid, deviceId }: LinkedPhoto,
   page: { load(): Promise<unknown> },
 ): Promise<GalleryItemModel | undefined> {

@@ -14,7 +14,7 @@ import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 import type { GalleryBloc } from './gallery_bloc'
 import { galleryErrorTexts as texts } from './gallery_error_texts'
 import { GalleryInitialPageCacheUseCase } from './gallery_initial_page_cache_use_case'
-import { hasPermissionForGalleryItem, isUploadedAfter } from './gallery_selection'
+import { isGalleryItemActionAllowed, isMediaUploadedAfterTime } from './gallery_selection'
 
 /** The maximum number of media that a request can exclude from deletion. */
 const maxExceptions = 100
@@ -91,7 +91,7 @@ export class MediaDeletionUseCase {
       return !item || isListed(item)
     }
     const listed = (await this.cloud.countMatching(request)) - [...toggledGuids].filter(isKept).length
-    return Math.max(0, listed) + chosen.filter(item => isUploadedAfter(item, allUploadedUntil)).length
+    return Math.max(0, listed) + chosen.filter(item => isMediaUploadedAfterTime(item, allUploadedUntil)).length
   }
 
   async #delete(items: readonly GalleryItemModel[], signal?: AbortSignal): Promise<void> {
@@ -121,7 +121,7 @@ export class MediaDeletionUseCase {
       const chosen = gallery.selection.items
       await this.cloud.deleteMatching({ ...request, exceptGuids: [...named] }, signal)
       this.cloud.deleted.next(new Set(chosen.filter(isListed).map(item => item.imageGuid)))
-      const toggledGuids = chosen.filter(item => hasPermissionForGalleryItem(item, 'removePhoto') && !isListed(item))
+      const toggledGuids = chosen.filter(item => isGalleryItemActionAllowed(item, 'removePhoto') && !isListed(item))
       await operation.inBatches(toggledGuids, batch => this.#delete(batch, signal))
     } else {
       await loadOthers(gallery)
@@ -148,7 +148,7 @@ export class MediaDeletionUseCase {
     // app's device list, although the gallery can contain their photos.
     const isIncluded = (item: GalleryItemModel) => allowed === filter.value || item.device !== undefined
     const isListed = (item: GalleryItemModel) =>
-      hasPermissionForGalleryItem(item, 'removePhoto') && isIncluded(item) && !isUploadedAfter(item, until)
+      isGalleryItemActionAllowed(item, 'removePhoto') && isIncluded(item) && !isMediaUploadedAfterTime(item, until)
     return { request, isListed }
   }
 }

@@ -13,7 +13,7 @@ import {
   isVideo,
   mediaUrl,
 } from '../../models/gallery/media_url'
-import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { CloudGalleryUseCase } from './cloud_gallery_use_case'
 
@@ -107,7 +107,7 @@ function partsOf(item: GalleryItemModel, colors: Colors): readonly Part[] {
   const colorSuffix = colors === 'none' ? '' : `_${colors}`
   const all: readonly Part[] = isVideo(item)
     ? [{ url: getVideoUrl(item) ?? '', suffix: '' }]
-    : isPanoramic(item)
+    : isPanorama(item)
       ? item.imageUrls.map((_, at) => ({ url: urlAt(at), suffix: `_${zoneOfSegment(item, at)}${colorSuffix}` }))
       : isPhotoSeries(item)
         ? item.imageUrls.map(url => ({ url, suffix: '' }))

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
-import { definePhonePreference, PreferenceStore, type StoredPreference } from '../../storage/preference_store'
+import { definePhoneWidePreference, PreferenceStore, type StoredPreference } from '../../storage/preference_store'
 import { LocalCamerasUseCase } from '../devices/cached_cameras_use_case'
 
 /** The parts of the tour, with the stored keys that tell whether they are finished. */
@@ -18,10 +18,10 @@ const finishedKeys = {
 
 export type OnboardingTourPart = keyof typeof finishedKeys
 
-const isFirstRun = definePhonePreference('onboarding_coachmarks_is_initial_run', z.boolean(), true)
-const isAllowed = definePhonePreference('onboarding_coachmarks_allowed', z.boolean(), false)
-export const getTourPartFinishedPreference = (segment: OnboardingTourPart): StoredPreference<boolean> =>
-  definePhonePreference(finishedKeys[segment], z.boolean(), false)
+const isFirstRun = definePhoneWidePreference('onboarding_coachmarks_is_initial_run', z.boolean(), true)
+const isAllowed = definePhoneWidePreference('onboarding_coachmarks_allowed', z.boolean(), false)
+export const getTourPartCompletionPreference = (segment: OnboardingTourPart): StoredPreference<boolean> =>
+  definePhoneWidePreference(finishedKeys[segment], z.boolean(), false)
 
 const devicesTimeoutMs = 3000
 
@@ -50,7 +50,7 @@ export class OnboardingCoachmarkTour {
       })
       await this.#decision
     }
-    return this.choices.of(isAllowed).value && !this.choices.of(getTourPartFinishedPreference(segment)).value
+    return this.choices.of(isAllowed).value && !this.choices.of(getTourPartCompletionPreference(segment)).value
   }
 
   /**
@@ -58,7 +58,7 @@ export class OnboardingCoachmarkTour {
    * explained control without the tour.
    */
   finish(segment: OnboardingTourPart): void {
-    this.choices.set(getTourPartFinishedPreference(segment), true)
+    this.choices.set(getTourPartCompletionPreference(segment), true)
   }
 
   /**

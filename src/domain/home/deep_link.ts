@@ -1,5 +1,5 @@
-import { buildTimeSettings } from '../../kernel/build_time_settings'
-import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { IncomingLinkOrigin } from '../../platform/incoming_links'
@@ -15,7 +15,7 @@ export interface DeepLink<Found = unknown> {
    * Opens the link's target. The app is in the foreground and the home is open, perhaps with other pages and dialogs on
    * top. If the link comes from `outside`, the user has to confirm whatever costs or changes something.
    */
-  open(get: GetDependency, found: Found, source: IncomingLinkOrigin): void | Promise<void>
+  open(get: DependencyGetter, found: Found, source: IncomingLinkOrigin): void | Promise<void>
 }
 
 export const defineDeepLink = <Found>(link: DeepLink<Found>): DeepLink => link as DeepLink
@@ -25,9 +25,9 @@ export const defineDeepLink = <Found>(link: DeepLink<Found>): DeepLink => link a
  * the path `/open-app` on one of the app's web hosts.
  */
 export function isLinkThatOpensApp({ href }: URL): boolean {
-  const hosts = [...Object.values(buildTimeSettings.webHosts), globalThis.location?.origin]
+  const hosts = [...Object.values(appBuildTimeSettings.webHosts), globalThis.location?.origin]
   return (
-    href.startsWith(`${buildTimeSettings.appId}:`) ||
+    href.startsWith(`${appBuildTimeSettings.appId}:`) ||
     hosts.some(host => host && href.startsWith(`${host}${urlPathThatOpensApp}`))
   )
 }
@@ -38,13 +38,13 @@ export const urlPathThatOpensApp = '/open-app'
 export const notificationUrlScheme = 'quarrowcam:'
 
 /** Whether the app was opened by a link. If so, no other page opens by itself. */
-export class AppOpenedByLinkState {
-  static readonly provided = provideInHomeScope(() => new AppOpenedByLinkState())
+export class AppOpenedByLinkFlag {
+  static readonly provided = provideInHomeScope(() => new AppOpenedByLinkFlag())
   hasOpenedApp = false
 }
 
 /** Whether a page or dialog is open on top of the main tab, so that the user is in the middle of something. */
-export const hasOpenPageOrDialog = (get: GetDependency): boolean =>
+export const hasOpenPageOrDialog = (get: DependencyGetter): boolean =>
   get(Router).paths.length > 1 || get(Feedback).overlays.value.length > 0
 
 /**
@@ -52,7 +52,7 @@ export const hasOpenPageOrDialog = (get: GetDependency): boolean =>
  * them are closed and only a main tab is left. A dialog that doesn't close on an outside tap stays open, with the pages
  * below it.
  */
-export async function closeOpenPages(get: GetDependency): Promise<boolean> {
+export async function closeOpenPages(get: DependencyGetter): Promise<boolean> {
   const [router, { overlays }] = [get(Router), get(Feedback)]
   for (;;) {
     if (overlays.value.some(({ closesOnOutsideTap }) => !closesOnOutsideTap)) return false

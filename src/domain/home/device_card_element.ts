@@ -1,12 +1,12 @@
 import type { ComponentType } from 'react'
 import type { Observable } from 'rxjs'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import type { ChangedEvent } from '../../models/camera/device_status_event'
 
 /** Data that determines, together with the device's record, which elements its card has. */
 export interface DeviceCardElementConditions {
-  readonly get: GetDependency
+  readonly get: DependencyGetter
   /** The device's current status events, such as a low battery or a full SD card. */
   readonly events: readonly ChangedEvent[]
   /** The view of the list: compact rows, or large photos. */
@@ -24,7 +24,7 @@ interface CardElement {
    */
   readonly isShown: (camera: AppCameraModel, moment: DeviceCardElementConditions) => boolean
   /** Emits when `isShown` may return another result for the same device and events. */
-  readonly changes?: (get: GetDependency) => Observable<unknown>
+  readonly changes?: (get: DependencyGetter) => Observable<unknown>
 }
 
 interface DrawnElement extends CardElement {
@@ -67,7 +67,7 @@ export interface DeviceCardTapTarget extends CardElement {
   readonly place: 'tap'
   /** The accessible name of the card's tap target. */
   readonly label: (name: string) => string
-  readonly open: (get: GetDependency, camera: AppCameraModel) => void
+  readonly open: (get: DependencyGetter, camera: AppCameraModel) => void
   /** Preloads the page that `open` shows. Called as soon as the user touches the card. */
   readonly load?: () => Promise<unknown>
 }

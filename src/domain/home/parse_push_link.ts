@@ -1,5 +1,5 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { notificationUrlScheme } from './deep_link'
 
 /** A link in a notification from the server: to one photo, the photos of a period, or a camera's live view. */
@@ -59,7 +59,10 @@ export function createPushNotificationLinkParser(
   }
 }
 
-export function trackPushNotificationOpened(get: GetDependency, { kind, hasRecognitions }: PushNotificationLink): void {
+export function trackPushNotificationOpened(
+  get: DependencyGetter,
+  { kind, hasRecognitions }: PushNotificationLink,
+): void {
   const name = hasRecognitions ? 'Rack Alert Notification' : 'Push Notification'
   get(AnalyticsUseCase).track(kind === 'photos' ? `${name}_Camera and Date Filter` : name)
 }

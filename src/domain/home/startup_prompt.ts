@@ -1,4 +1,4 @@
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import type { Route } from '../../kernel/route'
 import { Router } from '../../kernel/router'
 
@@ -28,7 +28,7 @@ export interface StartupPrompt {
    * or to undefined if there is nothing to show.
    */
   readonly find: (
-    get: GetDependency,
+    get: DependencyGetter,
     from: CamerasPageCommandArg | undefined,
   ) => Promise<StartupPromptOpener | undefined>
 }
@@ -38,7 +38,7 @@ export interface StartupPrompt {
  * never waits for a page that they haven't requested.
  */
 export async function preloadStartupPromptPage<Argument>(
-  get: GetDependency,
+  get: DependencyGetter,
   route: Route<Argument>,
   argument: Argument,
 ): Promise<StartupPromptOpener> {

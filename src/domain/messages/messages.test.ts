@@ -5,12 +5,12 @@ import type { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { type InboxMessage, InMemoryPushNotificationService } from '../../platform/push_service'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
-import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { AirshipUseCase } from './airship_use_case'
 import { createLocalMessageFromInbox, hasUnreadMessages, parseMessageLink } from './local_message_model'
 import { MessageCenterUseCase } from './message_center_use_case'
 
-expectNoLeaks()
+expectNoResourceLeaks()
 
 const message = (id: string, more: Partial<InboxMessage> = {}): InboxMessage => ({
   id,

@@ -4,7 +4,7 @@ import { buildPlanCardModel } from '../../models/plans/plan_card'
 import { BasicCameraPlanModel } from '../../models/plans/plan_offer_model'
 import {
   cameraTierFor,
-  getDiscountedDeviceOrdinal,
+  getDeviceOrdinalIfDiscounted,
   getOfferedPlans,
   getPlanPriceTiers,
   getPreselectedPlan,
@@ -85,6 +85,6 @@ it.each([
       [4, undefined],
     ])
     expect(names[ranges.findIndex(({ applies }) => applies)]).toBe(marked)
-    expect(getDiscountedDeviceOrdinal(card)).toBe(place)
+    expect(getDeviceOrdinalIfDiscounted(card)).toBe(place)
   }
 })

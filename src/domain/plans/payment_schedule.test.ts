@@ -3,7 +3,7 @@ import { CameraPlanModel } from '../../models/camera/camera_plan_model'
 import { SubscriptionPaymentSummaryModel } from '../../models/plans/payment_models'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { getScheduledPayments } from './payment_schedule'
-import { createReceiptWithAddedLiveView, type ReceiptData } from './receipt'
+import { createPlanReceiptWithAddedLiveView, type ReceiptData } from './receipt'
 
 const day = (text: string) => Temporal.PlainDate.from(text)
 const startDate = day('2026-01-31')
@@ -88,6 +88,6 @@ it.each([
   })
   const bought = { subscriptionType: 'CameraFeature', amount: 5, nextTransactionDate: Date.UTC(2026, 1, 15) }
   const price = SubscriptionPaymentSummaryModel.parse({ immediatelyPaymentAmount: 5, details: [bought] })
-  expect(itemsOf('monthly', createReceiptWithAddedLiveView(price, present, 'SCOUT'), true)).toEqual(expected)
+  expect(itemsOf('monthly', createPlanReceiptWithAddedLiveView(price, present, 'SCOUT'), true)).toEqual(expected)
   vi.useRealTimers()
 })

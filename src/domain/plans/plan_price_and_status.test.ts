@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { CameraPlanModel } from '../../models/camera/camera_plan_model'
-import { getSeparateLiveViewChargeDate } from './plan_price_and_status'
+import { getDateOfSeparateLiveViewCharge } from './plan_price_and_status'
 
 it.each([
   ['a yearly plan', 12, 10, '2026-01-25'],
@@ -14,6 +14,6 @@ it.each([
     featureExtensionSubscription: [2],
     cameraPlan: { duration, status: 'Active', daysTillLimitReset: reset, expirationDate: Date.UTC(2026, 1, 4) },
   })
-  expect(getSeparateLiveViewChargeDate(plan)?.toString()).toBe(day)
+  expect(getDateOfSeparateLiveViewCharge(plan)?.toString()).toBe(day)
   vi.useRealTimers()
 })

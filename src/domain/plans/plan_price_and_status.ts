@@ -119,7 +119,7 @@ export function getPlanLimitResetDate(plan: CameraPlanModel): Temporal.PlainDate
  * Date of the next live view charge if it comes before the plan's charge, as with annual plans. A difference of one day
  * is ignored: the phone's date may differ from the server's.
  */
-export function getSeparateLiveViewChargeDate(plan: CameraPlanModel): Temporal.PlainDate | undefined {
+export function getDateOfSeparateLiveViewCharge(plan: CameraPlanModel): Temporal.PlainDate | undefined {
   const { day } = getPlanRenewalStatus(plan)
   const reset = getPlanLimitResetDate(plan)
   const isEarlier = day && reset && getDaysUntilDate(day, reset) > 1

@@ -2,7 +2,7 @@ import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 
 /** Steps of buying a plan, as named in analytics events. */
-export type PlanPurchaseStep =
+export type PlanPurchaseAnalyticsStep =
   | 'Back'
   /** A plan was chosen, or the tab with the plans of a billing period was opened. */
   | `${'Monthly' | 'Yearly'}${'' | ' Tab'}`
@@ -27,9 +27,9 @@ export type PlanPurchaseStep =
   | `Continue to Switch${'' | '_Back'}`
 
 /** Steps of adding a payment card: the app's question, the user's answer, and the result of the form. */
-export type AddPaymentCardStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
+export type AddPaymentCardAnalyticsStep = 'asked' | 'agreed' | 'declined' | 'Back' | 'Cancel' | 'Success' | 'Failed'
 
-export interface PlanPurchaseStepDetails {
+export interface PlanPurchaseAnalyticsStepDetails {
   readonly card?: PlanCardModel | undefined
   readonly hasLiveView?: boolean
   /** Whether a paused plan is resumed. */
@@ -43,8 +43,8 @@ export interface PlanPurchaseStepDetails {
  * The methods return true if the event of a normal purchase must not be sent in addition.
  */
 export interface PurchaseAnalyticsReporter {
-  reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean
-  reportCard(step: AddPaymentCardStep, isNew: boolean): boolean
+  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean
+  reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean
 }
 
 /** Lets a flow that includes buying a plan, such as onboarding, track the purchase with events of its own. */

@@ -5,10 +5,10 @@ import { PlanFeatureModel } from '../../models/plans/plan_offer_model'
 import { PromoCodeModel } from '../../models/plans/promo_code_model'
 import {
   createLiveViewReceipt,
+  createPlanReceiptWithAddedLiveView,
+  createPlanReceiptWithFreeLiveView,
+  createPlanReceiptWithoutLiveView,
   createReceiptFromPaymentSummary,
-  createReceiptWithAddedLiveView,
-  createReceiptWithFreeLiveView,
-  createReceiptWithoutLiveView,
   getUpcomingCharges,
   hasSameReceiptCharges,
 } from './receipt'
@@ -72,9 +72,9 @@ it('excludes discounts and removed live view from a later charge', () => {
   expect([feeWith({ amount: 6, discountAmount: 2 }), feeWith({ amount: 8, discountAmount: -2 })]).toEqual([6, 6])
   expect(feeWith({ amount: 0, discountAmount: 8 })).toBe(0)
   const nextTransaction = 13
-  expect(createReceiptWithoutLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createPlanReceiptWithoutLiveView(summary(later, { nextTransaction })).nextBillingAmount).toBe(8)
   const now = { billingTrigger: 'Immediately', nextTransactionDate: Date.UTC(2024, 3, 1), regularAmount: 8 }
-  expect(createReceiptWithoutLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
+  expect(createPlanReceiptWithoutLiveView(summary(now, { nextTransaction })).nextBillingAmount).toBe(8)
 })
 
 const feature = PlanFeatureModel.parse({ featureId: 2, name: 'LiveView', price: 5, duration: '02:30:00' })
@@ -128,7 +128,7 @@ it.each([
       details: [{ ...planDetail, nextTransactionDate }, bought],
       nextTransaction: 13,
     })
-    const receipt = createReceiptWithAddedLiveView(price, undefined, 'SCOUT')
+    const receipt = createPlanReceiptWithAddedLiveView(price, undefined, 'SCOUT')
     expect([String(receipt.nextBillingDate), receipt.nextBillingAmount, receipt.nextBillingPriceType]).toEqual([
       '2024-04-01',
       amount,
@@ -142,7 +142,7 @@ it.each([
   [1, Date.UTC(2024, 3, 1), ['cameraPlanAndLiveView 2024-04-01 13']],
 ])('lists the regular price of live view that is free at first, with a plan for %i months', (months, at, charges) => {
   const detail = { billingTrigger: 'Immediately', regularAmount: 8, nextTransactionDate: at }
-  const receipt = createReceiptWithFreeLiveView(summary(detail, { nextTransaction: 8 }), { price: 5, months })
+  const receipt = createPlanReceiptWithFreeLiveView(summary(detail, { nextTransaction: 8 }), { price: 5, months })
   expect(getUpcomingCharges(receipt).map(({ type, date, amount }) => `${type} ${date} ${amount}`)).toEqual(charges)
 })
 

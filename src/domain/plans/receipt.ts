@@ -185,7 +185,7 @@ function planFee(plan: SubscriptionPaymentDetailModel): Partial<ReceiptData> {
  * Creates the receipt for a plan change that removes live view. The server doesn't know about the removal yet, so its
  * amount for the next charge may include live view. This function corrects the amount.
  */
-export function createReceiptWithoutLiveView(
+export function createPlanReceiptWithoutLiveView(
   summary: SubscriptionPaymentSummaryModel,
   promoCode?: PromoCodeModel,
 ): ReceiptData {
@@ -276,7 +276,7 @@ export function createLiveViewReceipt(
 }
 
 /** Receipt for live view that is bought together with a plan change. */
-export function createReceiptWithAddedLiveView(
+export function createPlanReceiptWithAddedLiveView(
   summary: SubscriptionPaymentSummaryModel,
   present: CameraPlanModel | undefined,
   category: string,
@@ -307,7 +307,7 @@ export function createReceiptWithAddedLiveView(
  * Receipt for a new plan with free live view in the first month. Later months are charged as usual, even if the
  * server's quote doesn't include them yet.
  */
-export function createReceiptWithFreeLiveView(
+export function createPlanReceiptWithFreeLiveView(
   summary: SubscriptionPaymentSummaryModel,
   { price, months }: { readonly price: number; readonly months: number },
   promoCode?: PromoCodeModel,

@@ -3,21 +3,21 @@ import { getAppVersions } from '../../cloud/api_calls/session'
 import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { provideInAppScope } from '../../kernel/dependency_injection'
-import { PackageInfo } from '../../platform/package_info'
-import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
+import { AppNameAndVersion } from '../../platform/app_name_and_version'
+import { definePhoneWidePreference, PreferenceStore } from '../../storage/preference_store'
 import { compareVersions } from '../../utils/versions'
 
-const lowestVersion = definePhonePreference('lowest_app_version', z.string(), '')
+const lowestVersion = definePhoneWidePreference('lowest_app_version', z.string(), '')
 
 /** Checks whether the server still supports this version of the app. */
 export class AppVersionUseCase {
   static readonly provided = provideInAppScope(
-    get => new AppVersionUseCase(get(CloudProvider), get(PackageInfo), get(PreferenceStore)),
+    get => new AppVersionUseCase(get(CloudProvider), get(AppNameAndVersion), get(PreferenceStore)),
   )
 
   constructor(
     private readonly cloud: CloudProvider,
-    private readonly packageInfo: PackageInfo,
+    private readonly packageInfo: AppNameAndVersion,
     private readonly choices: Pick<PreferenceStore, 'of' | 'set'>,
   ) {}
 

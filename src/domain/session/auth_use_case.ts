@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { SentryErrorTrackingService } from '../../diagnostics/error_tracking'
 import type { UserRegion } from '../../kernel/app_config'
-import { type DependencyKey, type GetDependency, provideInAppScope } from '../../kernel/dependency_injection'
+import { type DependencyGetter, type DependencyKey, provideInAppScope } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { MediaTokenUseCase } from '../../media/media_token_use_case'
 import { PictureCache } from '../../media/picture_cache'
@@ -38,7 +38,7 @@ const reasons: Readonly<Record<string, AuthErrorReason>> = {
 }
 
 /** The dependencies of `AuthUseCase`. All of them exist as long as the app runs, even without a signed-in user. */
-const dependenciesOf = (get: GetDependency) => ({
+const dependenciesOf = (get: DependencyGetter) => ({
   cloud: get(CloudProvider),
   session: get(SessionUseCase),
   events: get(SessionEndNotifier),

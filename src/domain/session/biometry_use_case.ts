@@ -12,7 +12,7 @@ import {
 } from '../../platform/screen_lock'
 import { SecureStore } from '../../platform/secure_store'
 import { ClearCacheUseCase } from '../../storage/clear_cache_use_case'
-import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
+import { definePhoneWidePreference, PreferenceStore } from '../../storage/preference_store'
 import { CrossWindowSessionSync } from './cross_window_session_sync'
 import { TokenStorageUseCase } from './token_storage_use_case'
 
@@ -24,7 +24,7 @@ const dayMs = 24 * 60 * 60 * 1000
  * User agent of a browser that claimed to support biometric unlocking, but failed to create a key. Unlocking isn't
  * offered in this browser until its next update.
  */
-const browserWithoutKeys = definePhonePreference('browser_without_keys', z.optional(z.string()), undefined)
+const browserWithoutKeys = definePhoneWidePreference('browser_without_keys', z.optional(z.string()), undefined)
 const browser = (): string => globalThis.navigator?.userAgent ?? ''
 
 interface BiometryModel {

@@ -1,5 +1,5 @@
 import { AppConfig } from '../../kernel/app_config'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { defineTexts } from '../../kernel/texts'
 
 const texts = defineTexts({
@@ -12,18 +12,18 @@ export const ContactInfo = {
     return texts.supportHoursMessage[AppConfig.region]
   },
   get email(): string {
-    return buildTimeSettings.support[AppConfig.region].email
+    return appBuildTimeSettings.support[AppConfig.region].email
   },
   /** The phone number of the support, formatted for display. */
   get phone(): string {
-    return buildTimeSettings.support[AppConfig.region].phone
+    return appBuildTimeSettings.support[AppConfig.region].phone
   },
   get mainEmailUri(): string {
     return `mailto:${this.email}`
   },
   /** The link to send feedback about heat maps by email, the same in all regions. */
   get heatmapMailUri(): string {
-    return `mailto:${buildTimeSettings.heatMapEmail}`
+    return `mailto:${appBuildTimeSettings.heatMapEmail}`
   },
   /**
    * The link to call the support. It always has a country code, so that it works abroad. Numbers without one are US

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { createApiCall } from '../../cloud/api_call'
 import { CloudProvider } from '../../cloud/server_api_client'
 import { CrashReporter, InMemoryCrashReporter } from '../../diagnostics/crash_reporter'
-import { CurrentUser } from '../../diagnostics/current_user'
+import { CurrentUserProvider } from '../../diagnostics/current_user'
 import { InMemoryProductAnalytics, ProductAnalytics } from '../../diagnostics/product_analytics'
 import { AppConfig } from '../../kernel/app_config'
 import { DependencyScope } from '../../kernel/dependency_injection'
@@ -103,7 +103,7 @@ function startApp(): void {
     .bind(CrashReporter, () => new InMemoryCrashReporter())
     .bind(ProductAnalytics, () => analytics)
     .bind(PushNotificationService, () => push)
-    .bind(CurrentUser, () => ({
+    .bind(CurrentUserProvider, () => ({
       getId: async () => undefined,
       forFlags: async () => undefined,
       forAnalytics: async () => undefined,

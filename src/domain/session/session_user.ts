@@ -1,6 +1,6 @@
 import { CloudProvider } from '../../cloud/server_api_client'
-import { type AnalyticsUser, CurrentUser, type FeatureFlagUser } from '../../diagnostics/current_user'
-import { type GetDependency, provideInAppScope } from '../../kernel/dependency_injection'
+import { type AnalyticsUser, CurrentUserProvider, type FeatureFlagUser } from '../../diagnostics/current_user'
+import { type DependencyGetter, provideInAppScope } from '../../kernel/dependency_injection'
 import { KeyValueStore } from '../../storage/key_value_store'
 import { camerasTableName } from '../devices/device_table_names'
 import { ProfileUseCase } from './profile_use_case'
@@ -11,10 +11,10 @@ import { TokenStorageUseCase } from './token_storage_use_case'
  * Describes the current user to feature flags and analytics. Gets each dependency only when it's needed, since
  * analytics start before the session exists.
  */
-export class SessionUser extends CurrentUser {
+export class SessionUser extends CurrentUserProvider {
   static readonly provided = provideInAppScope(get => new SessionUser(get))
 
-  constructor(private readonly get: GetDependency) {
+  constructor(private readonly get: DependencyGetter) {
     super()
   }
 

@@ -1,12 +1,12 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInAppScope } from '../../kernel/dependency_injection'
 import type { ObservableValue } from '../../kernel/state'
 import { ChannelProvider, defineNativeAppMethod } from '../../platform/native_app_bridge'
-import { definePhonePreference, PreferenceStore } from '../../storage/preference_store'
+import { definePhoneWidePreference, PreferenceStore } from '../../storage/preference_store'
 
-const proxyAddress = definePhonePreference('support_chat_proxy_address', z.string(), '')
+const proxyAddress = definePhoneWidePreference('support_chat_proxy_address', z.string(), '')
 
 /**
  * Asks the native app to route all traffic to `url` through a proxy ("host:port"). An empty address turns the proxy
@@ -45,7 +45,10 @@ export class ChatDebugProxy {
   /** Routes the chat's traffic through the current proxy. Resolves to whether the native app supports this. */
   async apply(): Promise<boolean> {
     try {
-      return await this.channel.call(routeThrough, { url: buildTimeSettings.supportChatUrl, proxy: this.address.value })
+      return await this.channel.call(routeThrough, {
+        url: appBuildTimeSettings.supportChatUrl,
+        proxy: this.address.value,
+      })
     } catch (error) {
       AppLogger.i(`Failed to set the chat’s proxy: ${error}`)
       return false

@@ -53,7 +53,7 @@ const WsChatEventModel = z.object({
 })
 
 /** Parses an event from the socket. Returns undefined if it's invalid. */
-export function readChatEvent(text: string): WsChatEventModel | undefined {
+export function parseChatEvent(text: string): WsChatEventModel | undefined {
   let frame: unknown
   try {
     frame = JSON.parse(text)

@@ -1,12 +1,12 @@
 import { AppLogger } from '../../diagnostics/app_logger'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import type { WebSocketAddress } from '../../platform/web_socket_factory'
 import type { SessionUseCase } from '../session/session_use_case'
 import type { TokenStorageUseCase } from '../session/token_storage_use_case'
 
 const renewBeforeMs = 60_000
 
-export interface ChatTokenDependencies {
+export interface ChatAuthenticationDependencies {
   readonly tokens: Pick<TokenStorageUseCase, 'getExpiration'>
   readonly session: Pick<SessionUseCase, 'accessToken' | 'renew'>
 }
@@ -22,23 +22,23 @@ interface ConnectionOptions {
  * expire.
  */
 export async function getChatSocketAddress(
-  parts: ChatTokenDependencies,
+  parts: ChatAuthenticationDependencies,
   options: ConnectionOptions,
 ): Promise<WebSocketAddress> {
   const token = await findToken(parts, options.isTokenRefused)
-  const url = `${buildTimeSettings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
+  const url = `${appBuildTimeSettings.supportChatUrl.replace(/^http/, 'ws')}/api/v4/ws/chat`
   return {
     url: options.isRestored ? `${url}?restore=true` : url,
-    headers: { Authorization: `Bearer ${token}`, 'X-API-Key': buildTimeSettings.supportChatKey },
+    headers: { Authorization: `Bearer ${token}`, 'X-API-Key': appBuildTimeSettings.supportChatKey },
     protocols: [
       'support-chat.v4',
       `bearer.${toBase64Url(token)}`,
-      `key.${toBase64Url(buildTimeSettings.supportChatKey)}`,
+      `key.${toBase64Url(appBuildTimeSettings.supportChatKey)}`,
     ],
   }
 }
 
-async function findToken({ session, tokens }: ChatTokenDependencies, isRefused: boolean): Promise<string> {
+async function findToken({ session, tokens }: ChatAuthenticationDependencies, isRefused: boolean): Promise<string> {
   const expiration = (await tokens.getExpiration()) ?? Number.POSITIVE_INFINITY
   if (isRefused || expiration - Date.now() < renewBeforeMs) {
     await session.renew().catch(error => AppLogger.i(`Failed to renew the chat’s token: ${error}`))

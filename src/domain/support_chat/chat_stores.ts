@@ -4,13 +4,13 @@ import { provideInAppScope } from '../../kernel/dependency_injection'
 import { createOptionalSchema } from '../../models/json_schemas'
 import { DbProvider } from '../../storage/db_provider'
 import { type JsonObject, KeyValueStore } from '../../storage/key_value_store'
-import { definePhonePreference } from '../../storage/preference_store'
+import { definePhoneWidePreference } from '../../storage/preference_store'
 import { type ChatMessageModel, createStoredChatMessage, StoredChatMessage } from './chat_message'
 
 export const millisecondsPerDay = 86_400_000
 
 /** How long a conversation is kept after its last activity. Can be changed in the debug panel. */
-export const chatSessionLifetimeMs = definePhonePreference(
+export const chatSessionLifetimeMs = definePhoneWidePreference(
   'support_chat_session_ttl_ms',
   z.number(),
   millisecondsPerDay,

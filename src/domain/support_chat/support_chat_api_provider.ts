@@ -3,7 +3,7 @@ import { ReliableServerChangeSender } from '../../cloud/change_sender'
 import { ConnectivityUseCase } from '../../cloud/connectivity_use_case'
 import { HttpClient } from '../../cloud/http_client'
 import type { ServerConnectionMonitor } from '../../cloud/idle_timeout_fetch'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import { SessionUseCase } from '../session/session_use_case'
 
@@ -24,13 +24,13 @@ export class SupportChatApiProvider {
     line: ServerConnectionMonitor,
     private readonly token: () => string | undefined,
   ) {
-    this.#client = new HttpClient(() => buildTimeSettings.supportChatUrl, line)
+    this.#client = new HttpClient(() => appBuildTimeSettings.supportChatUrl, line)
     this.#changes = new ReliableServerChangeSender(line)
   }
 
   readonly send: ApiCallSender = <T>(operation: ApiCall<T>): Promise<T> => {
     const { signal } = this.#closed
-    const headers = { 'X-API-Key': buildTimeSettings.supportChatKey }
+    const headers = { 'X-API-Key': appBuildTimeSettings.supportChatKey }
     const ask: ApiCallSender = question =>
       this.#client.send({ ...question, headers, accessToken: this.token() }, { signal })
     return operation.ifOutcomeUnknown ? this.#changes.send(operation, ask, signal) : ask(operation)

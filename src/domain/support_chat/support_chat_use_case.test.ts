@@ -6,7 +6,7 @@ import type { AppLifeCycleState } from '../../platform/life_cycle'
 import { InMemorySynchronousStorage } from '../../platform/synchronous_storage'
 import type { WebSocketAddress, WebSocketEventHandlers } from '../../platform/web_socket_factory'
 import { createInMemoryPreferenceStore } from '../../storage/in_memory_preference_store'
-import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { waitMilliseconds } from '../../utils/wait_milliseconds'
 import type { ChatMessageModel } from './chat_message'
 import { ChatSocketDebugLog } from './chat_socket_debug_log'
@@ -14,7 +14,7 @@ import type { ChatSessionModel } from './chat_stores'
 import { SupportChatUseCase } from './support_chat_use_case'
 import { chatDraft, hasUnsentSupportChatMessages } from './unsent_messages'
 
-const close = expectNoLeaks()
+const close = expectNoResourceLeaks()
 const hourMs = 3_600_000
 
 beforeEach(() => void vi.useFakeTimers())

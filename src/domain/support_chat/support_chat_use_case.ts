@@ -22,9 +22,9 @@ import { PreferenceStore } from '../../storage/preference_store'
 import { SessionUseCase } from '../session/session_use_case'
 import { TokenStorageUseCase } from '../session/token_storage_use_case'
 import { ChatDebugProxy } from './chat_debug_proxy'
-import { readChatEvent } from './chat_event'
+import { parseChatEvent } from './chat_event'
 import type { ChatMessageModel } from './chat_message'
-import { type ChatTokenDependencies, getChatSocketAddress } from './chat_socket_address'
+import { type ChatAuthenticationDependencies, getChatSocketAddress } from './chat_socket_address'
 import { ChatSocketDebugLog } from './chat_socket_debug_log'
 import {
   ChatSessionDbProvider,
@@ -52,7 +52,7 @@ export type SupportChatErrorType =
   | 'openElsewhere'
 
 interface SupportChatParts
-  extends ChatTokenDependencies,
+  extends ChatAuthenticationDependencies,
     Omit<CurrentChatSessionDependencies, 'lifetimeMs' | 'returnUnsentText'> {
   readonly openSocket: OpenWebSocketFunction
   readonly send: ApiCallSender
@@ -384,7 +384,7 @@ export class SupportChatUseCase {
   }
 
   #onText(text: string): void {
-    const event = readChatEvent(text)
+    const event = parseChatEvent(text)
     if (!event) {
       this.#log('Error parsing WS event')
       return

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { type GetDependency, provideInHomeScope } from '../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../kernel/dependency_injection'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 
 /** Whether the support service may not have received all of the user's messages. */
@@ -23,7 +23,7 @@ export class UnsentMessageSender {
 
   readonly #timer: ReturnType<typeof setTimeout> | undefined
 
-  constructor(get: GetDependency) {
+  constructor(get: DependencyGetter) {
     if (!get(PreferenceStore).of(hasUnsentSupportChatMessages).value) return
     this.#timer = setTimeout(async () => {
       try {

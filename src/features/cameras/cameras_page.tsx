@@ -28,7 +28,7 @@ import { camerasViewMode } from '../../storage/display_preferences'
 import { PreferenceStore, useStoredPreference } from '../../storage/preference_store'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
 import { Logo } from '../../widgets/frames/logo'
-import { SkipPastListButton } from '../../widgets/frames/skip_past_list_button'
+import { SkipOverListButton } from '../../widgets/frames/skip_over_list_button'
 import { OnboardingCoachMarks } from '../../widgets/guidance/onboarding_coach_marks'
 import { DeviceShareInviteList } from '../../widgets/sharing/device_share_invite_list'
 import {
@@ -207,7 +207,7 @@ function Devices({ container }: { container: GroupContainer }) {
 
   return (
     <div className={styles.content}>
-      {container.cameras.length > 0 && <SkipPastListButton list={scroller} />}
+      {container.cameras.length > 0 && <SkipOverListButton list={scroller} />}
       <div ref={scroller} className={styles.scroller} data-testid="camerasPage-list-container">
         <DeviceShareInviteList onHeight={setInvitesPx} />
         <DeerProfilesSection onHeight={setDeerPx} />

@@ -15,12 +15,12 @@ export const camerasRoute = defineRoute<CamerasPageCommandArg | undefined>(
   },
 )
 
-/** Like `weatherBannerRoute` below, this page opens by itself once the list of cameras has been loaded. */
+/** Like `mapWeatherAnnouncementRoute` below, this page opens by itself once the list of cameras has been loaded. */
 export const photoLimitReachedRoute = defineRoute<LowRemainingPhotoModel>(
   '/photo_limit_reached',
   () => import('./startup_prompts/photo_limit_reached_page'),
 )
-export const weatherBannerRoute = defineRoute<CamerasPageCommandArg | undefined>(
+export const mapWeatherAnnouncementRoute = defineRoute<CamerasPageCommandArg | undefined>(
   '/weather_banner',
   () => import('./startup_prompts/map_weather_announcement_page'),
 )

@@ -34,7 +34,7 @@ import {
 } from './deer_profile_use_case'
 import { deerProfilesTexts as texts } from './deer_profiles_texts'
 import styles from './edit_deer_profile_page.module.css'
-import { formatNumberInput, isPartialNumber, parseNumberInput } from './number_input'
+import { formatNumberInput, isAllowedNumberInput, parseNumberInput } from './number_input'
 
 type Argument = { readonly profile?: DeerDetailedProfile }
 
@@ -272,7 +272,7 @@ function NumberField({ onValue, ...field }: NumberFieldProps) {
       inputMode="decimal"
       autoComplete="off"
       maxLength={10}
-      onValue={typed => isPartialNumber(typed) && onValue(typed)}
+      onValue={typed => isAllowedNumberInput(typed) && onValue(typed)}
     />
   )
 }

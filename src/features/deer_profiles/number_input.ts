@@ -1,5 +1,5 @@
 /** Whether the text is a number or the start of one: "2", "2,", "2,5" or just a comma. */
-export const isPartialNumber = (text: string): boolean => /^\d*[.,]?\d*$/.test(text)
+export const isAllowedNumberInput = (text: string): boolean => /^\d*[.,]?\d*$/.test(text)
 
 export function parseNumberInput(text: string): number | undefined {
   const number = Number.parseFloat(text.trim().replace(',', '.'))

@@ -13,7 +13,7 @@ import {
 import { feederCardTexts as texts } from './card/feeder_card_texts'
 import { FeedingWeekCalendar } from './card/feeding_week_calendar'
 import { hasFeedingPlanner } from './card/has_feeding_planner'
-import { feederPlannerRoute } from './feeders_routes'
+import { feedingPlannerRoute } from './feeders_routes'
 
 const isFeeder = ({ model }: AppCameraModel): boolean => deviceTypeOf(model) === 'feeder'
 
@@ -69,7 +69,7 @@ export const deviceCardElements: readonly DeviceCardElement[] = [
     key: 'planner',
     isShown: hasFeedingPlanner,
     label: texts.openPlanner,
-    load: () => feederPlannerRoute.load(),
-    open: (get, camera) => void get(Router).push(feederPlannerRoute, { camera }),
+    load: () => feedingPlannerRoute.load(),
+    open: (get, camera) => void get(Router).push(feedingPlannerRoute, { camera }),
   },
 ]

@@ -41,7 +41,7 @@ export const feederCalibrationRoute = defineRoute<FeederCalibrationArgs>(
 /** Shows how much a feeder has dispensed, and when its hopper will be empty. */
 export const feedUsageRoute = defineRoute<FeederPageArgs>('/feed_usage_page', () => import('./usage/feed_usage_page'))
 
-export const feederPlannerRoute = defineRoute<FeederPageArgs>(
+export const feedingPlannerRoute = defineRoute<FeederPageArgs>(
   '/feeder_planner/feeder_planner_program_page',
   () => import('./planner/planner_page'),
 )

@@ -7,7 +7,7 @@ const started = 'Vovariri_Get Started'
 const placing = `${started}_Set Camera Location`
 const aligning = `${placing}_Select Camera_Align Camera`
 
-export const cameraLocationEventNames = {
+export const cameraLocationAnalyticsEventNames = {
   started,
   placing,
   picked: `${placing}_Camera Selection_Select Camera`,

@@ -24,7 +24,7 @@ import {
   type ForecastHour,
   type ForecastTimestamp,
   getForecastHourShownForDay,
-  getWindShownForDay,
+  getWindForForecastDay,
 } from './forecast_model'
 import { forecastTexts as texts } from './forecast_texts'
 import { DeerMovementRatingPill } from './rating_pill'
@@ -103,7 +103,7 @@ function Day({ day, today, coming }: DayProps) {
   const [unit] = useStoredPreference(measurementUnit)
   const { date, phase, moonPhase, highF, lowF, chanceOfRain, rainIn, pressureIn } = day
   const sky = skyOf(day)
-  const wind = getWindShownForDay(day, coming, today)
+  const wind = getWindForForecastDay(day, coming, today)
   const rain = [formatPercent(chanceOfRain), formatMeasurementOrDash(new DistanceInchAndMmFormatter(unit), rainIn)]
   return (
     <article className={styles.day}>

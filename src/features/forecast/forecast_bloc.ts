@@ -1,6 +1,6 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, map } from 'rxjs'
 import * as z from 'zod/mini'
-import { getDeerForecast, setEstrousDate } from '../../cloud/api_calls/deer_activity_forecast'
+import { getDeerActivityForecast, setEstrousDate } from '../../cloud/api_calls/deer_activity_forecast'
 import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
@@ -98,7 +98,7 @@ export class DeerMovementForecastBloc {
     this.#requestedAt = Date.now()
     this.#forecast.next(createLoadingState(this.#forecast.value))
     try {
-      const days = await this.cloud.send(getDeerForecast(parametersOf(selected)), { signal })
+      const days = await this.cloud.send(getDeerActivityForecast(parametersOf(selected)), { signal })
       if (!signal.aborted) this.#forecast.next(createLoadedState(createForecastDays(days, getDeviceTimeZone(selected))))
     } catch (error) {
       if (signal.aborted) return

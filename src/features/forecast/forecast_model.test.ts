@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { getDeerForecast } from '../../cloud/api_calls/deer_activity_forecast'
+import { getDeerActivityForecast } from '../../cloud/api_calls/deer_activity_forecast'
 import { parseObjectWithSchema } from '../../models/json_schemas'
 import { PressureFormatter, TemperatureFormatter } from '../../utils/units'
 import { chartHeight, createForecastChartAxis, getChartLinePath, getChartValueRange } from './chart_lines'
@@ -9,13 +9,13 @@ import {
   findUpcomingForecastDayIndex,
   findUpcomingForecastHourIndex,
   getForecastHourShownForDay,
-  getWindShownForDay,
+  getWindForForecastDay,
   normalizedRating,
   removePastForecastDays,
 } from './forecast_model'
 
 const zone = 'America/Chicago'
-const { responseSchema } = getDeerForecast({ lat: 1, lon: 1, estrousDate: undefined })
+const { responseSchema } = getDeerActivityForecast({ lat: 1, lon: 1, estrousDate: undefined })
 const read = (entity: object) => {
   const bounds = { practicalUpperBounds: 1, practicalLowerBounds: -1 }
   const whole = { latitude: 35, longitude: -93, retrievalDatetime: '2026-11-05T05:00:00Z', ...bounds, ...entity }
@@ -117,9 +117,9 @@ it('returns the next hour’s wind for today, and the average wind for other day
   const coming = day?.hours[0] && { ...day.hours[0], windMph: 3, windDegrees: 180 }
   const today = Temporal.PlainDate.from('2026-11-05')
   const hourly = { mph: 3, dir: 'S' }
-  expect(day && getWindShownForDay(day, coming, today)).toEqual(hourly)
-  expect(day && getWindShownForDay(day, coming, today.subtract({ days: 1 }))).toEqual(avewind)
-  expect(bare && getWindShownForDay(bare, coming, today)).toEqual(hourly)
+  expect(day && getWindForForecastDay(day, coming, today)).toEqual(hourly)
+  expect(day && getWindForForecastDay(day, coming, today.subtract({ days: 1 }))).toEqual(avewind)
+  expect(bare && getWindForForecastDay(bare, coming, today)).toEqual(hourly)
 })
 
 it('leaves a gap for a missing value, which doesn’t affect the scale', () => {

@@ -183,7 +183,7 @@ export function findUpcomingForecastDayIndex(days: readonly ForecastDay[], nowMs
  * Returns the wind to show for a day. For today, this is the wind of the next hour. For other days, it's the day's
  * average: their first hour is midnight, whose wind says little about the day.
  */
-export function getWindShownForDay(
+export function getWindForForecastDay(
   day: ForecastDay,
   coming: ForecastHour | undefined,
   today: Temporal.PlainDate,

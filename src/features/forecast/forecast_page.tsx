@@ -4,7 +4,7 @@ import { useState } from 'react'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
@@ -210,7 +210,7 @@ function Forecast({ camera }: { readonly camera: AppCameraModel }) {
   )
   const openProvider = () => {
     track('Powered By Vovariri')
-    openExternalUrl(buildTimeSettings.forecastPageUrl)
+    openExternalUrl(appBuildTimeSettings.forecastPageUrl)
   }
   return (
     <>

@@ -7,7 +7,7 @@ export const deerMovementForecastRoute = defineRoute('/home/vovariri', () => imp
   shellPath: '/home',
 })
 
-export interface SetCameraLocationArgs {
+export interface CameraLocationSetupArgs {
   /** Cameras without a location. */
   readonly cameras: readonly AppCameraModel[]
   /** The first step: a welcome for new users, the reason why a location is needed, or the list of cameras. */
@@ -15,7 +15,7 @@ export interface SetCameraLocationArgs {
 }
 
 /** Lets the user set the location of a camera. The result is that camera. */
-export const setCameraLocationRoute = defineRoute<SetCameraLocationArgs, AppCameraModel>(
+export const cameraLocationSetupRoute = defineRoute<CameraLocationSetupArgs, AppCameraModel>(
   '/home/vovariri_banner/',
   () => import('./set_camera_location_page'),
 )

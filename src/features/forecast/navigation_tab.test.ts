@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
@@ -22,7 +22,7 @@ it.each([
     [AnalyticsUseCase, { track }],
     [LocalCamerasUseCase, { cameras: { records: { value } } }],
   ])
-  navigationTab.open((key => instances.get(key)) as GetDependency)
+  navigationTab.open((key => instances.get(key)) as DependencyGetter)
   await waitForPendingPromises()
   expect([navigate.mock.calls.length, dialog.mock.calls.length]).toEqual(opens ? [1, 0] : [0, 1])
   expect(track.mock.calls).toEqual(opens ? [] : [['Vovariri_Active Camera Required_Ok']])

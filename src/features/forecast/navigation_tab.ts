@@ -1,6 +1,6 @@
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { lazyComponent } from '../../kernel/lazy_component'
 import { Router } from '../../kernel/router'
@@ -28,7 +28,7 @@ export const navigationTab: NavigationTab = {
   },
 }
 
-async function tellWhatIsMissing(get: GetDependency): Promise<void> {
+async function tellWhatIsMissing(get: DependencyGetter): Promise<void> {
   const answer = await get(Feedback).dialog(CameraRequiredDialog, undefined)
   get(AnalyticsUseCase).track(`Vovariri_Active Camera Required_${answer === 'read' ? 'Ok' : 'Back'}`)
 }

@@ -18,14 +18,14 @@ import { Button } from '../../widgets/touch/button'
 import { cameraPickerRoute, deviceLocationEditorRoute } from '../map/map_routes'
 import {
   createCameraLocationAnalyticsTracker,
-  cameraLocationEventNames as events,
+  cameraLocationAnalyticsEventNames as events,
   trackCameraLocationSetupExit,
 } from './camera_location_analytics'
 import { cameraLocationSetupTexts as texts } from './camera_location_setup_texts'
 import { CamerasWithoutLocationList } from './cameras_without_location'
-import type { SetCameraLocationArgs } from './forecast_routes'
+import type { CameraLocationSetupArgs } from './forecast_routes'
 import { measurePhoneCameraHeading } from './rear_camera_compass'
-import { TrailCameraAlignmentView } from './trail_camera_alignment_view'
+import { PhoneToCameraAlignmentView } from './trail_camera_alignment_view'
 
 type StepWithoutCamera<Kind> = { readonly kind: Kind; readonly camera?: undefined }
 type Step =
@@ -42,7 +42,7 @@ type Steps = readonly [Step, ...Step[]]
  * Flow for setting a camera's location and direction. The direction is measured with the phone's compass. Without a
  * compass or access to the phone's camera, the user sets it with the dial over the map instead.
  */
-export default function SetCameraLocationPage({ argument, close }: PageProps<SetCameraLocationArgs, AppCameraModel>) {
+export default function SetCameraLocationPage({ argument, close }: PageProps<CameraLocationSetupArgs, AppCameraModel>) {
   const { cameras, beginsWith } = argument
   const [first, ...others] = cameras
   const onlyCamera = others.length === 0 ? first : undefined
@@ -201,7 +201,7 @@ export default function SetCameraLocationPage({ argument, close }: PageProps<Set
         </>
       }
     >
-      <TrailCameraAlignmentView
+      <PhoneToCameraAlignmentView
         side={kind}
         hint={isInFront ? texts.alignFront : texts.alignBack}
         onRefused={skipToMap}

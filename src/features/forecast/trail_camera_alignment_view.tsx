@@ -11,7 +11,7 @@ interface AlignViewProps {
 }
 
 /** Shows the live picture of the phone's camera, with an outline into which the trail camera has to fit. */
-export function TrailCameraAlignmentView({ side, hint, onRefused }: AlignViewProps) {
+export function PhoneToCameraAlignmentView({ side, hint, onRefused }: AlignViewProps) {
   const video = useRef<HTMLVideoElement>(null)
   const reportRefusal = useEffectEvent(onRefused)
   // The effect's cleanup also runs when another page covers this one. So the phone's camera is only on while its

@@ -6,7 +6,7 @@ import type { AppCameraModel } from '../../models/camera/app_camera_model'
 import { hasValidLocation } from '../../models/location_coordinates'
 import { defineUserPreference, PreferenceStore } from '../../storage/preference_store'
 import { DeerMovementForecastBloc } from './forecast_bloc'
-import { type SetCameraLocationArgs, setCameraLocationRoute } from './forecast_routes'
+import { type CameraLocationSetupArgs, cameraLocationSetupRoute } from './forecast_routes'
 
 const isWelcomed = defineUserPreference('forecast_welcomed', z.boolean(), false)
 /** IDs of the cameras whose location the user has already been asked for. */
@@ -14,7 +14,7 @@ const askedPlaces = defineUserPreference('forecast_asked_places', z.array(z.stri
 
 const needsLocation = (camera: AppCameraModel) => camera.activationState === 'active' && !hasValidLocation(camera)
 
-type BeginsWith = SetCameraLocationArgs['beginsWith']
+type BeginsWith = CameraLocationSetupArgs['beginsWith']
 
 /**
  * Returns a function that lets the user set the location of a camera, then shows its forecast. Without a camera, the
@@ -29,7 +29,7 @@ export function useOpenCameraLocationSetup(): (beginsWith: BeginsWith, camera?: 
       // If the user starts with the list of cameras, offer all cameras without a location. Otherwise, offer only the
       // active cameras without a location.
       const unplaced = offered.filter(beginsWith === 'list' ? each => !hasValidLocation(each) : needsLocation)
-      const placed = await router.push(setCameraLocationRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
+      const placed = await router.push(cameraLocationSetupRoute, { cameras: camera ? [camera] : unplaced, beginsWith })
       if (placed) bloc.choose(placed)
     },
     [bloc, router],

@@ -6,7 +6,7 @@ import { MockableImageWidget } from '../../media/mockable_image_widget'
 import { hasPermission } from '../../models/camera/device_access_rights'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { displayUrls, hasHqImage, isHqShown, isPhotoSeries, isVideo, previewUrls } from '../../models/gallery/media_url'
-import { isPanoramic, segmentOffsetForZone } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama, segmentOffsetForZone } from '../../models/gallery/panorama_parts_and_directions'
 import { parseCameraLocal } from '../../utils/camera_time'
 import { formatCaptureTime } from '../../utils/date_formats'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -56,7 +56,7 @@ export const GalleryTile = memo(function GalleryTile(props: GalleryTileProps) {
       onImageExpired={() => onExpired(item)}
     />
   )
-  const AnimatedImages = isPanoramic(item) ? PanoramaTileImage : AnimatedImageWidget
+  const AnimatedImages = isPanorama(item) ? PanoramaTileImage : AnimatedImageWidget
   const mayFavorite = !item.device || hasPermission(item.device, 'favoritePhoto')
   return (
     <div
@@ -136,7 +136,7 @@ function Mark({ name, label, icon, isFilled = false }: MarkProps) {
 function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly string[] {
   if (isVideo(item)) return [item.thumbnailUrls?.[0] || item.thumbnailUrl || (previewUrls(item)[0] ?? '')]
   if (item.type === 'animatedThumbnails') return displayUrls(item, { useThumbnails })
-  if (!isPanoramic(item)) return displayUrls(item, { useThumbnails }).slice(0, 1)
+  if (!isPanorama(item)) return displayUrls(item, { useThumbnails }).slice(0, 1)
   const parts = item.imageUrls.map((url, at) => (useThumbnails && item.thumbnailUrls?.[at]) || url)
   const first = segmentOffsetForZone(item)
   return [...parts.slice(first), ...parts.slice(0, first)].filter(url => url !== '')
@@ -144,7 +144,7 @@ function tilePictures(item: GalleryItemModel, useThumbnails: boolean): readonly 
 
 function describe(item: GalleryItemModel, isFilm: boolean, isNew: boolean): string {
   const captureTime = parseCameraLocal(item.createdDateTime)
-  const still = isPanoramic(item) ? galleryTexts.panorama : galleryTexts.photo
+  const still = isPanorama(item) ? galleryTexts.panorama : galleryTexts.photo
   const kind = isFilm ? galleryTexts.video : isPhotoSeries(item) ? galleryTexts.videoPreview : still
   const marks = [isNew && galleryTexts.isNew, item.isFavorite && galleryTexts.isFavorite]
   const words = [kind, item.device?.name ?? item.deviceName, captureTime && formatCaptureTime(captureTime), ...marks]

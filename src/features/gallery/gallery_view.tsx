@@ -18,7 +18,7 @@ import { useStoredPreference } from '../../storage/preference_store'
 import text from '../../theme/text.module.css'
 import { AppBar } from '../../widgets/frames/app_bar'
 import { ModeBanner } from '../../widgets/frames/demo_mode_banner'
-import { SkipPastListButton } from '../../widgets/frames/skip_past_list_button'
+import { SkipOverListButton } from '../../widgets/frames/skip_over_list_button'
 import { GalleryShaderProgressWidget, PlaceholderWidget } from '../../widgets/states/placeholder_and_loading_views'
 import { Button } from '../../widgets/touch/button'
 import { PullToRefresh } from '../../widgets/touch/pull_to_refresh'
@@ -29,7 +29,7 @@ import { GalleryMenu } from './gallery_menu'
 import { galleryTexts } from './gallery_texts'
 import styles from './gallery_view.module.css'
 import { getGalleryColumnCount } from './grid_layout'
-import { LoadMoreError } from './load_more_error'
+import { LoadMoreErrorMessage } from './load_more_error'
 import { NewImagesBubble } from './new_images_bubble'
 import { GallerySelectionAppBar } from './selection_bar'
 import { TileSizeToggle } from './tile_size_toggle'
@@ -202,7 +202,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
   const hasGrid = lists.items.length > 0 || lists.expectedNew > 0
   return (
     <div className={styles.body} data-problem={state.status === 'failed'} {...longPress}>
-      {hasGrid && <SkipPastListButton list={scroller} />}
+      {hasGrid && <SkipOverListButton list={scroller} />}
       {hasGrid ? (
         <GalleryGrid
           gallery={gallery}
@@ -212,7 +212,7 @@ function GalleryBody({ gallery, mode, onPick }: GalleryBodyProps) {
           chosen={chosen}
           onOpen={open}
           onFavorite={!chosen && !onPick && lists.source === 'cloud' && areCamerasKnown ? toggleFavorite : undefined}
-          pagingFailed={<LoadMoreError onRetry={() => void gallery.loadMore()} />}
+          pagingFailed={<LoadMoreErrorMessage onRetry={() => void gallery.loadMore()} />}
         />
       ) : (
         <div ref={scroller} className={styles.empty}>

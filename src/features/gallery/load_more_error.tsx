@@ -6,7 +6,7 @@ import { galleryTexts } from './gallery_texts'
 import styles from './load_more_error.module.css'
 
 /** Shown below the photos if the next page has failed to load. */
-export function LoadMoreError({ onRetry }: { readonly onRetry: () => void }) {
+export function LoadMoreErrorMessage({ onRetry }: { readonly onRetry: () => void }) {
   useRetryWhenOnline(onRetry)
   return (
     <div className={styles.pagingFailed} role="alert">

@@ -3,14 +3,14 @@ import * as z from 'zod/mini'
 import { BreadCrumbProvider, type StatusEventsByDeviceId } from '../../domain/devices/device_status_event_provider'
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { useDependency } from '../../kernel/page_context'
-import { definePhonePreference, useStoredPreference } from '../../storage/preference_store'
+import { definePhoneWidePreference, useStoredPreference } from '../../storage/preference_store'
 import { LazyCoachMarks } from '../../widgets/guidance/lazy_coach_marks'
 import { galleryTexts as texts } from './gallery_texts'
 
 export const hasNewPhotos = (events: StatusEventsByDeviceId): boolean =>
   [...events.values()].some(active => active.includes('newPhotos'))
 
-const isHintShown = definePhonePreference('is_coach_mark_shown', z.boolean(), false)
+const isHintShown = definePhoneWidePreference('is_coach_mark_shown', z.boolean(), false)
 
 /**
  * Explains once that a tap on the open gallery tab leads to new photos. Appears when photos arrive while the user has

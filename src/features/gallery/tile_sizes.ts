@@ -1,8 +1,8 @@
 import * as z from 'zod/mini'
-import { definePhonePreference } from '../../storage/preference_store'
+import { definePhoneWidePreference } from '../../storage/preference_store'
 
 export const galleryViewModes = ['small', 'medium', 'large'] as const
 /** The size of a grid's tiles. */
 export type GalleryViewMode = (typeof galleryViewModes)[number]
 
-export const galleryTileSize = definePhonePreference('galleryPageView', z.enum(galleryViewModes), 'small')
+export const galleryTileSize = definePhoneWidePreference('galleryPageView', z.enum(galleryViewModes), 'small')

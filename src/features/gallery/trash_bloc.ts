@@ -12,7 +12,7 @@ import { GalleryMediaStore } from '../../domain/gallery/gallery_media_store'
 import { GallerySelection } from '../../domain/gallery/gallery_selection'
 import { createGalleryItemsByDate } from '../../domain/gallery/items_by_date'
 import { getMillisecondsSince } from '../../kernel/clock'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { ObservableValue } from '../../kernel/state'
@@ -42,7 +42,7 @@ const operations: Readonly<Record<TrashAction, TrashCalls>> = {
 
 /** The deleted media that the server still has. This instance exists as long as the trash page is open. */
 export class TrashBloc implements GalleryGridDataSource {
-  static readonly make = (get: GetDependency) =>
+  static readonly make = (get: DependencyGetter) =>
     new TrashBloc(
       get(CloudGalleryUseCase),
       get(CloudProvider),

@@ -17,7 +17,7 @@ import { GalleryGrid } from './gallery_grid'
 import type { TrashPageArgs } from './gallery_routes'
 import { galleryTexts } from './gallery_texts'
 import { getGalleryColumnCount } from './grid_layout'
-import { LoadMoreError } from './load_more_error'
+import { LoadMoreErrorMessage } from './load_more_error'
 import { SelectionAppBar } from './selection_app_bar'
 import { TileSizeToggle } from './tile_size_toggle'
 import type { GalleryViewMode } from './tile_sizes'
@@ -139,7 +139,7 @@ function TrashBody({ trash, size }: { readonly trash: TrashBloc; readonly size: 
               chosen={chosen}
               onOpen={choose}
               onFavorite={undefined}
-              pagingFailed={<LoadMoreError onRetry={() => void trash.loadMore()} />}
+              pagingFailed={<LoadMoreErrorMessage onRetry={() => void trash.loadMore()} />}
             />
           )
         }

@@ -5,7 +5,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_cas
 import { MediaBatchOperation } from '../../domain/gallery/batch_operation'
 import { CloudGalleryUseCase } from '../../domain/gallery/cloud_gallery_use_case'
 import type { GalleryBloc } from '../../domain/gallery/gallery_bloc'
-import { hasPermissionForGalleryItem } from '../../domain/gallery/gallery_selection'
+import { isGalleryItemActionAllowed } from '../../domain/gallery/gallery_selection'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { MediaDeletionUseCase } from '../../domain/gallery/media_deletion'
 import { commonTexts } from '../../kernel/common_texts'
@@ -38,7 +38,7 @@ export function useSelectedMediaActions(gallery: GalleryBloc) {
       feedback.showMessage(texts.galleryFavoritesLimit(maxFavorites))
       return
     }
-    const allowed = selection.items.filter(item => hasPermissionForGalleryItem(item, 'favoritePhoto'))
+    const allowed = selection.items.filter(item => isGalleryItemActionAllowed(item, 'favoritePhoto'))
     const isSaved = await feedback.whileLoading(gallery.addFavorites(allowed)).catch(() => false)
     if (!isSaved) return
     if (allowed.length < selection.items.length) feedback.showMessage(texts.galleryAddToFavoriteSharedCameraItem)

@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest } from 'rxjs'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CamerasGroupUseCase } from '../../domain/devices/cameras_group_use_case'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { Loadable, ObservableValue } from '../../kernel/state'
@@ -12,7 +12,7 @@ type Groups = readonly CameraGroupModel[]
 
 /** The state of the page with the user's groups. */
 export class MyGroupsBloc {
-  static readonly make = (get: GetDependency) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
+  static readonly make = (get: DependencyGetter) => new MyGroupsBloc(get(CamerasGroupUseCase), get(LocalCamerasUseCase))
 
   readonly #groups = new BehaviorSubject<Loadable<Groups>>({ status: 'loading' })
   readonly #status = new BehaviorSubject<'loading' | 'ready' | AppFailure>('loading')

@@ -5,10 +5,10 @@ import { AppLogger } from '../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
+import { AppNameAndVersion } from '../../platform/app_name_and_version'
 import { DeviceInfoManager } from '../../platform/device_info'
-import { PackageInfo } from '../../platform/package_info'
 
 /** The result of sending a report. `unclear` means that there was no response, but the report may have arrived. */
 type BugReportResult = 'success' | 'cancelled' | 'noInternet' | 'unclear' | 'unknown'
@@ -18,9 +18,9 @@ const maxUncompressedBytes = 1_048_576
 
 /** Sends a bug report to the developers, with the latest log and details of the user and the phone. */
 export class BugReportUseCase {
-  static readonly make = (get: GetDependency) => new BugReportUseCase(get)
+  static readonly make = (get: DependencyGetter) => new BugReportUseCase(get)
 
-  constructor(private readonly get: GetDependency) {}
+  constructor(private readonly get: DependencyGetter) {}
 
   /**
    * Sends the report. Never rejects: the result tells what went wrong. Leaves the user's details empty if they don't
@@ -62,7 +62,7 @@ export class BugReportUseCase {
     ]
     return {
       app_name: 'Volmar',
-      mobile_version: this.get(PackageInfo).version,
+      mobile_version: this.get(AppNameAndVersion).version,
       user_id: summary.join(', '),
       device,
       device_os: system,

@@ -1,4 +1,4 @@
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { WebPageView } from '../../widgets/frames/web_page_view'
@@ -8,7 +8,7 @@ export default function FaqPage() {
   useBackNavigationTracking('Profile_Support_FAQ_Back')
   return (
     <PageFrame title={texts.faqTitle} content="fills">
-      <WebPageView url={buildTimeSettings.helpUrl} title={texts.faqTitle} failed={texts.faqFailed} />
+      <WebPageView url={appBuildTimeSettings.helpUrl} title={texts.faqTitle} failed={texts.faqFailed} />
     </PageFrame>
   )
 }

@@ -10,7 +10,7 @@ import { ContactInfo } from '../../domain/session/contact_info'
 import { ProfileUseCase } from '../../domain/session/profile_use_case'
 import { TokenStorageUseCase } from '../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../kernel/app_config'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
@@ -71,7 +71,7 @@ export default function SupportPage() {
           <ContactRow
             icon={Mail}
             name={texts.supportHeatmapContact}
-            value={buildTimeSettings.heatMapEmail}
+            value={appBuildTimeSettings.heatMapEmail}
             href={ContactInfo.heatmapMailUri}
           />
         )}

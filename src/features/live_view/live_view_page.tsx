@@ -11,7 +11,7 @@ import { LiveViewLowMinutesUseCase } from '../../domain/live_view/live_view_minu
 import { LiveViewUseCase } from '../../domain/live_view/live_view_use_case'
 import { UserSettingsUseCase } from '../../domain/session/user_settings_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import type { DependencyScope, GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter, DependencyScope } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { CurrentPageContext, useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
 import type { PageProps } from '../../kernel/route'
@@ -216,7 +216,7 @@ function useSaving(): MediaSaveResultReporter {
   }
 }
 
-function uploadsFor(get: GetDependency): LogUploadPolicy {
+function uploadsFor(get: DependencyGetter): LogUploadPolicy {
   if (get(UserSettingsUseCase).settings.value?.isLogsUploadingEnabled) return 'all'
   return get(Gatekeeper).isOn('liveviewLogUpload') ? 'failedSessions' : 'none'
 }

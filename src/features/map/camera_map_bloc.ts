@@ -12,8 +12,8 @@ import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import {
   defaultDeviceCoordinates,
-  isOnEarth,
   isSameAs,
+  isValidCoordinatePair,
   type LocationCoordinates,
 } from '../../models/location_coordinates'
 import { camerasViewMode } from '../../storage/display_preferences'
@@ -179,7 +179,7 @@ export function getDeviceLocationOrDefault({
   lat = defaultDeviceCoordinates.lat,
   lon = defaultDeviceCoordinates.lon,
 }: AppCameraModel): LocationCoordinates {
-  return isOnEarth({ lat, lon }) ? { lat, lon } : defaultDeviceCoordinates
+  return isValidCoordinatePair({ lat, lon }) ? { lat, lon } : defaultDeviceCoordinates
 }
 
 export const isDeviceLocationSet = (place: LocationCoordinates) => !isSameAs(place, defaultDeviceCoordinates, 6)

@@ -39,7 +39,7 @@ export const hasRoomForMapObjectButtons = (
  * Returns the distance in pixels from the top of the map to the free space below the buttons that add markers, lines
  * and areas. Some modes replace these buttons with a single button. The free space then begins below that button.
  */
-export function getMapObjectButtonsBottomPx(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
+export function getMapCompassTopPx(state: Pick<CameraMapState, 'mode' | 'selectedId'>, size: MapSize): number {
   if (state.mode?.hidesControls) return 76
   return hasRoomForMapObjectButtons(state, size) ? 172 : 16
 }

@@ -4,7 +4,7 @@ import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../domain/devices/cameras_bloc'
 import { closeOpenPages, defineDeepLink, isLinkThatOpensApp } from '../../domain/home/deep_link'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { Router } from '../../kernel/router'
@@ -58,7 +58,7 @@ export const deepLinks = [
 
 /** Loads a shared map object. Resolves to undefined if the user lacks the camera or plan that it requires. */
 async function load(
-  get: GetDependency,
+  get: DependencyGetter,
   { markerId, ownerId }: SharedLink,
   isTool: boolean,
 ): Promise<SharedMapObject | undefined> {
@@ -81,7 +81,7 @@ async function load(
   return shared
 }
 
-async function show(get: GetDependency, shared: SharedMapObject): Promise<void> {
+async function show(get: DependencyGetter, shared: SharedMapObject): Promise<void> {
   const [router, work] = [get(Router), get(MapObjectEditorBloc)]
   if (!(await closeOpenPages(get))) return
   await work.restored

@@ -17,7 +17,7 @@ import { SheetHeader } from '../../widgets/frames/sheet_header'
 import { Icon } from '../../widgets/icons/icon'
 import { Button } from '../../widgets/touch/button'
 import { weatherStationReadingTexts } from '../../widgets/weather/weather_station_reading_texts'
-import { feederPlannerRoute } from '../feeders/feeders_routes'
+import { feedingPlannerRoute } from '../feeders/feeders_routes'
 import { cameraGalleryRoute } from '../gallery/gallery_routes'
 import { deviceSettingsRoute } from '../settings/settings_routes'
 import { weatherStationDetailsRoute } from '../weather_station/weather_station_routes'
@@ -130,7 +130,7 @@ function DeviceCard({ camera, isOpen }: DeviceCardProps) {
   const weather = isOpen && isDeviceLocationSet(getDeviceLocationOrDefault(camera)) && (
     <DeviceWeatherButton camera={camera} />
   )
-  const openFeeding = () => void router.push(feederPlannerRoute, { camera })
+  const openFeeding = () => void router.push(feedingPlannerRoute, { camera })
   const openPhotos = () => {
     analytics.track('Map_Camera_Gallery', getMapDeviceAnalyticsProperties(camera))
     void router.push(cameraGalleryRoute, { camera: { id, name, isForeign } })

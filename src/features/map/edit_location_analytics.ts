@@ -3,7 +3,7 @@ import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import { deviceKindName } from '../../models/camera/device_kind'
 import type { EditLocationState } from './edit_location_bloc'
 import type { MapStyle } from './map_layers'
-import type { EditLocationArgumentsModel, LocationEditorAction, LocationSearchEventSuffix } from './map_routes'
+import type { EditLocationArgumentsModel, LocationEditorAction, LocationSearchEventNameSuffix } from './map_routes'
 import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { mapTexts as texts } from './map_texts'
 
@@ -17,7 +17,7 @@ const mapEditorEvents: Partial<Record<Step, string>> = {
 }
 
 /** Whether the direction was set by hand or with the phone's compass. */
-export const getDirectionMethodAnalyticsProperty = (step: EditLocationState) => ({
+export const getCompassUsageAnalyticsProperty = (step: EditLocationState) => ({
   'Compass Type': step === 'editDirectionMagnetometer' ? 'Live' : 'Manual',
 })
 
@@ -50,7 +50,7 @@ export class EditLocationAnalytics {
   }
 
   /** Tracks that the user has focused the search field, cleared it, or found nothing. */
-  search(step: LocationSearchEventSuffix): void {
+  search(step: LocationSearchEventNameSuffix): void {
     if (this.argument.onStep) this.trackSetupStep(`locationSearch${step}`)
     else this.#send(`Edit Device Location_Search${step}`)
   }
@@ -71,7 +71,7 @@ export class EditLocationAnalytics {
   saved(isDone: boolean, step: EditLocationState): void {
     const outcome = { Action: isDone ? 'Success' : 'Failed' }
     if (step !== 'editLocation')
-      this.trackSetupStep('directionConfirmed', { ...getDirectionMethodAnalyticsProperty(step), ...outcome })
+      this.trackSetupStep('directionConfirmed', { ...getCompassUsageAnalyticsProperty(step), ...outcome })
     const names = { editLocation: 'Edit Device Location_Confirm', editDirection: 'Edit Direction_Confirm' }
     const { mode } = this.argument
     if (mode === 'editLocation' || mode === 'editDirection') this.#send(names[mode], outcome)

@@ -21,10 +21,10 @@ import { deviceKindName, deviceTypeOf } from '../../models/camera/device_kind'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import {
-  avoidDefaultDeviceCoordinates,
   defaultDeviceCoordinates,
   hasValidLocation,
   isSameAs,
+  shiftCoordinatesIfDefault,
 } from '../../models/location_coordinates'
 import { measurementUnit } from '../../storage/display_preferences'
 import { PreferenceStore } from '../../storage/preference_store'
@@ -35,7 +35,7 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { CameraInCircle, WeatherStationInCircle } from '../../widgets/icons/assets/common'
 import { Button, IconButton } from '../../widgets/touch/button'
 import { DeviceMapPin } from './device_pin'
-import { EditLocationAnalytics, getDirectionMethodAnalyticsProperty } from './edit_location_analytics'
+import { EditLocationAnalytics, getCompassUsageAnalyticsProperty } from './edit_location_analytics'
 import { EditLocationBloc } from './edit_location_bloc'
 import styles from './edit_location_page.module.css'
 import { CompassWidget, normalizeCompassDegrees } from './instruments/compass_widget'
@@ -43,13 +43,13 @@ import { MapConfiguratorUseCase } from './map_configuration_use_case'
 import controls from './map_controls.module.css'
 import type { MapStyle } from './map_layers'
 import type { EditLocationArgumentsModel, EditLocationResultModel } from './map_routes'
-import { syncMapLayers } from './map_state_synchronizer'
+import { syncMapWithSelectedLayers } from './map_state_synchronizer'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
 import { PlaceSearch } from './place_search'
-import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
-import { useUserLocation } from './use_user_location'
+import { useFindUserLocation } from './use_find_user_location'
+import { useMapPageOpenCheck } from './use_map_page_open_check'
 
 const CameraMapDrawer = lazyComponent(() => import('./map_layers_panel'))
 
@@ -107,7 +107,7 @@ export default function EditLocationPage({
   }
   const confirm = () =>
     finish(({ view }) => {
-      const center = avoidDefaultDeviceCoordinates(view.cameraState.value.center)
+      const center = shiftCoordinatesIfDefault(view.cameraState.value.center)
       if (!isPlacing) return bloc.confirmDirection(center)
       reports.trackSetupStep('locationConfirmed')
       reports.trackStep('next')
@@ -135,7 +135,7 @@ export default function EditLocationPage({
       reports.trackSetupStep(isSure ? `${step}Agreed` : `${step}Cancelled`)
       if (!isSure) return
     }
-    if (!isStation) reports.trackSetupStep('directionLeftOut', getDirectionMethodAnalyticsProperty(step))
+    if (!isStation) reports.trackSetupStep('directionLeftOut', getCompassUsageAnalyticsProperty(step))
     close({ coordinates: map?.view.cameraState.value.center })
   }
 
@@ -242,7 +242,7 @@ function EditorMap({ argument: { currentPosition }, styleBloc, onMap }: EditorMa
   const drawnLayers = useRef<DisposableResources>(undefined)
   const open = (map: MapController) => {
     const unit = choices.of(measurementUnit)
-    drawnLayers.current = syncMapLayers(map, styleBloc.layers, unit)
+    drawnLayers.current = syncMapWithSelectedLayers(map, styleBloc.layers, unit)
     map.ornaments.next({ scaleBar: unit.value })
     map.view.setGestures({ rotate: false, tilt: false })
     onMap(map)
@@ -272,8 +272,8 @@ interface LocateButtonProps {
 }
 
 function LocateButton({ map, onTap, onDismissed }: LocateButtonProps) {
-  const findUser = useUserLocation(onDismissed)
-  const rememberPlace = useCheckMapPageStillOpen()
+  const findUser = useFindUserLocation(onDismissed)
+  const rememberPlace = useMapPageOpenCheck()
   const locate = async () => {
     const isStillHere = rememberPlace()
     const point = await findUser()
@@ -325,7 +325,7 @@ function DialMode({ bloc, onSwitched }: DialModeProps) {
   const feedback = useDependency(Feedback)
   const heading = useObservableValue(bloc.heading)
   const isLive = useObservableValue(bloc.step) === 'editDirectionMagnetometer'
-  const rememberPlace = useCheckMapPageStillOpen()
+  const rememberPlace = useMapPageOpenCheck()
   const toggle = async () => {
     const isStillHere = rememberPlace()
     const canTurn = isLive || (await hasWorkingPhoneCompass())

@@ -22,7 +22,7 @@ import { hasPermission } from '../../models/camera/device_access_rights'
 import { deviceTypeOf } from '../../models/camera/device_kind'
 import type { FilterModel } from '../../models/gallery/filter_model'
 import { createGalleryFilterRequest } from '../../models/gallery/filter_request_model'
-import { forHeatMap, getFilterDatesForToday } from '../../models/gallery/heat_map_and_chart_filters'
+import { forHeatMap, getTodayDateFilter } from '../../models/gallery/heat_map_and_chart_filters'
 import { getCurrentPhoneDate } from '../../utils/calendar_periods'
 import type { CameraMapBloc } from './camera_map_bloc'
 import { buildHeatMapData, type HeatMapDataModel, isIncludedInHeatMap } from './heat_map_data'
@@ -128,7 +128,7 @@ export class HeatMapBloc {
   updateToday(): void {
     const { lastHeatMap } = this.mapBloc
     if (!lastHeatMap || lastHeatMap.startDate) return
-    this.filters.applyFilter({ ...lastHeatMap, ...getFilterDatesForToday() }, { keepsPreset: true })
+    this.filters.applyFilter({ ...lastHeatMap, ...getTodayDateFilter() }, { keepsPreset: true })
   }
 
   /**

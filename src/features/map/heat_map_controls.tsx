@@ -92,7 +92,7 @@ export function HeatMapButtons() {
 const periodNames = { day: 'Day', week: 'Week', month: 'Month', quarter: '3 Months' } as const
 
 /** Shows the heat map's filter over the map while the heat map is on. */
-export function HeatMapChips() {
+export function HeatMapFilterBar() {
   const bloc = useDependency(HeatMapBloc)
   const choosePeriod = usePeriodChoice('Heat Map_Duration')
   const isOn = useObservableValue(bloc.state, ({ isOn }) => isOn)

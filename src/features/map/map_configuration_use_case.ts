@@ -2,7 +2,7 @@ import * as z from 'zod/mini'
 import { getMapConfiguration, type MapConfiguratorModel } from '../../cloud/api_calls/map_configuration'
 import { CloudProvider } from '../../cloud/server_api_client'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../kernel/dependency_injection'
 import type { FeatureConfigModel, MapConfigModel } from '../../map_sdk/map_features_and_services'
 import { createOptionalSchema } from '../../models/json_schemas'
@@ -68,7 +68,7 @@ export class MapConfiguratorUseCase {
   }
 }
 
-const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = buildTimeSettings
+const { mapHosts: hosts, mapBoxAccessToken, mapRasterToken, monthlySatelliteApiKey, aerisApiKey } = appBuildTimeSettings
 
 /** Default configuration, used until the server's has been loaded for the first time. */
 const defaults: MapParameters = {
@@ -102,7 +102,7 @@ function configurationOf(parameters: MapParameters = defaults): MapConfigModel {
       host: hosts.maps,
       accessToken: mapBoxAccessToken,
       rasterToken: mapRasterToken,
-      logoUrl: buildTimeSettings.mapLogoUrl,
+      logoUrl: appBuildTimeSettings.mapLogoUrl,
     },
     features: [
       { type: 'cameras' },

@@ -23,7 +23,7 @@ import { Spinner } from '../../widgets/touch/spinner'
 import { CameraMapBloc } from './camera_map_bloc'
 import { mapDeviceCardHeightPx } from './card_height'
 import { HeatMapBloc } from './heat_map_bloc'
-import { HeatMapButtons, HeatMapChips } from './heat_map_controls'
+import { HeatMapButtons, HeatMapFilterBar } from './heat_map_controls'
 import { BottomCompassWidget } from './instruments/bottom_compass_widget'
 import { RulerWidget } from './instruments/ruler_widget'
 import { LocationPermissionDialog } from './location_permission_dialog'
@@ -34,7 +34,7 @@ import { mapStyleAnalyticsNames } from './map_style_analytics'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { hasWorkingPhoneCompass } from './phone_compass'
-import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
+import { useMapPageOpenCheck } from './use_map_page_open_check'
 
 const files = import.meta.glob<readonly MapPageElement[]>('./*/map_page_elements.tsx', {
   eager: true,
@@ -91,7 +91,7 @@ function Controls({ map }: MapProps) {
   }
   return (
     <>
-      {compass === 'compass' ? <CompassMode map={map} /> : <HeatMapChips />}
+      {compass === 'compass' ? <CompassMode map={map} /> : <HeatMapFilterBar />}
       {compass !== 'compass' && (
         <>
           {elementsAt('over', map)}
@@ -141,7 +141,7 @@ function useLocationButton(): () => Promise<void> {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const heatMap = useDependency(HeatMapBloc)
-  const rememberPlace = useCheckMapPageStillOpen()
+  const rememberPlace = useMapPageOpenCheck()
   const locate = async (): Promise<void> => {
     const isStillHere = rememberPlace()
     if ((await bloc.locate()) || !isStillHere()) return

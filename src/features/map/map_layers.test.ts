@@ -6,7 +6,7 @@ import {
   removePaidMapLayers,
   updateContourLinesInMapLayers,
   updateStyleInMapLayers,
-  updateWeatherInMapLayers,
+  updateWeatherOverlaysInMapLayers,
 } from './map_layers'
 
 const month = latestSatelliteMonth()
@@ -22,17 +22,20 @@ describe('map layers', () => {
   })
 
   test('never combines monthly satellite images with overlays', () => {
-    const rainy = updateWeatherInMapLayers(
-      updateWeatherInMapLayers(updateContourLinesInMapLayers(plain, true), 'radar', true),
+    const rainy = updateWeatherOverlaysInMapLayers(
+      updateWeatherOverlaysInMapLayers(updateContourLinesInMapLayers(plain, true), 'radar', true),
       'temperature',
       true,
     )
     expect(rainy.weather).toEqual(['temperature', 'radar'])
     const monthly = updateStyleInMapLayers(rainy, 'monthlySatellite')
     expect(monthly).toMatchObject({ hasContours: false, weather: [] })
-    expect(updateWeatherInMapLayers(monthly, 'snow', true)).toMatchObject({ style: 'satellite', weather: ['snow'] })
+    expect(updateWeatherOverlaysInMapLayers(monthly, 'snow', true)).toMatchObject({
+      style: 'satellite',
+      weather: ['snow'],
+    })
     expect(updateContourLinesInMapLayers(monthly, true)).toMatchObject({ style: 'satellite', hasContours: true })
-    expect(updateWeatherInMapLayers(monthly, 'snow', false).style).toBe('monthlySatellite')
+    expect(updateWeatherOverlaysInMapLayers(monthly, 'snow', false).style).toBe('monthlySatellite')
   })
 
   test('removes only layers that need a plan when there is none', () => {

@@ -67,7 +67,7 @@ export const updateContourLinesInMapLayers = (layers: MapLayers, hasContours: bo
   hasContours,
 })
 
-export function updateWeatherInMapLayers(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
+export function updateWeatherOverlaysInMapLayers(layers: MapLayers, type: MapWeatherType, isOn: boolean): MapLayers {
   const chosen = new Set(layers.weather)
   if (isOn) chosen.add(type)
   else chosen.delete(type)

@@ -27,7 +27,7 @@ import { HeatMapBloc } from './heat_map_bloc'
 import { MapConfiguratorUseCase } from './map_configuration_use_case'
 import { MapControls } from './map_controls'
 import styles from './map_page.module.css'
-import { MapStateSynchronizer, syncMapLayers } from './map_state_synchronizer'
+import { MapStateSynchronizer, syncMapWithSelectedLayers } from './map_state_synchronizer'
 import { MapStyleBloc } from './map_style_bloc'
 import { mapTexts as texts } from './map_texts'
 import { ScreenReaderDeviceList } from './screen_reader_device_list'
@@ -76,7 +76,7 @@ export default function MapPage(_: PageProps<Argument>) {
       const resources = new DisposableResources()
       const unit = choices.of(measurementUnit)
       resources.add(new MapStateSynchronizer(opened, bloc, location, heatMap, unit))
-      resources.add(syncMapLayers(opened, styleBloc.layers, unit))
+      resources.add(syncMapWithSelectedLayers(opened, styleBloc.layers, unit))
       handleLandTaps(opened)
       resources.add(handleHeatMapTaps(opened))
       mapResources.current = resources

@@ -42,13 +42,13 @@ export interface EditLocationArgumentsModel {
   readonly flowProgress?: { readonly title: string; readonly atLocation: number; readonly atDirection: number }
 }
 
-export type LocationSearchEventSuffix = '' | '_Clear' | '_No Result Found'
+export type LocationSearchEventNameSuffix = '' | '_Clear' | '_No Result Found'
 
 export type LocationEditorAction =
   | 'locationConfirmed'
   | 'locationBack'
   | 'locate'
-  | `locationSearch${LocationSearchEventSuffix}`
+  | `locationSearch${LocationSearchEventNameSuffix}`
   | 'permissionLeft'
   | 'layerChosen'
   | 'layersLeft'

@@ -34,7 +34,7 @@ import {
   getDeviceLocationOrDefault,
   isDeviceLocationSet,
 } from './camera_map_bloc'
-import { getMapObjectButtonsBottomPx, getScaledMapDeviceCardHeightPx } from './card_height'
+import { getMapCompassTopPx, getScaledMapDeviceCardHeightPx } from './card_height'
 import type { HeatMapBloc } from './heat_map_bloc'
 import { type MapLayers, weatherOverlayIds } from './map_layers'
 
@@ -99,7 +99,7 @@ export class MapStateSynchronizer {
     const ornaments = combineLatest([state.pipe(), unit.pipe(), property(heatMap.state, 'isOn')])
     this.#subscribe(ornaments, ([{ compass, hasRuler, mode, selectedId }, unit, isCounting]) => {
       const isTurning = compass === 'compass'
-      const top = isCounting ? 16 : getMapObjectButtonsBottomPx({ mode, selectedId }, map.view.size)
+      const top = isCounting ? 16 : getMapCompassTopPx({ mode, selectedId }, map.view.size)
       map.ornaments.next({
         compass: isTurning && hasRuler ? undefined : { top, right: 16 },
         scaleBar: isTurning ? undefined : unit,
@@ -217,7 +217,7 @@ export function removeMapBottomPadding(view: MapController['view']): void {
 }
 
 /** Updates the map's style and overlays when the user changes them in the drawer. */
-export function syncMapLayers(
+export function syncMapWithSelectedLayers(
   map: MapController,
   layers: ObservableValue<MapLayers>,
   unit: ObservableValue<MeasurementUnit>,

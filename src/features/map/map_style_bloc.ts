@@ -17,7 +17,7 @@ import {
   removePaidMapLayers,
   updateContourLinesInMapLayers,
   updateStyleInMapLayers,
-  updateWeatherInMapLayers,
+  updateWeatherOverlaysInMapLayers,
 } from './map_layers'
 
 const mapStyle = defineUserPreference('mapStyle', z.enum(mapStyles), 'satellite')
@@ -80,7 +80,7 @@ export class MapStyleBloc {
   }
 
   setWeather(type: MapWeatherType, isOn: boolean): void {
-    this.#update(updateWeatherInMapLayers(this.#layers.value, type, isOn))
+    this.#update(updateWeatherOverlaysInMapLayers(this.#layers.value, type, isOn))
   }
 
   setWeatherTime(weatherTime: number | undefined): void {

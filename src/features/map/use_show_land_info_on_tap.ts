@@ -9,7 +9,7 @@ import type { LocationCoordinates } from '../../models/location_coordinates'
 import { CameraMapBloc } from './camera_map_bloc'
 import { type LandParcelDetails, landParcelDetailsLoaders } from './land_parcel_details'
 import { mapTexts as texts } from './map_texts'
-import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
+import { useMapPageOpenCheck } from './use_map_page_open_check'
 
 const sheetDelayMs = 700
 const wait = (end: (nothing: undefined) => void) => void setTimeout(end, sheetDelayMs)
@@ -23,7 +23,7 @@ const LandSheet = lazyComponent(() => import('./land_parcel_sheet'))
 export function useShowLandInfoOnTap(): (map: MapController) => void {
   const feedback = useDependency(Feedback)
   const bloc = useDependency(CameraMapBloc)
-  const rememberPlace = useCheckMapPageStillOpen()
+  const rememberPlace = useMapPageOpenCheck()
   return useCallback(
     map => {
       let taps = 0

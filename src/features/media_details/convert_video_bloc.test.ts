@@ -2,10 +2,10 @@ import { expect, it, vi } from 'vitest'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { ConvertVideoBloc } from './convert_video_bloc'
 
-const own = expectNoLeaks()
+const own = expectNoResourceLeaks()
 const film = GalleryItemModel.parse({
   imageGuid: 'a',
   deviceId: 1,

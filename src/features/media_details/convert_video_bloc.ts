@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { AppFailure } from '../../kernel/failure'
 import type { ObservableValue } from '../../kernel/state'
 import { convertToPlayableVideo } from '../../media/convert_video'
@@ -19,7 +19,7 @@ type Conversion =
 
 /** Converts videos that this browser can't play. The results are available until the page closes. */
 export class ConvertVideoBloc {
-  static readonly of = (get: GetDependency) =>
+  static readonly of = (get: DependencyGetter) =>
     new ConvertVideoBloc(get(NetworkImageLoader), get(Gatekeeper), convertToPlayableVideo)
 
   readonly #conversions = new BehaviorSubject<ReadonlyMap<string, Conversion>>(new Map())

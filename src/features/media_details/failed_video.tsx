@@ -15,7 +15,7 @@ import { Button } from '../../widgets/touch/button'
 import { ConvertVideoBloc } from './convert_video_bloc'
 import { mediaDetailsTexts } from './media_details_texts'
 import { videoConversionTexts as texts } from './video_conversion_texts'
-import { VideoLoading } from './video_loading'
+import { VideoLoadingView } from './video_loading'
 import styles from './video_player.module.css'
 
 interface FailedVideoProps {
@@ -59,9 +59,9 @@ export function FailedVideo({ item, wasRefused, onTryAgain }: FailedVideoProps) 
   if (isWaiting) {
     const percent = conversion?.status === 'converting' ? Math.round(conversion.done * 100) : undefined
     return (
-      <VideoLoading {...getTestIdAttributes('mediaDetails_video_converting')}>
+      <VideoLoadingView {...getTestIdAttributes('mediaDetails_video_converting')}>
         {percent === undefined ? texts.preparing : texts.converting(percent)}
-      </VideoLoading>
+      </VideoLoadingView>
     )
   }
   if (isUnplayable) return <UnplayableVideo item={item} />

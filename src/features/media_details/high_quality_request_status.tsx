@@ -8,7 +8,7 @@ import { useDependency, useRouter } from '../../kernel/page_context'
 import { Poller } from '../../kernel/poller'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { AppLifeCycle } from '../../platform/life_cycle'
 import text from '../../theme/text.module.css'
 import { NoticeDialog } from '../../widgets/frames/confirmation_dialog'
@@ -24,7 +24,7 @@ import { MediaDetailsBloc } from './media_details_bloc'
 const pollIntervalMs = 15_000
 
 /** The status of the request for an item's high-quality version, with a button to request it or to cancel. */
-export function HighQualityRequestStatus({ item }: { readonly item: GalleryItemModel }) {
+export function HighQualityMediaRequestStatus({ item }: { readonly item: GalleryItemModel }) {
   const hq = useDependency(HqUseCase)
   const { request, cancel } = useRequests(item)
   usePendingRequest(item)
@@ -41,7 +41,7 @@ export function HighQualityRequestStatus({ item }: { readonly item: GalleryItemM
       )
     case 'pending':
       // For a panorama, show only a button. The strip of small images below a panorama leaves no room for a text.
-      return isPanoramic(item) ? (
+      return isPanorama(item) ? (
         <Button
           look="outlined"
           className={styles.action}

@@ -1,16 +1,16 @@
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPhotoSeries, isVideo, mediaUrl, previewUrls } from '../../models/gallery/media_url'
-import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 
 // URLs of the images to show for an item, or for one part of a panorama or series. Empty if there is none.
 
 export const getFullSizePhotoUrl = (item: GalleryItemModel, part: number): string =>
-  isVideo(item) ? '' : mediaUrl(item, isPanoramic(item) || isPhotoSeries(item) ? part : undefined)
+  isVideo(item) ? '' : mediaUrl(item, isPanorama(item) || isPhotoSeries(item) ? part : undefined)
 
 /** URLs of the smaller versions, smallest first. Usually one of them is cached, because the gallery has shown it. */
 export function getPreviewImageUrls(item: GalleryItemModel, part: number): readonly string[] {
   const urls =
-    isPanoramic(item) || part > 0
+    isPanorama(item) || part > 0
       ? [item.thumbnailUrls?.[part]]
       : [item.thumbnailUrls?.[0], item.thumbnailUrl, previewUrls(item)[0]]
   return urls.filter(url => url !== undefined && url !== '') as string[]

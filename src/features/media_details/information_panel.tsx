@@ -14,7 +14,7 @@ import {
 import { memo, type ReactNode } from 'react'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import { compassDirectionTexts } from '../../models/gallery/wind_direction_texts'
 import { hasValidLocation } from '../../models/location_coordinates'
@@ -46,7 +46,7 @@ export const MediaInformationPanel = memo(function InformationPanel({ item, isLo
     <div className={styles.panel} {...getTestIdAttributes('mediaDetails_information')}>
       <MediaBadges item={item} className={styles.badges} />
       <Row icon={Camera}>{item.device?.name ?? item.deviceName ?? ''}</Row>
-      {isPanoramic(item) && item.pirZone ? <Row icon={Crosshair}>{texts.triggeredZone(item.pirZone)}</Row> : null}
+      {isPanorama(item) && item.pirZone ? <Row icon={Crosshair}>{texts.triggeredZone(item.pirZone)}</Row> : null}
       {takenAt && <Row icon={CalendarClock}>{formatCaptureTime(takenAt)}</Row>}
       {item.moonPhase && <Row icon={moonIcons[item.moonPhase]}>{texts.moonPhase[item.moonPhase]}</Row>}
       <Weather item={item} isLoading={isLoading} />

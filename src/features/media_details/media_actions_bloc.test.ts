@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { CloudProvider } from '../../cloud/server_api_client'
 import { AppFailure } from '../../kernel/failure'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import type { HighQualityMediaRequestOutcome } from './hq_use_case'
 import { MediaActionsBloc } from './media_actions_bloc'
 import type { GalleryListPosition } from './media_details_bloc'
@@ -11,7 +11,7 @@ import type { GalleryListPosition } from './media_details_bloc'
 const photo = (imageGuid: string, more: object = {}) =>
   GalleryItemModel.parse({ imageGuid, deviceId: 1, type: 'CameraPhoto', imageUrls: ['a.jpg'], ...more })
 
-const own = expectNoLeaks()
+const own = expectNoResourceLeaks()
 let items: GalleryItemModel[]
 let place: BehaviorSubject<GalleryListPosition>
 let hqOutcome: HighQualityMediaRequestOutcome

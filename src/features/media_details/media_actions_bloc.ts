@@ -8,7 +8,7 @@ import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_cas
 import { GalleryBloc } from '../../domain/gallery/gallery_bloc'
 import { mediaAnalyticsProperties } from '../../domain/gallery/media_analytics_properties'
 import { MediaDeletionUseCase } from '../../domain/gallery/media_deletion'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import { AppFailure } from '../../kernel/failure'
 import type { ObservableValue } from '../../kernel/state'
@@ -32,7 +32,7 @@ const versionEvents: Readonly<Record<ColorizationType, string>> = {
 
 /** The user's actions on the current item. Their results go into the gallery's list, which all pages share. */
 export class MediaActionsBloc {
-  static readonly of = (get: GetDependency) =>
+  static readonly of = (get: DependencyGetter) =>
     new MediaActionsBloc(
       get(GalleryBloc),
       get(MediaDetailsBloc),

@@ -4,7 +4,7 @@ import type { PagingState } from '../../domain/gallery/gallery_bloc'
 import type { ImageLists } from '../../domain/gallery/gallery_media_store'
 import { createLoadedState, type Loadable } from '../../kernel/state'
 import { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { MediaDetailsBloc, type MediaDetailsGalleryBloc } from './media_details_bloc'
 
 const item = (imageGuid: string, more: Partial<GalleryItemModel> = {}): GalleryItemModel => ({
@@ -39,7 +39,7 @@ class Gallery implements MediaDetailsGalleryBloc {
   }
 }
 
-const own = expectNoLeaks()
+const own = expectNoResourceLeaks()
 let gallery: Gallery
 const open = (position: number, guid?: string) =>
   own(new MediaDetailsBloc(gallery, guid === undefined ? { position } : { position, guid }))

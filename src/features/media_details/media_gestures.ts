@@ -4,7 +4,7 @@ import { type GestureHandlers, watchGestures } from '../../widgets/touch/gesture
 import {
   adaptZoomToViewport,
   defaultImageZoom,
-  getLargestFittingSize,
+  getImageSizeToFitFrame,
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
   getZoomDuringPinch,
@@ -256,7 +256,7 @@ export class MediaGestures implements GestureHandlers {
   get #frame(): ImageViewport {
     return {
       visible: this.#size,
-      image: getLargestFittingSize(this.#ratio, this.#size),
+      image: getImageSizeToFitFrame(this.#ratio, this.#size),
       top: this.#bar,
       bottom: this.#bottomBar,
     }

@@ -10,7 +10,7 @@ import { useImageLoadingState } from '../../media/use_image_loading_state'
 import { type ColorizationType, getColorizedPhotoUrl } from '../../models/gallery/colorization'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
-import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
 import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
@@ -135,5 +135,5 @@ function Attempt(props: MediaPictureProps & Required<Pick<MediaPictureProps, 'on
 }
 
 function describe(item: GalleryItemModel): string {
-  return texts.takenBy(isPanoramic(item) ? texts.panorama : texts.photo, item.device?.name ?? item.deviceName ?? '')
+  return texts.takenBy(isPanorama(item) ? texts.panorama : texts.photo, item.device?.name ?? item.deviceName ?? '')
 }

@@ -3,7 +3,7 @@ import { useObservableValue } from '../../kernel/state'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
 import { isPhotoSeries, isVideo } from '../../models/gallery/media_url'
-import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { AnimatedImageWidget } from '../../widgets/states/animated_image_widget'
 import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
 import { useDisplayedPhotoColorization } from './media_action_buttons'
@@ -43,7 +43,7 @@ export const MediaPagerItem = memo(function MediaPage(props: MediaPageProps) {
     const measured = width / height
     if (measured > 0 && Number.isFinite(measured) && Math.abs(measured - ratio) > ratioTolerance) setRatio(measured)
   }
-  const Content = isPanoramic(item) ? Panorama : isVideo(item) ? Video : Photo
+  const Content = isPanorama(item) ? Panorama : isVideo(item) ? Video : Photo
   return (
     <SlidingPage offset={offset}>
       <AboveFoot {...props}>
@@ -69,7 +69,7 @@ function AboveFoot({
   return (
     <div
       className={styles.aboveFoot}
-      style={{ '--strip': isPanoramic(item) ? `${panoramaThumbnailStripHeight}px` : undefined }}
+      style={{ '--strip': isPanorama(item) ? `${panoramaThumbnailStripHeight}px` : undefined }}
       data-whole={!isPortrait || (offset === 0 && (isZoomed || isRevealed))}
     >
       {children}

@@ -16,7 +16,7 @@ import {
 import { isVideoRequest, type OnDemandType } from '../../models/camera/photo_and_video_request_state'
 import { modelFromCode } from '../../models/camera/product_model_and_device_type'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPanoramic } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama } from '../../models/gallery/panorama_parts_and_directions'
 import { Menu, MenuItem } from '../../widgets/frames/menu'
 import { OndemandPhoto } from '../../widgets/icons/assets/common'
 import { Button } from '../../widgets/touch/button'
@@ -41,7 +41,7 @@ const zoneTypes = [
 export function PanoramaMediaRequestMenu({ item }: { readonly item: GalleryItemModel }) {
   const { device, imageSource } = item
   const model = modelFromCode(device?.deviceType?.model)
-  if (!device || imageSource !== 'device' || !isPanoramic(item) || !supportsOnDemand(model)) return null
+  if (!device || imageSource !== 'device' || !isPanorama(item) || !supportsOnDemand(model)) return null
   if (!hasPermission(device, 'requestOnDemand')) return null
   return <Requests item={item} id={device.physicalDeviceIdentifier} seesAllAround={is360Camera(model)} />
 }

@@ -3,7 +3,7 @@ import { useFeatureFlag } from '../../diagnostics/use_feature_flag'
 import { getTestIdAttributes } from '../../kernel/test_attributes'
 import { useImageLoadingState } from '../../media/use_image_loading_state'
 import type { GalleryItemModel } from '../../models/gallery/gallery_item_model'
-import { isPanoramic, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
+import { isPanorama, zoneOfSegment } from '../../models/gallery/panorama_parts_and_directions'
 import { getTagLabelAndColors, recognitionBoxes } from '../../models/gallery/recognized_animals_and_boxes'
 import text from '../../theme/text.module.css'
 import { toFullImageUrl } from '../../utils/full_image_url'
@@ -12,7 +12,7 @@ import styles from './media_pager_item.module.css'
 
 /** Whether the server looks for animals in this item. It only does so in photos and panoramas. */
 export const canMediaHaveRecognizedAnimals = (item: GalleryItemModel): boolean =>
-  item.type === 'cameraPhoto' || isPanoramic(item)
+  item.type === 'cameraPhoto' || isPanorama(item)
 
 const percentOf = (part: number, whole: number) => `${(part / whole) * 100}%`
 
@@ -26,7 +26,7 @@ export function RecognitionBoxes({ item, part = 0 }: { item: GalleryItemModel; p
   const url = toFullImageUrl(hasShortUrls, item.imageUrls[part] ?? '')
   const original = useImageLoadingState(url, { group: 'mediaDetails', order: -1 })
   const [size, setSize] = useState<SizeInPixels>()
-  const zone = isPanoramic(item) ? zoneOfSegment(item, part) : undefined
+  const zone = isPanorama(item) ? zoneOfSegment(item, part) : undefined
   const boxes = recognitionBoxes(item).filter(({ imageZone }) => zone === undefined || imageZone === zone)
   if (boxes.length === 0 || original.status !== 'shown') return null
   return (

@@ -4,7 +4,7 @@ import { LoadingView } from '../../widgets/states/placeholder_and_loading_views'
 import styles from './video_player.module.css'
 
 /** Shown while a video is loading or being converted, with an optional status text. */
-export function VideoLoading({ children, ...rest }: ComponentProps<'div'>) {
+export function VideoLoadingView({ children, ...rest }: ComponentProps<'div'>) {
   if (!children) return <LoadingView />
   return (
     <div className={styles.failed} role="status" {...rest}>

@@ -13,7 +13,7 @@ import { FailedVideo } from './failed_video'
 import { mediaDetailsTexts } from './media_details_texts'
 import type { MediaGestures } from './media_gestures'
 import { VideoControls } from './video_controls'
-import { VideoLoading } from './video_loading'
+import { VideoLoadingView } from './video_loading'
 import { VideoPlayback, type VideoUrlProvider } from './video_playback'
 import styles from './video_player.module.css'
 
@@ -94,7 +94,7 @@ function Overlay({ item, playback, gestures, ratio }: OverlayProps) {
         {phase === 'failed' ? (
           <FailedVideo item={item} wasRefused={!isSilent} onTryAgain={() => playback.tryAgain()} />
         ) : phase === 'opening' || isStalled ? (
-          <VideoLoading>{isSilent && mediaDetailsTexts.videoIsSlow}</VideoLoading>
+          <VideoLoadingView>{isSilent && mediaDetailsTexts.videoIsSlow}</VideoLoadingView>
         ) : (
           <VideoControls playback={playback} onExpand={gestures.closeInformation} />
         )}

@@ -6,7 +6,7 @@ import { loadPhotoFromDeepLink } from '../../domain/gallery/linked_photo'
 import { isLinkThatOpensApp, notificationUrlScheme } from '../../domain/home/deep_link'
 import { type MessageLinkTarget, parseMessageLink } from '../../domain/messages/local_message_model'
 import { commonTexts } from '../../kernel/common_texts'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { DependencyScopeContext } from '../../kernel/page_context'
 import { Router } from '../../kernel/router'
@@ -40,7 +40,7 @@ function isAppLink(address: string): boolean {
   return url !== undefined && (url.protocol === notificationUrlScheme || isLinkThatOpensApp(url))
 }
 
-async function open(get: GetDependency, link: MessageLinkTarget): Promise<void> {
+async function open(get: DependencyGetter, link: MessageLinkTarget): Promise<void> {
   const router = get(Router)
   if (link.type === 'cameraSettings') {
     const camera = await findCameraFromDeepLink(get, link.id)

@@ -2,9 +2,9 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
-  AddPaymentCardStep,
-  PlanPurchaseStep,
-  PlanPurchaseStepDetails,
+  AddPaymentCardAnalyticsStep,
+  PlanPurchaseAnalyticsStep,
+  PlanPurchaseAnalyticsStepDetails,
   PurchaseAnalyticsReporter,
 } from '../../domain/plans/purchase_reporters'
 import { provideInMultiPageFlowScope } from '../../kernel/dependency_injection'
@@ -15,7 +15,7 @@ import type { PlanCardModel } from '../../models/plans/plan_card'
 import type { ActivationEvent } from './activation/activation_use_case'
 import { isResumedDeviceSetup, setupResumeButtonAnalyticsNames } from './card/setup_resume_button_analytics_names'
 import {
-  type DeviceActivationFailureEventSuffix,
+  type ActivationFailureEventNameSuffix,
   type DeviceActivationFailureReason,
   getActivationFailureEventNames,
   getResumedSetupEventName,
@@ -119,7 +119,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
   /** Tracks that the activation has stopped because of a problem, and what the user does about it. */
   trackProblem(
     problem: DeviceActivationFailureReason,
-    step: DeviceActivationFailureEventSuffix,
+    step: ActivationFailureEventNameSuffix,
     { isNewPage, isReactivation }: ProblemPage,
   ): void {
     if (step === '_Ok' && isReactivation && !isNewPage) {
@@ -141,7 +141,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     }
   }
 
-  reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean {
+  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean {
     const names = getOnboardingPurchaseEventNames(step, choice)
     if (!names) return false
     // If the setup was resumed with "Add to Quarrow Cam", track only that the user opens the tab with monthly or
@@ -154,7 +154,7 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     return this.#isNewFlow || !generalSteps.test(step)
   }
 
-  reportCard(step: AddPaymentCardStep, isNew: boolean): boolean {
+  reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean {
     const mode = this.#device?.activationMode
     for (const names of getPaymentCardFormEventNames(step, isNew, mode)) {
       this.track(names, isPaymentCardSaveEvent(names) ? { 'Add Card Status': step } : {})
@@ -176,7 +176,10 @@ export class DeviceOnboardingAnalyticsUseCase implements PurchaseAnalyticsReport
     if (this.gatekeeper.isOn('mixpanel')) this.analytics.track(name, fromCard)
   }
 
-  #stepProperties(step: PlanPurchaseStep, { card, isCodeAccepted }: PlanPurchaseStepDetails): AnalyticsProperties {
+  #stepProperties(
+    step: PlanPurchaseAnalyticsStep,
+    { card, isCodeAccepted }: PlanPurchaseAnalyticsStepDetails,
+  ): AnalyticsProperties {
     if (step.startsWith('Promocode_') && !this.#isNewFlow) {
       const isResumed = (this.#device?.activationMode ?? '') in setupResumeButtonAnalyticsNames
       const action = `Promocode ${isCodeAccepted ? 'success' : 'failed'}`

@@ -4,10 +4,7 @@ import { Feedback } from '../../kernel/feedback'
 import { useDependency, useRouter } from '../../kernel/page_context'
 import type { Router } from '../../kernel/router'
 import type { AppCameraModel } from '../../models/camera/app_camera_model'
-import {
-  createActivationModelFromCamera,
-  type DeviceSetupResumeMode,
-} from '../../models/camera/device_activation_model'
+import { createDeviceActivationModel, type DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
 import {
   deviceSetupRoute,
   openDeviceActivation,
@@ -33,21 +30,21 @@ export function useAddDevice(): () => void {
 
 /** Resumes the activation of a device that doesn't work yet. */
 export const resumeDeviceActivation = (router: Pages, camera: AppCameraModel, mode: DeviceSetupResumeMode): void =>
-  openDeviceActivation(router, createActivationModelFromCamera(camera, mode), camera)
+  openDeviceActivation(router, createDeviceActivationModel(camera, mode), camera)
 
 /** Opens the setup of a device that is already activated. There, the user can add a plan, a location and settings. */
 export const openDeviceSetup = (router: Pages, { id }: AppCameraModel): Promise<unknown> =>
   router.push(deviceSetupRoute, { cameraId: id })
 
 /** Opens a page where the user can move the plan of their old device to `camera`, which replaces the old device. */
-export const openImportPlanPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
+export const openPlanTransferPage = (router: Pages, camera: AppCameraModel): Promise<unknown> =>
   router.push(planTransferToNewDeviceRoute, {
-    activation: createActivationModelFromCamera(camera, 'onboardResumeContinueActivation'),
+    activation: createDeviceActivationModel(camera, 'onboardResumeContinueActivation'),
   })
 
 /** Switches a camera to the other one of its two SIM cards. Resolves to whether that was successful. */
 export const openSimCardChangePage = async (router: Pages, camera: AppCameraModel): Promise<boolean> => {
-  const activation = createActivationModelFromCamera(camera, 'simChange')
+  const activation = createDeviceActivationModel(camera, 'simChange')
   return (
     (await router.push(simCardChoiceRoute, { activation, currentCarrier: camera.carrier ?? 'unknown' })) ===
     'successful'

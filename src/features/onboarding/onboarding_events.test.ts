@@ -4,10 +4,10 @@ import { sampleDevice as device } from '../../testing/sample_device'
 import type { ActivationEvent } from './activation/activation_use_case'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
 import {
-  type DeviceActivationFailureEventSuffix,
+  type ActivationFailureEventNameSuffix,
   type DeviceActivationFailureReason,
   getActivationFailureEventNames,
-  getImeiFailureSupportEventNames,
+  getImeiSupportContactEventNames,
   type OnboardingAnalyticsEvent,
   type OnboardingEventNameVariants,
 } from './onboarding_events'
@@ -57,7 +57,7 @@ test('event names for problems contain the problem on new pages, and the button 
   expect(namesOf(retry(true), resumed, true)).toEqual(['Device Activation_Failed_Try Again'])
   expect(namesOf(retry(false), resumed)).toEqual(['Resume Activation_Device Registration Failed_Try Again'])
   expect(namesOf(retry(false), scanned)).toEqual([])
-  const call = getImeiFailureSupportEventNames('_Call')
+  const call = getImeiSupportContactEventNames('_Call')
   expect(namesOf(call, typed)).toEqual(['Manual Device Onboarding_Next_ IMEI Validation Fail_Contact Support_Call'])
 })
 
@@ -71,7 +71,7 @@ const replacing: ActivationModel = {
 }
 type TrackCall = (analytics: DeviceOnboardingAnalyticsUseCase) => void
 const problem =
-  (of: DeviceActivationFailureReason, step: DeviceActivationFailureEventSuffix, isReactivation = false): TrackCall =>
+  (of: DeviceActivationFailureReason, step: ActivationFailureEventNameSuffix, isReactivation = false): TrackCall =>
   analytics =>
     analytics.trackProblem(of, step, { isNewPage: !isReactivation, isReactivation })
 const hidden =

@@ -31,12 +31,12 @@ export interface OnboardingEventNameVariants {
 
 const withoutDirection = 'Edit Device Direction_Skip Direction and Orientation'
 
-export const createNewDeviceEventNames = (name: string) => ({
+export const createInitialSetupEventNames = (name: string) => ({
   scanned: `Scan QR Device Onboarding - ${name}`,
   typed: `Manual Device Onboarding - ${name}`,
 })
 export const createLegacyOnboardingEventNames = (name: string, resumed = name) => ({
-  ...createNewDeviceEventNames(name),
+  ...createInitialSetupEventNames(name),
   resumed: `*_${resumed}`,
 })
 const skipDirection = (answer: string) => ({
@@ -60,11 +60,11 @@ export const onboardingAnalyticsEventNames = {
   deviceAdded: { now: 'Add New Device' },
 
   carrierActivation: { now: 'Carrier Activation' },
-  carrierActivated: { now: 'Carrier Activation Successful', ...createNewDeviceEventNames('Carrier Activation') },
-  carrierFailed: { now: 'Carrier Activation_Failed', ...createNewDeviceEventNames('Carrier Activation') },
+  carrierActivated: { now: 'Carrier Activation Successful', ...createInitialSetupEventNames('Carrier Activation') },
+  carrierFailed: { now: 'Carrier Activation_Failed', ...createInitialSetupEventNames('Carrier Activation') },
   carrierHidden: { now: 'Carrier Activation_Hide', ...createLegacyOnboardingEventNames('Carrier Activation_Hide') },
   carrierActivatedHidden: { now: 'Carrier Activation Successful_Hide' },
-  activation: { now: 'Device Activation', ...createNewDeviceEventNames('Device Activation') },
+  activation: { now: 'Device Activation', ...createInitialSetupEventNames('Device Activation') },
   prepared: {
     now: 'Device Activation_Next',
     ...createLegacyOnboardingEventNames('Device Activation_next', 'Device Activation_Next'),
@@ -220,7 +220,7 @@ export function getResumedSetupEventName(card: string, name: string | undefined)
 /** What the user does in the support dialog, as the end of an event name. */
 export type SupportDialogEventSuffix = '' | '_Call' | '_Email' | '_Cancel'
 
-export function getImeiFailureSupportEventNames(step: SupportDialogEventSuffix): OnboardingEventNameVariants {
+export function getImeiSupportContactEventNames(step: SupportDialogEventSuffix): OnboardingEventNameVariants {
   const now = `IMEI Validation Failed_Contact Support${step}`
   if (step === '_Email') return sameName(now)
   const blank = step === '_Call' ? ' ' : ''
@@ -248,12 +248,12 @@ const problems: Partial<Record<DeviceActivationFailureReason, string>> = {
  * The end of the name of an event for a failed activation. Empty when the app shows the error, otherwise what the
  * user does next.
  */
-export type DeviceActivationFailureEventSuffix =
+export type ActivationFailureEventNameSuffix =
   '' | '_Try Again' | '_Cancel' | '_View' | '_Ok' | `_Contact Support${SupportDialogEventSuffix}`
 
 const alreadyAdded = 'Device Already Activated in Your Account Error_Got It'
 const linkedError = 'Device Linked to Another Account Error'
-const scannedProblems: Partial<Record<DeviceActivationFailureEventSuffix, string>> = {
+const scannedProblems: Partial<Record<ActivationFailureEventNameSuffix, string>> = {
   _Cancel: `Scan QR Device Onboarding_Carrier Activation_${linkedError} _Cancel`,
   '_Contact Support_Call': `Scan QR Device Onboarding_Carrier Activation _${linkedError}_Customer Support_Call`,
 }
@@ -264,7 +264,7 @@ const scannedProblems: Partial<Record<DeviceActivationFailureEventSuffix, string
  */
 export function getActivationFailureEventNames(
   problem: DeviceActivationFailureReason,
-  step: DeviceActivationFailureEventSuffix,
+  step: ActivationFailureEventNameSuffix,
   isNewPage: boolean,
 ): OnboardingEventNameVariants {
   if (step === '_Ok') {

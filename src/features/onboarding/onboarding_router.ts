@@ -14,7 +14,7 @@ import type { Model } from '../../models/camera/product_model_and_device_type'
 import {
   deviceActivationRoute,
   getSimCardChoicePageArgsIfNeeded,
-  newDeviceRoute,
+  newDeviceDetailsRoute,
   onboardingFlow,
   simCardChoiceRoute,
 } from './onboarding_routes'
@@ -24,11 +24,17 @@ const isOwnCamera = ({ isForeign }: Pick<AppCameraModel, 'isForeign'>, model: Mo
   !isForeign && deviceTypeOf(model) === 'camera'
 
 /** Chooses the next page when a device is added. Depends on the device and on feature flags. */
-export class OnboardingRouter {
+export class DeviceOnboardingRouter {
   static readonly provided = provideInMultiPageFlowScope(
     onboardingFlow,
     get =>
-      new OnboardingRouter(get(Router), get(CloudProvider), get(Gatekeeper), get(LocalCamerasUseCase), get(Feedback)),
+      new DeviceOnboardingRouter(
+        get(Router),
+        get(CloudProvider),
+        get(Gatekeeper),
+        get(LocalCamerasUseCase),
+        get(Feedback),
+      ),
   )
 
   constructor(
@@ -54,7 +60,7 @@ export class OnboardingRouter {
     if (choice) this.router.replace(simCardChoiceRoute, choice)
     else if (activation.activationMode === 'onboard' && this.usesNewFlow(activation) && this.#hasReplaceableCamera) {
       const replaceableDevices = await this.feedback.whileLoading(this.getReplaceableDevices(), texts.checking)
-      this.router.replace(newDeviceRoute, { activation, replaceableDevices })
+      this.router.replace(newDeviceDetailsRoute, { activation, replaceableDevices })
     } else this.router.replace(deviceActivationRoute, { activation })
   }
 

@@ -40,7 +40,7 @@ export interface SimCardChoicePageArgs extends DeviceActivationArgs {
 /** Lets the user choose one of two SIM cards and insert it. Continues with the activation. */
 export const simCardChoiceRoute = defineRoute<SimCardChoicePageArgs, ActivationPageResult>(
   '/onboard/sim',
-  () => import('./sim/sim_page'),
+  () => import('./sim/sim_card_choice_page'),
   flow,
 )
 
@@ -49,7 +49,7 @@ export interface ReplaceableDevicesArgs extends DeviceActivationArgs {
 }
 
 /** Shows details of the new device. The user chooses whether to add it or to replace another device with it. */
-export const newDeviceRoute = defineRoute<ReplaceableDevicesArgs>(
+export const newDeviceDetailsRoute = defineRoute<ReplaceableDevicesArgs>(
   '/onboard/simInformation',
   () => import('./sim/sim_information_page'),
   flow,

@@ -1,20 +1,20 @@
 import { describe, expect, it } from 'vitest'
 import type { AnalyticsProperties } from '../../diagnostics/product_analytics'
 import type {
-  AddPaymentCardStep,
-  PlanPurchaseStep,
-  PlanPurchaseStepDetails,
+  AddPaymentCardAnalyticsStep,
+  PlanPurchaseAnalyticsStep,
+  PlanPurchaseAnalyticsStepDetails,
 } from '../../domain/plans/purchase_reporters'
 import type { ActivationModel, DeviceSetupResumeMode } from '../../models/camera/device_activation_model'
 import type { PlanCardModel } from '../../models/plans/plan_card'
 import { DeviceOnboardingAnalyticsUseCase } from './onboarding_analytics'
-import { getReplacementPurchaseEventName } from './replacement/replacement_analytics'
+import { getDeviceReplacementPurchaseEventName } from './replacement/replacement_analytics'
 
 const card = { duration: 'annual', displayName: 'Premium' } as PlanCardModel
 const live = { ...card, liveView: { featureId: 2 } } as PlanCardModel
-const plain: PlanPurchaseStepDetails = { card }
-const without: PlanPurchaseStepDetails = { card: live, hasLiveView: false }
-const included: PlanPurchaseStepDetails = { card: live, hasLiveView: true }
+const plain: PlanPurchaseAnalyticsStepDetails = { card }
+const without: PlanPurchaseAnalyticsStepDetails = { card: live, hasLiveView: false }
+const included: PlanPurchaseAnalyticsStepDetails = { card: live, hasLiveView: true }
 
 function setUp(activationMode: DeviceSetupResumeMode | 'onboard', isNewFlow: boolean) {
   const names: string[] = []
@@ -30,7 +30,7 @@ function setUp(activationMode: DeviceSetupResumeMode | 'onboard', isNewFlow: boo
 }
 
 describe('a plan bought while a device is set up', () => {
-  it.each<[PlanPurchaseStep, PlanPurchaseStepDetails, string]>([
+  it.each<[PlanPurchaseAnalyticsStep, PlanPurchaseAnalyticsStepDetails, string]>([
     ['Confirm', without, 'Subscription without Live View_Confirm'],
     ['Failed', plain, 'Subscription Failed'],
     ['Failed_Try Again', plain, 'Subscription Failed_Try Again'],
@@ -45,7 +45,9 @@ describe('a plan bought while a device is set up', () => {
     expect(names).toEqual([name])
   })
 
-  it.each<[DeviceSetupResumeMode | 'onboard', PlanPurchaseStep, PlanPurchaseStepDetails, string[], boolean]>([
+  it.each<
+    [DeviceSetupResumeMode | 'onboard', PlanPurchaseAnalyticsStep, PlanPurchaseAnalyticsStepDetails, string[], boolean]
+  >([
     ['onboard', 'Confirm', plain, [], false],
     ['onboard', 'Success', plain, ['Scan QR Device Onboarding - Subscription_success'], false],
     [
@@ -84,7 +86,13 @@ describe('a plan bought while a device is set up', () => {
   const source = { Source: 'Device Card' }
   const newFlow = { 'Flow Type': 'Scan QR', 'Onboarding Type': 'New Device' }
   it.each<
-    [DeviceSetupResumeMode | 'onboard', boolean, AddPaymentCardStep, 'first' | 'other', (readonly [string, object])[]]
+    [
+      DeviceSetupResumeMode | 'onboard',
+      boolean,
+      AddPaymentCardAnalyticsStep,
+      'first' | 'other',
+      (readonly [string, object])[],
+    ]
   >([
     [
       'onboardResumeAddToQuarrowCam',
@@ -190,5 +198,5 @@ it.each([
   ['Import Plan', 'Offer', { hasLiveView: true }, 'Import Plan_Live View'],
   ['Import Plan', 'Promocode', plain, undefined],
 ] as const)('finds the event name for a replacement’s %s, %s %o', (decision, step, choice, name) => {
-  expect(getReplacementPurchaseEventName(decision, step, choice)).toBe(name)
+  expect(getDeviceReplacementPurchaseEventName(decision, step, choice)).toBe(name)
 })

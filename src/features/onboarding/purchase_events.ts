@@ -1,13 +1,13 @@
 import type {
-  AddPaymentCardStep,
-  PlanPurchaseStep,
-  PlanPurchaseStepDetails,
+  AddPaymentCardAnalyticsStep,
+  PlanPurchaseAnalyticsStep,
+  PlanPurchaseAnalyticsStepDetails,
 } from '../../domain/plans/purchase_reporters'
 import type { ActivationMode } from '../../models/camera/device_activation_model'
 import { isResumedDeviceSetup } from './card/setup_resume_button_analytics_names'
 import {
+  createInitialSetupEventNames,
   createLegacyOnboardingEventNames,
-  createNewDeviceEventNames,
   type OnboardingEventNameVariants,
 } from './onboarding_events'
 
@@ -30,12 +30,15 @@ const irregularNames: Readonly<Record<string, string>> = {
   'Subscription with Live View_Promocode_Remove': 'Subscription with Live View_Promocode_Removed',
 }
 
-export const getChosenLiveViewOption = ({ card, hasLiveView }: PlanPurchaseStepDetails): keyof typeof nameStarts =>
+export const getChosenLiveViewOption = ({
+  card,
+  hasLiveView,
+}: PlanPurchaseAnalyticsStepDetails): keyof typeof nameStarts =>
   card && !card.liveView ? 'plain' : hasLiveView ? 'included' : 'without'
 
 const completed: OnboardingEventNameVariants = {
   now: 'Onboarding_Completed',
-  ...createNewDeviceEventNames('Completed'),
+  ...createInitialSetupEventNames('Completed'),
 }
 const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNameVariants>> = {
   plain: { ...completed, resumed: '*_Onboarding Completed' },
@@ -53,8 +56,8 @@ const completedNames: Readonly<Record<keyof typeof nameStarts, OnboardingEventNa
  * the step.
  */
 export function getOnboardingPurchaseEventNames(
-  step: PlanPurchaseStep,
-  choice: PlanPurchaseStepDetails,
+  step: PlanPurchaseAnalyticsStep,
+  choice: PlanPurchaseAnalyticsStepDetails,
 ): OnboardingEventNameVariants | undefined {
   const [now, resumed] = nameStarts[getChosenLiveViewOption(choice)]
   const newName = `${now}_${step}`
@@ -71,23 +74,23 @@ export function getOnboardingPurchaseEventNames(
     case 'Failed':
       return {
         ...newNames,
-        ...createNewDeviceEventNames(`Subscription_${step.toLowerCase()}`),
+        ...createInitialSetupEventNames(`Subscription_${step.toLowerCase()}`),
         resumed: `${resumed}_Confirm_${step}`,
       }
     case 'Failed_Try Again':
-      return { ...newNames, ...createNewDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
+      return { ...newNames, ...createInitialSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`) }
     case 'Failed_Update Card':
-      return createNewDeviceEventNames(`Subscription_Setup Payment_Add Card_${step}`)
+      return createInitialSetupEventNames(`Subscription_Setup Payment_Add Card_${step}`)
     case 'Promocode_Apply':
       return {
         ...newNames,
-        ...createNewDeviceEventNames('Subscription_selected_promocode applied'),
+        ...createInitialSetupEventNames('Subscription_selected_promocode applied'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Cancel':
       return {
         ...newNames,
-        ...createNewDeviceEventNames('Subscription_selected_promocode cancel'),
+        ...createInitialSetupEventNames('Subscription_selected_promocode cancel'),
         resumed: `${resumed}_${step}`,
       }
     case 'Promocode_Success':
@@ -137,8 +140,8 @@ export function getOnboardingPurchaseEventNames(
  * depends on how the user has added the device. Undefined for other steps and plans.
  */
 export function getLiveViewPurchaseEventNames(
-  step: PlanPurchaseStep,
-  choice: PlanPurchaseStepDetails,
+  step: PlanPurchaseAnalyticsStep,
+  choice: PlanPurchaseAnalyticsStepDetails,
 ): OnboardingEventNameVariants | undefined {
   if ((step !== 'Success' && step !== 'Failed') || !choice.card || getChosenLiveViewOption(choice) !== 'included')
     return undefined
@@ -149,7 +152,7 @@ export function getLiveViewPurchaseEventNames(
 const payment = 'Subscription_Setup Payment'
 const newCard = 'Setup Payment_Add Card'
 /** Sent when the user doesn't add a payment card. The new onboarding flow uses the same names as the old one. */
-const newCardCancelled = createNewDeviceEventNames(`${payment}_Add Card_Cancel`)
+const newCardCancelled = createInitialSetupEventNames(`${payment}_Add Card_Cancel`)
 const saved: OnboardingEventNameVariants = { now: `${newCard}_Save`, resumed: `*_${payment}_Add Card_Save` }
 
 /**
@@ -157,11 +160,11 @@ const saved: OnboardingEventNameVariants = { now: `${newCard}_Save`, resumed: `*
  * replaces one that can't be charged.
  */
 const cardNames: Readonly<
-  Record<AddPaymentCardStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNameVariants[]>>>
+  Record<AddPaymentCardAnalyticsStep, Readonly<Record<'first' | 'other', readonly OnboardingEventNameVariants[]>>>
 > = {
   asked: {
-    first: [{ now: 'Setup Payment', ...createNewDeviceEventNames(payment) }],
-    other: [{ now: 'Update Payment Method', ...createNewDeviceEventNames(payment) }],
+    first: [{ now: 'Setup Payment', ...createInitialSetupEventNames(payment) }],
+    other: [{ now: 'Update Payment Method', ...createInitialSetupEventNames(payment) }],
   },
   agreed: { first: [], other: [{ now: 'Update Payment Method_Update' }] },
   declined: {
@@ -169,7 +172,7 @@ const cardNames: Readonly<
     other: [{ now: 'Update Payment Method_Cancel' }, newCardCancelled],
   },
   Back: {
-    first: [{ now: `${newCard}_Back`, ...createNewDeviceEventNames(`${payment}_Add Card_Back`) }, newCardCancelled],
+    first: [{ now: `${newCard}_Back`, ...createInitialSetupEventNames(`${payment}_Add Card_Back`) }, newCardCancelled],
     other: [{ now: 'Update Payment Method_Update_Back' }, newCardCancelled],
   },
   Cancel: {
@@ -179,18 +182,18 @@ const cardNames: Readonly<
   Success: {
     first: [
       saved,
-      { now: `${newCard}_Success`, ...createNewDeviceEventNames(`${payment}_Add Card_Successfully Added`) },
+      { now: `${newCard}_Success`, ...createInitialSetupEventNames(`${payment}_Add Card_Successfully Added`) },
     ],
-    other: [{ now: `${newCard}_Success`, ...createNewDeviceEventNames(`${payment}_Add Card_Successfully Added`) }],
+    other: [{ now: `${newCard}_Success`, ...createInitialSetupEventNames(`${payment}_Add Card_Successfully Added`) }],
   },
   Failed: {
-    first: [saved, createNewDeviceEventNames(`${payment}_Add Card_Failed`)],
-    other: [createNewDeviceEventNames(`${payment}_Add Card_Failed`)],
+    first: [saved, createInitialSetupEventNames(`${payment}_Add Card_Failed`)],
+    other: [createInitialSetupEventNames(`${payment}_Add Card_Failed`)],
   },
 }
 
 /** Events for adding the user's first payment card, in a device setup that was resumed from the list of cameras. */
-const resumedCardNames: Readonly<Record<AddPaymentCardStep, readonly OnboardingEventNameVariants[]>> = {
+const resumedCardNames: Readonly<Record<AddPaymentCardAnalyticsStep, readonly OnboardingEventNameVariants[]>> = {
   asked: [{ resumed: `*_${payment}`, hasSource: true }],
   agreed: [{ now: newCard, resumed: `*_${payment}_Add Card` }],
   declined: [{ now: 'Setup Payment_Cancel', resumed: `*_${payment}_Cancel` }],
@@ -204,7 +207,9 @@ const resumedCardNames: Readonly<Record<AddPaymentCardStep, readonly OnboardingE
  * The ends of event names for each step. In each pair, the first text is for names that begin with "Update Payment
  * Method", the second for names that begin with "Continue Activation_Subscription_Update Method of Payment".
  */
-const updateSteps: Readonly<Record<AddPaymentCardStep, readonly (readonly [usual: string, continued: string])[]>> = {
+const updateSteps: Readonly<
+  Record<AddPaymentCardAnalyticsStep, readonly (readonly [usual: string, continued: string])[]>
+> = {
   asked: [['', '']],
   agreed: [['_Update', '_Update']],
   declined: [['_Cancel', '_Cancel']],
@@ -221,12 +226,12 @@ const updateSteps: Readonly<Record<AddPaymentCardStep, readonly (readonly [usual
 }
 
 /** Event names for changing the payment card while a device replaces another. */
-export const getPaymentCardUpdateEventNames = (step: AddPaymentCardStep): readonly string[] =>
+export const getPaymentCardUpdateEventNames = (step: AddPaymentCardAnalyticsStep): readonly string[] =>
   updateSteps[step].map(([usual]) => `Update Payment Method${usual}`)
 
 /** Event names for a step of the payment card form during the setup. `isNew`: the user had no payment card before. */
 export function getPaymentCardFormEventNames(
-  step: AddPaymentCardStep,
+  step: AddPaymentCardAnalyticsStep,
   isNew: boolean,
   mode: ActivationMode | undefined,
 ): readonly OnboardingEventNameVariants[] {

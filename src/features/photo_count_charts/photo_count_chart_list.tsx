@@ -15,6 +15,7 @@ import { formatPhotoCountAxisLabel, getPhotoCountAxisRange } from '../../widgets
 import { WindRose } from '../../widgets/charts/wind_rose'
 import { IconButton } from '../../widgets/touch/button'
 import { PhotoCountTable, photoCountColors } from './count_table'
+import { photoCountChartAnalyticsEventNames } from './photo_count_chart_event_names'
 import styles from './photo_count_chart_list.module.css'
 import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
 import {
@@ -24,7 +25,6 @@ import {
   photoCountChartKinds,
 } from './photo_counts'
 import { TrackerBloc } from './tracker_bloc'
-import { photoCountChartEventNames } from './tracker_events'
 
 const { columns } = texts
 
@@ -69,7 +69,7 @@ function Section({ kind, counted, column, note }: SectionProps) {
   const pressedAt = useRef(0)
   const title = texts.sections[kind]
   const swap = () =>
-    analytics.track(photoCountChartEventNames[kind], {
+    analytics.track(photoCountChartAnalyticsEventNames[kind], {
       View: bloc.toggleTable(kind) ? 'Table' : 'Graph',
       'Selected Time Period': bloc.calendar.pages.value.type,
       'Filter Applied': filters.isFilterApplied ? 'Yes' : 'No',

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/server_api_client'
 import { LocalCamerasUseCase } from '../../domain/devices/cached_cameras_use_case'
 import { CamerasUseCase } from '../../domain/devices/cameras_use_case'
 import { FilterBloc } from '../../domain/gallery/filter_bloc'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { DisposableResources } from '../../kernel/disposables'
 import type { ObservableValue } from '../../kernel/state'
 import { deviceTypeOf } from '../../models/camera/device_kind'
@@ -33,7 +33,7 @@ type Cameras = Pick<CamerasUseCase, 'loadOnboardingDate'>
  * Only counts photos that match the user's filter.
  */
 export class TrackerBloc {
-  static readonly make = (get: GetDependency): TrackerBloc =>
+  static readonly make = (get: DependencyGetter): TrackerBloc =>
     new TrackerBloc(
       get(CloudProvider),
       get(FilterBloc),

@@ -7,9 +7,9 @@ import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
 import { Compass, MoonPhase, SunPhase, Temperature, Time, Wind } from '../../widgets/icons/assets/tracker'
 import { Icon } from '../../widgets/icons/icon'
+import { photoCountChartsViewEventName } from './photo_count_chart_event_names'
 import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
 import { type PhotoCountsForCharts, photoCountChartKinds } from './photo_counts'
-import { photoCountChartsViewEventName } from './tracker_events'
 import styles from './tracker_overview_page.module.css'
 
 const icons = {

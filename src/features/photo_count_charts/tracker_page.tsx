@@ -24,17 +24,17 @@ import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigat
 import { OverviewIcon } from '../../widgets/icons/assets/tracker'
 import { getNearestPageIndex } from '../../widgets/pager/page_controller'
 import { galleryFilterRoute } from '../gallery_filter/gallery_filter_routes'
+import {
+  photoCountChartsCloseEventNames,
+  photoCountChartsEventNamesByPeriod,
+  photoCountChartsViewEventName,
+} from './photo_count_chart_event_names'
 import { PhotoCountChartList } from './photo_count_chart_list'
 import { type PhotoCountChartsPageArgs, photoCountOverviewRoute } from './photo_count_charts_routes'
 import { photoCountChartsTexts as texts } from './photo_count_charts_texts'
 import { PhotoCountChartsTip } from './photo_count_charts_tip'
 import { type PhotoCountsForCharts, photoCountChartKinds } from './photo_counts'
 import { TrackerBloc } from './tracker_bloc'
-import {
-  photoCountChartsCloseEventNames,
-  photoCountChartsEventNamesByPeriod,
-  photoCountChartsViewEventName,
-} from './tracker_events'
 import styles from './tracker_page.module.css'
 
 /**

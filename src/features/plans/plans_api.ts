@@ -11,7 +11,7 @@ import {
   liveViewActivationRoute,
   type PlanLimitPageArgs,
   paymentCardFormRoute,
-  planLimitRoute,
+  planLimitExceededRoute,
   subscriptionReceiptRoute,
   type UnlimitedPlanPromoPageArgs,
   unlimitedPlanPromoRoute,
@@ -80,7 +80,7 @@ export async function requestMediaOrOfferHigherLimit(
 ): Promise<void> {
   let isAtLimit = await ask()
   while (isAtLimit) {
-    const result = await router.push(planLimitRoute, args)
+    const result = await router.push(planLimitExceededRoute, args)
     isAtLimit = result !== undefined && (await ask(result === 'forced'))
   }
 }

@@ -97,7 +97,7 @@ export interface PlanLimitPageArgs {
 export type PlanLimitPageResult = 'again' | 'forced'
 
 /** Offers more photos or videos after a request has exceeded the plan. */
-export const planLimitRoute = defineRoute<PlanLimitPageArgs, PlanLimitPageResult>(
+export const planLimitExceededRoute = defineRoute<PlanLimitPageArgs, PlanLimitPageResult>(
   '/beyond_plan',
   () => import('./plan_limit/plan_limit_page'),
   { enter: 'none', isTransparent: true },
@@ -310,7 +310,7 @@ export const planPauseRoute = defineRoute<PlanPausePageArgs, 'paused'>('/suspend
 /**
  * Removes a device after showing what will be lost, and alternatives. Resolves to `removed` if the device was removed.
  */
-export const deviceRemovalRoute = defineRoute<CameraPlanInfoPageArgs, 'removed'>(
+export const deviceRemovalFromAccountRoute = defineRoute<CameraPlanInfoPageArgs, 'removed'>(
   '/remove_camera',
   () => import('./removal/remove_camera_page'),
 )

@@ -1,6 +1,6 @@
 import { isSisterBrandDevice } from '../../domain/devices/settings/possible_device_settings'
 import {
-  getMotionSensitivityForLevel,
+  findMotionSensitivityOption,
   getMotionSensitivityOptions,
   photoBurstOptions,
   sensitivityLevel,
@@ -171,7 +171,7 @@ function SensitivityRow() {
     name: texts.sensitivity,
     members: ['sensitivity'],
     read: settings => sensitivityLevel(settings.sensitivity),
-    write: level => ({ sensitivity: getMotionSensitivityForLevel(level, options) }),
+    write: level => ({ sensitivity: findMotionSensitivityOption(level, options) }),
     textOf,
     copiedAs: 'sensitivity',
   })

@@ -12,11 +12,11 @@ import { SettingsUseCase } from '../../domain/devices/settings/settings_use_case
 import { AppFailure } from '../../kernel/failure'
 import { AppCameraModel } from '../../models/camera/app_camera_model'
 import { KeyValueStore } from '../../storage/key_value_store'
-import { expectNoLeaks } from '../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../testing/test_local_cameras'
 import { SettingsBloc } from './settings_bloc'
 
-const untilTestEnds = expectNoLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 const camera = AppCameraModel.parse({ id: '300_1', cloudId: 1, imei: '1', model: 300, name: 'GATE', email: '' })
 const boxes = new KeyValueStore()
 const messages = vi.fn()

@@ -8,7 +8,7 @@ import type {
   MulticamUseCase,
   SettingCopyTargets,
 } from '../../domain/devices/settings/copy_settings_use_case'
-import { addDependentSettingChanges } from '../../domain/devices/settings/setting_options'
+import { resolveIncompatibleSettings } from '../../domain/devices/settings/setting_options'
 import { combineDeviceWithSettings, type Settings } from '../../domain/devices/settings/settings'
 import type { SettingsChangeQueue } from '../../domain/devices/settings/settings_changes'
 import { settingsChangesTexts } from '../../domain/devices/settings/settings_changes_texts'
@@ -231,7 +231,7 @@ export class SettingsBloc {
         if (!acceptedIds.has(each.camera.id)) return each
         const device = combineDeviceWithSettings(each.camera, each.settings)
         const camera = this.local.cameras.find(each.camera.id) ?? each.camera
-        return { camera, settings: { ...each.settings, ...addDependentSettingChanges(change, device) } }
+        return { camera, settings: { ...each.settings, ...resolveIncompatibleSettings(change, device) } }
       })
       this.#candidates.next(createLoadedState(candidates))
     }

@@ -38,7 +38,7 @@ import { type DeviceSettingsWithChangeStatus, SettingsBloc } from './settings_bl
 import styles from './settings_page.module.css'
 import type { SettingsPageArgs, SettingsResult } from './settings_routes'
 import { settingsTexts as texts } from './settings_texts'
-import { TimeAndLocationGroup } from './time_and_location_group'
+import { TimeAndLocationSettingsGroup } from './time_and_location_settings_group'
 import { DeviceUploadSettingsGroup } from './upload_settings_group'
 import { DeviceSettingsContext, getDeviceTypeName, useDeviceSettingsContext } from './use_setting'
 
@@ -190,7 +190,7 @@ function FurtherGroups() {
       {shown && <CaptureSettingsGroup />}
       {shown && <DetectionSettingsGroup />}
       {shown && <ConnectionSettingsGroup />}
-      <TimeAndLocationGroup />
+      <TimeAndLocationSettingsGroup />
       <DeviceDetailsGroup />
     </>
   )

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useInsertionEffect, useRef, useState } from 'react'
 import { AppFailure } from '../../kernel/failure'
-import { getUnconfirmedChangeMessage } from '../../kernel/feedback'
+import { getPossiblyAppliedChangeMessage } from '../../kernel/feedback'
 import { useDependency } from '../../kernel/page_context'
 import { SettingsBloc } from './settings_bloc'
 import { settingsTexts as texts } from './settings_texts'
@@ -37,7 +37,7 @@ export function useTextFieldState(savedValue: string) {
     } catch (error) {
       setText(savedValue)
       const failure = AppFailure.from(error)
-      setError(failure.kind === 'unclear' ? getUnconfirmedChangeMessage(failure) : texts.notSaved)
+      setError(failure.kind === 'unclear' ? getPossiblyAppliedChangeMessage(failure) : texts.notSaved)
     }
     setIsSaving(false)
   }

@@ -23,7 +23,7 @@ import {
   updateUnsavedAccessRights,
 } from './shared_access_bloc'
 import styles from './shared_access_page.module.css'
-import { getAccessRightsEventProperties, getSharingEventName, getStopSharingEventSuffix } from './sharing_events'
+import { getAccessRightsEventProperties, getSharingEventName, getUnshareEventNameSuffix } from './sharing_events'
 import { type SharedAccessPageArgs, shareDevicesRoute } from './sharing_routes'
 import { sharingTexts as texts } from './sharing_texts'
 
@@ -132,7 +132,7 @@ function Person({ camera, person: { email, isAccepted, accessRights }, source, o
       tone: 'danger',
     })
     if (!isSure) return analytics.track(`${event}_Cancel`)
-    analytics.track(`${event}_${getStopSharingEventSuffix(source)}`, { 'User Email Id': email })
+    analytics.track(`${event}_${getUnshareEventNameSuffix(source)}`, { 'User Email Id': email })
     const messages = { done: texts.removed(email, camera.name), failed: texts.notRemoved(email, camera.name) }
     await feedback.change(bloc.unshare(camera, email), messages, { showsSuccess: true })
   }

@@ -26,5 +26,5 @@ export const getAccessRightsEventProperties = (rights: AccessRightsType) => ({
 })
 
 /** Last part of the analytics event's name when the user confirms that a device is no longer shared. */
-export const getStopSharingEventSuffix = (source: SharedAccessSource): string =>
+export const getUnshareEventNameSuffix = (source: SharedAccessSource): string =>
   source === 'profile' ? 'Confirm' : 'Remove'

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../diagnostics/app_logger'
 import { ContactInfo } from '../../domain/session/contact_info'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { AppFailure } from '../../kernel/failure'
 import { Feedback } from '../../kernel/feedback'
 import { useDependency, usePageLeaveGuard, useRouter } from '../../kernel/page_context'
@@ -86,7 +86,7 @@ function SentMessage({ email }: { email: string }) {
     <div className={`${styles.form} ${text.bodyLarge}`}>
       <p className={styles.text}>
         {title(email)}
-        <u>{buildTimeSettings.resetSenderEmail}</u>.
+        <u>{appBuildTimeSettings.resetSenderEmail}</u>.
       </p>
       <p className={styles.text}>{body}</p>
       <p className={styles.text}>

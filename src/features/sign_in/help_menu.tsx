@@ -3,11 +3,11 @@ import { AnalyticsUseCase } from '../../diagnostics/analytics_use_case'
 import { ContactInfo } from '../../domain/session/contact_info'
 import { useDependency } from '../../kernel/page_context'
 import { Menu, MenuInfoRow, MenuLink } from '../../widgets/frames/menu'
-import { helpMenuAnalyticsEventNames, type PageWithHelpMenu } from './pop_up_help_action'
+import { helpMenuAnalyticsEventNames, type SignInPageName } from './pop_up_help_action'
 import { signInTexts as texts } from './sign_in_texts'
 
 export interface HelpMenuProps {
-  readonly page: PageWithHelpMenu
+  readonly page: SignInPageName
   readonly button: ReactElement
 }
 

@@ -1,7 +1,7 @@
 import { Smartphone } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { AppLogger } from '../../diagnostics/app_logger'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { openExternalUrl } from '../../platform/external_links'
 import { LaunchScreen } from '../../platform/launch_screen'
 import text from '../../theme/text.module.css'
@@ -15,7 +15,7 @@ export default function NewAppVersionPage() {
   const [hasTried, setHasTried] = useState(false)
   useEffect(() => LaunchScreen.release(), [])
   const gotoAppMarket = () => {
-    if (!openExternalUrl(buildTimeSettings.storeUrl)) AppLogger.d('Failed to open market')
+    if (!openExternalUrl(appBuildTimeSettings.storeUrl)) AppLogger.d('Failed to open market')
     // The page can't find out whether the app store has opened, so from now on it also shows the store's address.
     setHasTried(true)
   }
@@ -27,7 +27,7 @@ export default function NewAppVersionPage() {
       <p className={`${styles.hint} ${text.bodyLarge}`}>{texts.newAppVersionMessage}</p>
       {hasTried && (
         <p className={text.bodyMedium}>
-          {texts.newAppVersionAddress} <a href={buildTimeSettings.storeWebUrl}>{buildTimeSettings.storeWebUrl}</a>
+          {texts.newAppVersionAddress} <a href={appBuildTimeSettings.storeWebUrl}>{appBuildTimeSettings.storeWebUrl}</a>
         </p>
       )}
       <div className={styles.below} />

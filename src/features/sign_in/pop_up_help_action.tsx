@@ -14,12 +14,12 @@ export const helpMenuAnalyticsEventNames = {
   resetPassword: 'Reset Password - Help',
   signup: 'Sign Up - Help',
 } as const
-export type PageWithHelpMenu = keyof typeof helpMenuAnalyticsEventNames
+export type SignInPageName = keyof typeof helpMenuAnalyticsEventNames
 
 const loadMenu = () => import('./help_menu')
 
 /** The button of the help menu. The menu is loaded separately, since it's larger than the form. */
-export function PopUpHelpAction({ page }: { readonly page: PageWithHelpMenu }) {
+export function PopUpHelpAction({ page }: { readonly page: SignInPageName }) {
   const analytics = useDependency(AnalyticsUseCase)
   const feedback = useDependency(Feedback)
   const [HelpMenu, setHelpMenu] = useState<ComponentType<HelpMenuProps>>()

@@ -1,6 +1,6 @@
 import { SpecialModeUseCase } from '../../domain/session/demo_mode_use_case'
 import { commonTexts } from '../../kernel/common_texts'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import { Feedback } from '../../kernel/feedback'
 import { defineRoute } from '../../kernel/route'
 import { Router } from '../../kernel/router'
@@ -8,7 +8,7 @@ import { Router } from '../../kernel/router'
 const supportChatRoute = defineRoute('/home/support-chat', () => import('./support_chat_page'))
 
 /** Opens the support chat. In demo mode, a message says that it isn't available. */
-export function openSupportChat(get: GetDependency): void {
+export function openSupportChat(get: DependencyGetter): void {
   if (get(SpecialModeUseCase).mode.value === 'demo') {
     get(Feedback).showMessage(commonTexts.notSupportedInDemoModeError)
   } else void get(Router).push(supportChatRoute)

@@ -1,5 +1,5 @@
 import { AppConfig } from '../../kernel/app_config'
-import { buildTimeSettings } from '../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../kernel/build_time_settings'
 import { defineTexts } from '../../kernel/texts'
 import { PageFrame } from '../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../widgets/frames/use_back_navigation_tracking'
@@ -15,7 +15,7 @@ export default function TermsOfUsePage() {
   return (
     <PageFrame title={texts.licenseTitle} content="fills">
       <WebPageView
-        url={buildTimeSettings.termsUrls[AppConfig.region]}
+        url={appBuildTimeSettings.termsUrls[AppConfig.region]}
         title={texts.licenseTitle}
         failed={texts.licenseFailed}
       />

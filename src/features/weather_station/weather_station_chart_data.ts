@@ -1,7 +1,7 @@
 import type {
-  AverageWeatherMeasurementKind,
-  WeatherStationHistory,
+  AggregatedWeatherValueKind,
   WeatherStationReading,
+  WeatherStationReadingHistory,
 } from '../../cloud/api_calls/weather_station'
 import { type WindDirection, windDirectionFromDegrees } from '../../models/gallery/wind_direction'
 import {
@@ -51,7 +51,7 @@ type Read = (reading: WeatherStationReading) => number | undefined
 
 const readValue: Read = ({ value }) => value
 const readPart =
-  (key: AverageWeatherMeasurementKind): Read =>
+  (key: AggregatedWeatherValueKind): Read =>
   ({ parts }) =>
     parts.findLast(each => each.key === key)?.value
 
@@ -90,7 +90,7 @@ function rainIn(
 }
 
 export function createWeatherStationChartData(
-  history: WeatherStationHistory,
+  history: WeatherStationReadingHistory,
   type: TrackerType,
   start: Temporal.PlainDate,
 ): WeatherStationChartData {

@@ -1,5 +1,5 @@
 import type { LayerSpecification } from 'maplibre-gl'
-import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
+import { isValidCoordinatePair, type LocationCoordinates } from '../../models/location_coordinates'
 import { colors } from '../../theme/colors'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import { boldMapFont } from '../engine/fonts'
@@ -51,7 +51,7 @@ export class CameraFactory extends MapFactory {
   }
 
   setCameras(cameras: readonly MapDevicePin[]): void {
-    this.#cameras.show(cameras.filter(isOnEarth))
+    this.#cameras.show(cameras.filter(isValidCoordinatePair))
     this.select(this.#selectedId)
   }
 

@@ -1,7 +1,7 @@
 import { BehaviorSubject, type Subscription } from 'rxjs'
 import { reportError } from '../../kernel/error_reporting'
 import type { ObservableValue } from '../../kernel/state'
-import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
+import { isValidCoordinatePair, type LocationCoordinates } from '../../models/location_coordinates'
 import { isDeepEqual } from '../../utils/is_deep_equal'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import type { HeatMapConeModel } from '../heat_map_direction_cones'
@@ -81,7 +81,7 @@ export class HeatMapFactory extends MapFactory {
   }
 
   setHeatMaps(items: readonly HeatMapModel[]): void {
-    this.#items = new Map(items.filter(isOnEarth).map(item => [item.id, item]))
+    this.#items = new Map(items.filter(isValidCoordinatePair).map(item => [item.id, item]))
     this.#rendered.next(this.#rendered.value.filter(({ item }) => this.#items.get(item.id) === item))
     this.#showPoints()
   }

@@ -1,4 +1,4 @@
-import { terrainUrl } from '../engine/base_style'
+import { elevationTilesetUrl } from '../engine/base_style'
 import { MapFactory } from '../map_factory'
 import type { HexColorValue, MapFeatureDisplayOptions } from '../map_features_and_services'
 
@@ -10,7 +10,7 @@ export class HillshadeOverlayFactory extends MapFactory {
   }
 
   #draw(): void {
-    const { url = terrainUrl, properties = {} } = this.feature
+    const { url = elevationTilesetUrl, properties = {} } = this.feature
     const { minZoom, maxZoom } = properties
     this.view.scene.draw('hillshade', {
       level: 'overlay',

@@ -1,5 +1,5 @@
 import type { LayerSpecification } from 'maplibre-gl'
-import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
+import { isValidCoordinatePair, type LocationCoordinates } from '../../models/location_coordinates'
 import { createGeoJsonFeature, GeoJsonMapSource } from '../engine/feature_source'
 import { createCanvasImageData } from '../engine/map_icon_registry'
 import { MapFactory } from '../map_factory'
@@ -63,7 +63,7 @@ export class MarkersFactory extends MapFactory {
   }
 
   setMarkers(markers: readonly MapMarkerModel[]): void {
-    const valid = markers.filter(isOnEarth)
+    const valid = markers.filter(isValidCoordinatePair)
     this.#markers = new Map(valid.map(marker => [marker.id, marker]))
     for (const { icon } of valid) this.view.images.register(icon.key, icon.draw)
     this.#draw([...new Set(valid.map(({ zIndex = 0 }) => zIndex))].sort((a, b) => a - b))

@@ -45,7 +45,7 @@ export const createLineLayer = (id: string, source: string, filter?: ExpressionS
 })
 
 /** A visible corner of a shape. */
-export interface CornerDot {
+export interface MapShapeCornerDot {
   readonly id: string
   readonly lon: number
   readonly lat: number
@@ -54,13 +54,17 @@ export interface CornerDot {
   readonly level: number
 }
 
-export function createCornerDots(shapeId: string, points: readonly AnnotationPoint[], level = 0): readonly CornerDot[] {
+export function createCornerDots(
+  shapeId: string,
+  points: readonly AnnotationPoint[],
+  level = 0,
+): readonly MapShapeCornerDot[] {
   return points.flatMap(({ lon, lat, pointColor, size = 24 }, index) =>
     pointColor ? [{ id: `${shapeId}_point_${index}`, lon, lat, color: pointColor, radius: size, level }] : [],
   )
 }
 
-export const createCornerDotFeature = ({ id, lon, lat, color, radius, level }: CornerDot) =>
+export const createCornerDotFeature = ({ id, lon, lat, color, radius, level }: MapShapeCornerDot) =>
   createGeoJsonFeature(id, { type: 'Point', coordinates: [lon, lat] }, { color, radius, level })
 
 /** Creates the layer with the dots at the corners of shapes. They are smaller at low zooms. */

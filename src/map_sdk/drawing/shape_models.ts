@@ -1,4 +1,4 @@
-import { isOnEarth, type LocationCoordinates } from '../../models/location_coordinates'
+import { isValidCoordinatePair, type LocationCoordinates } from '../../models/location_coordinates'
 import { holesInsideOuterRing } from '../geometry/measurer'
 
 export type LineType = 'solid' | 'dashed' | 'dotted'
@@ -39,5 +39,7 @@ export interface PolylineModel extends BaseAnnotationModel {
 }
 
 export const isDrawablePolygon = ({ points }: PolygonModel) =>
-  points.length > 0 && points.every(ring => ring.length >= 3 && ring.every(isOnEarth)) && holesInsideOuterRing(points)
-export const isDrawableLine = ({ points }: PolylineModel) => points.length >= 2 && points.every(isOnEarth)
+  points.length > 0 &&
+  points.every(ring => ring.length >= 3 && ring.every(isValidCoordinatePair)) &&
+  holesInsideOuterRing(points)
+export const isDrawableLine = ({ points }: PolylineModel) => points.length >= 2 && points.every(isValidCoordinatePair)

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { isOnEarth } from '../../models/location_coordinates'
+import { isValidCoordinatePair } from '../../models/location_coordinates'
 import { assignAreaStackingLevels } from './area_levels'
 import { generateZIndex, nextZIndex, stripPrefix } from './map_drawing_order'
 import { isDrawableLine, isDrawablePolygon } from './shape_models'
@@ -48,7 +48,7 @@ it('rejects shapes with invalid coordinates, and areas with a hole outside the o
   expect(isDrawablePolygon({ ...area, points: [[...square(0, 0), nowhere]] })).toBe(false)
   expect(isDrawablePolygon({ ...area, points: [square(0, 0), square(5, 5)] })).toBe(false)
   expect(isDrawableLine({ id: 'path', points: [...square(0, 0), nowhere] })).toBe(false)
-  expect([{ lon: 181, lat: 5 }, nowhere, { lon: 0, lat: 91 }].map(isOnEarth)).toEqual([true, false, false])
+  expect([{ lon: 181, lat: 5 }, nowhere, { lon: 0, lat: 91 }].map(isValidCoordinatePair)).toEqual([true, false, false])
 })
 
 it('leaves out the base map’s layers and sources when it shows a style as an overlay', () => {

@@ -5,13 +5,13 @@ import { convertAreaToGeoJson, getGeoJsonPosition } from '../geometry/measurer'
 import { MapFactory } from '../map_factory'
 import type { MapTap, ScreenPoint } from '../map_view'
 import {
-  type CornerDot,
   createCornerDotFeature,
   createCornerDotLayer,
   createCornerDots,
   createFillLayer,
   createLineLayer,
   getLineStyleWithDefaults,
+  type MapShapeCornerDot,
 } from './shape_layers'
 import type { AnnotationPoint, PolygonModel, PolylineModel } from './shape_models'
 import {
@@ -47,7 +47,7 @@ const drawOutline = ({ id, points, isArea, fillColor = 'transparent', ...line }:
  */
 export class DrawingFactory extends MapFactory {
   readonly #outline = new GeoJsonMapSource<Outline>(drawOutline)
-  readonly #corners = new GeoJsonMapSource<CornerDot>(createCornerDotFeature)
+  readonly #corners = new GeoJsonMapSource<MapShapeCornerDot>(createCornerDotFeature)
   readonly #stopDragging = this.view.addDragGesture(at => this.#startDrag(at))
   #drawing: DrawingManager | undefined
   #stateUpdates: Subscription | undefined

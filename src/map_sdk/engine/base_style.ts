@@ -43,13 +43,13 @@ const withLighterHillshade = (style: StyleSpecification): StyleSpecification => 
   ),
 })
 
-export const terrainUrl = 'mapbox://mapbox.mapbox-terrain-dem-v1'
+export const elevationTilesetUrl = 'mapbox://mapbox.mapbox-terrain-dem-v1'
 
 const withTerrain = (style: StyleSpecification): StyleSpecification => ({
   ...style,
   sources: {
     ...style.sources,
-    'custom-mapbox-dem': { type: 'raster-dem', url: terrainUrl, tileSize: 512, maxzoom: 14 },
+    'custom-mapbox-dem': { type: 'raster-dem', url: elevationTilesetUrl, tileSize: 512, maxzoom: 14 },
   },
   terrain: { source: 'custom-mapbox-dem', exaggeration: 2 },
 })

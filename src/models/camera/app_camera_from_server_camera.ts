@@ -3,7 +3,7 @@ import type { AppCameraModel } from './app_camera_model'
 import type { CameraModel } from './camera_model'
 import { type CameraPlanSummaryModel, transmissionFor } from './camera_plan_model'
 import { createCameraSubscriptionFromPlan } from './camera_subscription'
-import { cameraOnDemandStateByFeederState, type FeederStateModel } from './current_feeder_activity'
+import { cameraRequestStateByFeederState, type FeederStateModel } from './current_feeder_activity'
 import { deviceTypeOf } from './device_kind'
 import type { DeviceStatusModel } from './device_status'
 import { getWeatherFromStationStatus } from './device_weather'
@@ -136,7 +136,7 @@ export function getCameraFieldsFromStatus(status: DeviceStatusModel) {
 
 /** Converts a feeder's current activity to fields of `AppCameraModel`. */
 export const getCameraFieldsFromFeederState = (feeder: FeederStateModel) => ({
-  onDemandState: cameraOnDemandStateByFeederState[feeder.onDemandState],
+  onDemandState: cameraRequestStateByFeederState[feeder.onDemandState],
   feederDeviceState: feeder.state,
 })
 

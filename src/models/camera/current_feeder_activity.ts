@@ -37,7 +37,7 @@ export type FeederStateModel = z.infer<typeof FeederStateModel>
  * For each on-demand state of a feeder, the camera state with the same meaning. For example, "disabled" corresponds
  * to "off".
  */
-export const cameraOnDemandStateByFeederState = {
+export const cameraRequestStateByFeederState = {
   disabled: 'off',
   pending: 'onDemandPending',
   enabled: 'onDemandEnabled',

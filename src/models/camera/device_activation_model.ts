@@ -56,7 +56,7 @@ function replacedBy({ activeDeviceReplacement: known }: AppCameraModel): Replace
 }
 
 /** Creates the activation of a device that is already in the user's list. */
-export const createActivationModelFromCamera = (
+export const createDeviceActivationModel = (
   camera: AppCameraModel,
   activationMode: ActivationMode,
 ): ActivationModel => ({

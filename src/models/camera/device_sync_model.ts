@@ -30,7 +30,7 @@ export interface DeviceSyncModel {
 /** Null for each property that wasn't changed, since the server expects all keys. */
 const nothing = { longitude: null, latitude: null, angle: null, name: null, timezone: null }
 
-export const serializeDeviceSync = (sync: DeviceSyncModel) => ({
+export const serializeDeviceSyncAction = (sync: DeviceSyncModel) => ({
   physicalDeviceIdentifier: sync.physicalDeviceIdentifier,
   actionHappenedUnixTime: Math.floor(sync.actionHappenedMs),
   actionType: ActionType.toWire(sync.actionType),

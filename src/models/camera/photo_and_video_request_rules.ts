@@ -45,12 +45,14 @@ export const shouldPollDeviceState = (camera: AppCameraModel): boolean =>
   camera.onDemandState !== 'off' &&
   deviceTypeOf(camera.model) !== 'feeder'
 
-export interface PanoramaCameraPhotoZones {
+export interface PanoramaCameraPhotoDirections {
   readonly zones: readonly number[]
   /** The type of request for a panorama, which shows all directions. Undefined if the camera can't take one. */
   readonly panorama: OnDemandType | undefined
 }
 
 /** The directions in which a 360° camera can take a single photo, numbered from 1. Undefined for other cameras. */
-export const getPanoramaCameraPhotoZones = ({ model }: AppCameraModel): PanoramaCameraPhotoZones | undefined =>
+export const getPanoramaCameraPhotoDirections = ({
+  model,
+}: AppCameraModel): PanoramaCameraPhotoDirections | undefined =>
   is360Camera(model) ? { zones: [1, 2, 3, 4, 5, 6], panorama: 'photo360' } : undefined

@@ -43,7 +43,7 @@ type Sets = 'moonPhase' | 'windDirections' | 'pressureTendencies'
  * Whether the filter excludes some values of a list, such as moon phases. Selecting all of them, or none, is no
  * restriction.
  */
-export function hasExcludedFilterValues(filter: FilterModel, set: Sets): boolean {
+export function isMultipleChoiceFilterActive(filter: FilterModel, set: Sets): boolean {
   const chosen = new Set<string>(filter[set])
   return chosen.size > 0 && unrestrictedGalleryFilter[set].some(member => !chosen.has(member))
 }
@@ -55,9 +55,9 @@ export function activeCriteriaCount(filter: FilterModel): number {
     isTemperatureFilterActive(filter),
     isWindSpeedFilterActive(filter),
     isAirPressureFilterActive(filter),
-    hasExcludedFilterValues(filter, 'moonPhase'),
-    hasExcludedFilterValues(filter, 'windDirections'),
-    hasExcludedFilterValues(filter, 'pressureTendencies'),
+    isMultipleChoiceFilterActive(filter, 'moonPhase'),
+    isMultipleChoiceFilterActive(filter, 'windDirections'),
+    isMultipleChoiceFilterActive(filter, 'pressureTendencies'),
     filter.onlyFavorites,
     filter.onlyHq,
     filter.only4kHqPhotos,

@@ -1,5 +1,5 @@
 import type { GalleryItemModel } from './gallery_item_model'
-import { isPanoramic } from './panorama_parts_and_directions'
+import { isPanorama } from './panorama_parts_and_directions'
 
 // Night photos are black and white. The server can colorize them, or enhance them to highlight animals.
 
@@ -16,7 +16,7 @@ const urlsOf = (item: GalleryItemModel, version: ColorizationType): readonly str
  * version doesn't exist.
  */
 export const getColorizedPhotoUrl = (item: GalleryItemModel, version: ColorizationType, part = 0): string =>
-  urlsOf(item, version)[isPanoramic(item) ? part : 0] ?? ''
+  urlsOf(item, version)[isPanorama(item) ? part : 0] ?? ''
 
 export const hasColorizedPhoto = (item: GalleryItemModel, version: 'enhanced' | 'colorized'): boolean =>
   urlsOf(item, version).some(url => url !== '')

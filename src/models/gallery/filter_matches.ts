@@ -1,5 +1,5 @@
 import { parseCameraLocal } from '../../utils/camera_time'
-import { hasExcludedFilterValues } from './available_filters'
+import { isMultipleChoiceFilterActive } from './available_filters'
 import { type FilterModel, unrestrictedGalleryFilter } from './filter_model'
 import type { GalleryItemModel } from './gallery_item_model'
 import { windDirectionFromDegrees } from './wind_direction'
@@ -57,7 +57,7 @@ function isChosen(
   set: 'moonPhase' | 'windDirections' | 'pressureTendencies',
   value: string | undefined,
 ): boolean {
-  return !hasExcludedFilterValues(filter, set) || filter[set].some(member => member === value)
+  return !isMultipleChoiceFilterActive(filter, set) || filter[set].some(member => member === value)
 }
 
 function isAnyOf<T>(wanted: readonly T[], fits: (each: T) => boolean): boolean {

@@ -43,16 +43,14 @@ export function forHeatMap(filter: FilterModel): FilterModel {
  * Returns the dates of a filter that only matches today: from midnight to the last second of the day, in the phone's
  * time zone.
  */
-export function getFilterDatesForToday(
-  today = getCurrentPhoneDate(),
-): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
+export function getTodayDateFilter(today = getCurrentPhoneDate()): Pick<FilterModel, 'startDate' | 'endDate' | 'type'> {
   const { startsAt } = new BoundedDateRange(today, today)
   return { startDate: startsAt, endDate: startsAt.add({ seconds: 86399 }), type: 'day' }
 }
 
 export const initialForToday = (today = getCurrentPhoneDate()): FilterModel => ({
   ...unrestrictedGalleryFilter,
-  ...getFilterDatesForToday(today),
+  ...getTodayDateFilter(today),
 })
 
 /** The calendar period (day, week, …) that fits the filter's dates best. */

@@ -1,5 +1,5 @@
 import type { GalleryItemModel } from './gallery_item_model'
-import { isPanoramic, segmentOffsetForZone } from './panorama_parts_and_directions'
+import { isPanorama, segmentOffsetForZone } from './panorama_parts_and_directions'
 
 // Functions that select which URL of a photo or video to use, for example for a gallery tile or for the full-size
 // photo. They return the URL as the server has sent it, with or without a host.
@@ -23,7 +23,7 @@ export function getVideoUrl(item: GalleryItemModel): string | undefined {
 /** URL of the full-size photo, or of one part of a panorama. Empty if it's missing. */
 export function mediaUrl(item: GalleryItemModel, index?: number): string {
   const { imageUrls, hqImageUrls, hqPhotoStatus, type } = item
-  if (index !== undefined && isPanoramic(item)) {
+  if (index !== undefined && isPanorama(item)) {
     return (hqPhotoStatus === 'completed' && hqImageUrls?.[index]) || (imageUrls[index] ?? '')
   }
   return (type === 'cameraPhoto' && hqUrl(item)) || imageUrls[index ?? 0] || (imageUrls[0] ?? '')
@@ -46,7 +46,7 @@ export function previewUrls(item: GalleryItemModel): string[] {
  */
 export function avatarSourceUrl(item: GalleryItemModel): string {
   if (isVideo(item)) return item.thumbnailUrl || item.thumbnailUrls?.[0] || ''
-  return (isPanoramic(item) && item.imageUrls[segmentOffsetForZone(item)]) || item.imageUrls[0] || ''
+  return (isPanorama(item) && item.imageUrls[segmentOffsetForZone(item)]) || item.imageUrls[0] || ''
 }
 
 /** Whether no browser can play this video format. */

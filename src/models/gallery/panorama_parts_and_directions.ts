@@ -13,14 +13,14 @@ const threeZoneModel = '528'
  */
 const partNumbers = [1, 8, 16, 32, 64, 128]
 
-export const isPanoramic = ({ type }: GalleryItemModel): boolean => type === 'panoramic180' || type === 'panoramic360'
+export const isPanorama = ({ type }: GalleryItemModel): boolean => type === 'panoramic180' || type === 'panoramic360'
 
 /**
  * Puts each part of a panorama at its position in the lists of URLs. The server leaves missing parts out, so they get
  * an empty string.
  */
 export function normalizePanoramicSegments(item: GalleryItemModel): GalleryItemModel {
-  if (!isPanoramic(item)) return item
+  if (!isPanorama(item)) return item
   const count = item.type === 'panoramic180' ? 3 : 6
   const imageUrls = placeParts(item.imageUrls, count)
   const directions = item.imageDirections.values()
@@ -62,7 +62,7 @@ function placeFromUrl(url: string): number {
 
 /** Returns the number of the motion sensor zone that a part of the panorama shows. */
 export function zoneOfSegment(item: GalleryItemModel, index: number): number {
-  return isPanoramic(item) ? wrapZone(firstVisibleZone(item) + index) : 1
+  return isPanorama(item) ? wrapZone(firstVisibleZone(item) + index) : 1
 }
 
 export function firstVisibleZone(item: GalleryItemModel): number {

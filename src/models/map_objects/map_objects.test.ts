@@ -13,7 +13,7 @@ import {
 } from './map_object_categories'
 import { getMapShapeColors, getMapShapeKind, getMapShapeSubtype, MapShape, serializeMapShape } from './map_shape'
 import { MarkerModel, serializeMarker } from './marker_model'
-import { getServerNameOfMarkerKind, parseMarkerKind } from './marker_types'
+import { parseMarkerKind, serializeMarkerKind } from './marker_types'
 
 const marker = {
   markerId: 'm1',
@@ -70,7 +70,7 @@ describe('markers', () => {
     ['weather', 'rainStation', 'Weather_RainStation'],
     ['custom', 'custom1', 'Custom_Custom1'],
   ] as const)('have a category of %s and %s in the format %s', (type, subtype, written) => {
-    expect(getServerNameOfMarkerKind(type, subtype)).toBe(written)
+    expect(serializeMarkerKind(type, subtype)).toBe(written)
     expect(parseMarkerKind(written)).toEqual({ type, subtype })
   })
 

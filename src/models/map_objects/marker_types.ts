@@ -83,7 +83,7 @@ const wireNames: Readonly<Record<string, string>> = {
   trailCam360: '360TrailCam',
   turkeyTracks: 'tracks',
 }
-export const getServerNameOfMarkerSubtype = (subtype: string) => wireNames[subtype] ?? subtype
+export const serializeMarkerSubtype = (subtype: string) => wireNames[subtype] ?? subtype
 
 /** The subtype to use for each type if the server sends an unknown one. */
 const fallbacks: Readonly<Record<MarkerType, string>> = {
@@ -134,12 +134,12 @@ export const getUnusedMarkerSubtypes = (
     .slice(0, count)
 
 /** The server's name of a category, such as "Harvests_BigGame_Buck". */
-export function getServerNameOfMarkerKind(type: MarkerType, subtype: string): string {
+export function serializeMarkerKind(type: MarkerType, subtype: string): string {
   if (type === 'all') return ''
   const groupOf = () => Object.entries(groups[type]).find(([, keys]) => keys.includes(subtype))?.[0] ?? 'other'
   const known = keysOf(type).includes(subtype)
   const fallback = { trailCams: 'trailCam', turkey: 'turkeyTracks' }[type as string]
-  const key = getServerNameOfMarkerSubtype(known ? subtype : (fallback ?? subtype))
+  const key = serializeMarkerSubtype(known ? subtype : (fallback ?? subtype))
   const parts = type === 'harvests' || type === 'sightings' ? [type, groupOf(), key] : [type, key]
   return parts.map(capitalize).join('_')
 }
@@ -154,6 +154,6 @@ export function parseMarkerKind(category: string): MarkerCategory {
   const parts = category.toLowerCase().split('_')
   const type = markerTypes.find(each => each.toLowerCase() === parts[0]) ?? 'other'
   const known = type === 'all' ? [] : keysOf(type)
-  const subtype = known.find(each => getServerNameOfMarkerSubtype(each).toLowerCase() === parts.at(-1))
+  const subtype = known.find(each => serializeMarkerSubtype(each).toLowerCase() === parts.at(-1))
   return { type, subtype: subtype ?? fallbacks[type] }
 }

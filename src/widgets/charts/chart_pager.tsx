@@ -4,7 +4,7 @@ import { usePageVisibleEffect } from '../../kernel/use_page_visible_effect'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
 import type { PageController } from '../pager/page_controller'
-import { Pager } from '../pager/pager'
+import { SwipeablePager } from '../pager/pager'
 import { LoadableView } from '../states/loadable_view'
 import { ShaderProgressWidget } from '../states/placeholder_and_loading_views'
 import styles from './chart_pager.module.css'
@@ -37,13 +37,13 @@ export function ChartPager<T>({ bloc, controller, charts, failed, children }: Ch
     return () => subscription.unsubscribe()
   }, [bloc, controller])
   return (
-    <Pager controller={controller} count={pages.lastPage + 1} next="left">
+    <SwipeablePager controller={controller} count={pages.lastPage + 1} next="left">
       {page => {
         const range = pages.range(page)
         const value = results.get(range.key) ?? notLoaded
         return <ChartPage {...{ bloc, page, value, charts, failed, range }} draw={children as DrawPage} />
       }}
-    </Pager>
+    </SwipeablePager>
   )
 }
 

@@ -16,7 +16,7 @@ const maxRows = 31
 
 /** The chart as a table for screen readers. If there are many points, it only shows every hour or so. */
 export function ScreenReaderChartTable({ title, places, readingsAt, placesAre = chartTexts.time }: ChartTableProps) {
-  const shown = [...places.keys()].filter(at => at % getPointsPerTableRow(places.length) === 0)
+  const shown = [...places.keys()].filter(at => at % getPointCountPerTableRow(places.length) === 0)
   return (
     <div className={styles.hidden}>
       <table>
@@ -50,7 +50,7 @@ export function ScreenReaderChartTable({ title, places, readingsAt, placesAre = 
  * Returns how many points there are per table row, for example 3 if only every third point gets a row. The result
  * divides `count` evenly, so that the rows are at full hours or days.
  */
-export function getPointsPerTableRow(count: number): number {
+export function getPointCountPerTableRow(count: number): number {
   for (let distance = Math.ceil(count / maxRows); distance < count; distance++) {
     if (count % distance === 0) return distance
   }

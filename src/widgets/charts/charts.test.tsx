@@ -19,7 +19,7 @@ import {
   getTemperatureAxisRange,
   getWindSpeedAxisRange,
 } from './chart_scale'
-import { getPointsPerTableRow } from './chart_table'
+import { getPointCountPerTableRow } from './chart_table'
 import { HighLowTemperatureChart } from './high_low_temperature_chart'
 import { LineChart } from './line_chart'
 import { WindRose } from './wind_rose'
@@ -68,7 +68,7 @@ it('interrupts a line where values are missing, and draws a single value as a sh
 })
 
 it('picks table rows at full hours or days', () => {
-  expect([288, 168, 90, 31, 13, 1].map(getPointsPerTableRow)).toEqual([12, 6, 3, 1, 1, 1])
+  expect([288, 168, 90, 31, 13, 1].map(getPointCountPerTableRow)).toEqual([12, 6, 3, 1, 1, 1])
 })
 
 const week = createXAxisPoints('week', splitIntoPeriods('week', Temporal.PlainDate.from('2024-05-06'), 'camera'))

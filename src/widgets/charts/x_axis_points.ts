@@ -1,4 +1,4 @@
-import { getQuarterChartAxisLabels, intervalOverviewLabel, trackerAxisLabel } from '../../utils/chart_period_labels'
+import { getThreeMonthChartAxisLabels, intervalOverviewLabel, trackerAxisLabel } from '../../utils/chart_period_labels'
 import type { ChartTimeInterval } from '../../utils/chart_time_intervals'
 import type { TrackerType } from '../../utils/period_lengths'
 import type { IconComponent } from '../icons/icon'
@@ -22,7 +22,7 @@ export function createXAxisPoints(
   intervals: readonly ChartTimeInterval[],
   { isRws = false } = {},
 ): readonly XAxisPoint[] {
-  const weeks = type === 'quarter' && isRws ? getQuarterChartAxisLabels(intervals) : undefined
+  const weeks = type === 'quarter' && isRws ? getThreeMonthChartAxisLabels(intervals) : undefined
   return intervals.map((interval, at) => ({
     label: weeks ? (weeks.get(at) ?? '') : trackerAxisLabel(interval.start, type, { isRws }),
     // Computed on demand: a chart has hundreds of titles, and the cursor needs one.

@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react'
 import { getCurrentDeviceTime } from '../../domain/devices/device_clock'
 import { FeederProgramUseCase } from '../../domain/feeders/feeder_program_use_case'
 import { type FeederTimeSlotDot, getCalendarFeedingDots } from '../../domain/feeders/feeding_calendar_dots'
-import { FeedingCalendarUseCase, getFeedingDayKey } from '../../domain/feeders/feeding_calendar_use_case'
+import { FeedingCalendarUseCase, getFeederAndDateKey } from '../../domain/feeders/feeding_calendar_use_case'
 import { useDependency } from '../../kernel/page_context'
 import { useObservableValue } from '../../kernel/state'
 import { useTimeDependentValue } from '../../kernel/use_time_dependent_value'
@@ -27,7 +27,7 @@ export function useFeedingCalendarDots(feeder: AppCameraModel, today: Temporal.P
   const { cloudId } = feeder
   return useMemo(
     () => day => {
-      const statuses = statusesByDay.get(getFeedingDayKey(cloudId, day))
+      const statuses = statusesByDay.get(getFeederAndDateKey(cloudId, day))
       return programs && statuses && getCalendarFeedingDots(day, cloudId, today, programs, statuses)
     },
     [statusesByDay, programs, cloudId, today],

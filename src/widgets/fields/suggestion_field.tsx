@@ -3,7 +3,7 @@ import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { Icon } from '../icons/icon'
 import { IconButton } from '../touch/button'
 import { fieldTexts as texts } from './field_texts'
-import { HighlightText } from './highlight_text'
+import { HighlightedText } from './highlighted_text'
 import styles from './suggestion_field.module.css'
 import { TextField, type TextFieldProps } from './text_field'
 
@@ -113,7 +113,7 @@ export function SuggestionField({
             onClick={() => add(suggestion)}
             onKeyDown={press}
           >
-            <HighlightText text={suggestion} query={query} />
+            <HighlightedText text={suggestion} query={query} />
             <Icon of={Plus} size={20} />
           </div>
         ))}

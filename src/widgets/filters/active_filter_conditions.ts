@@ -16,8 +16,8 @@ import {
 import type { MeasurementUnit } from '../../models/display_options'
 import {
   type Filters,
-  hasExcludedFilterValues,
   isAirPressureFilterActive,
+  isMultipleChoiceFilterActive,
   isTemperatureFilterActive,
   isWindSpeedFilterActive,
 } from '../../models/gallery/available_filters'
@@ -190,7 +190,7 @@ export function getActiveFilterConditions(
         marks: phases.map(phase => ({ icon: moonIcons[phase] })),
         without: reset('moonPhase'),
       },
-      hasExcludedFilterValues(filter, 'moonPhase'),
+      isMultipleChoiceFilterActive(filter, 'moonPhase'),
     ),
     ...isOn(
       {
@@ -204,7 +204,7 @@ export function getActiveFilterConditions(
         })),
         without: reset('windDirections'),
       },
-      hasExcludedFilterValues(filter, 'windDirections'),
+      isMultipleChoiceFilterActive(filter, 'windDirections'),
     ),
     ...isOn(
       {
@@ -214,7 +214,7 @@ export function getActiveFilterConditions(
         icon: Activity,
         without: reset('pressureTendencies'),
       },
-      hasExcludedFilterValues(filter, 'pressureTendencies'),
+      isMultipleChoiceFilterActive(filter, 'pressureTendencies'),
     ),
     ...filter.tags.map((tag): ActiveFilterCondition => {
       const look = getTagLabelAndColors(tag)

@@ -1,5 +1,5 @@
 import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import type { IconComponent } from '../icons/icon'
 
 /** Order of the entries on the account page, in three groups: payments; cameras and people; the app and help. */
@@ -24,8 +24,8 @@ export interface AccountMenuEntry {
    * Whether the menu shows the entry. Called again whenever feature flags arrive. An entry without this function is
    * always shown.
    */
-  readonly isOffered?: (flags: Gatekeeper, get: GetDependency) => boolean
+  readonly isOffered?: (flags: Gatekeeper, get: DependencyGetter) => boolean
   /** Hook that returns a note for the entry, if there is one. */
   readonly useNote?: () => string | undefined
-  readonly open: (get: GetDependency) => void
+  readonly open: (get: DependencyGetter) => void
 }

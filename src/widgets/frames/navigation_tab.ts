@@ -1,6 +1,6 @@
 import type { ComponentType, RefObject } from 'react'
 import type { Gatekeeper } from '../../diagnostics/enabled_feature_flags'
-import type { GetDependency } from '../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../kernel/dependency_injection'
 import type { IconComponent } from '../icons/icon'
 
 /** Order of the tabs, from left to right. */
@@ -21,9 +21,9 @@ export interface NavigationTab {
   /** Whether the tab is shown, checked again whenever feature flags arrive. Without it, the tab is always shown. */
   readonly isOffered?: (flags: Gatekeeper) => boolean
   /** Opens the page. It may show a dialog first. */
-  readonly open: (get: GetDependency) => void
+  readonly open: (get: DependencyGetter) => void
   /** Called when the user taps the tab that is already open. Without it, the page scrolls to the top. */
-  readonly onTapWhileOpen?: (get: GetDependency) => void
+  readonly onTapWhileOpen?: (get: DependencyGetter) => void
   /** Hook that returns what the dot on the icon means, or undefined for no dot. */
   readonly useDot?: (isOpen: boolean) => string | undefined
   /** Explanation that is shown while the tab is open. */

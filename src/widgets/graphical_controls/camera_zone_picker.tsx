@@ -2,7 +2,7 @@ import { Camera } from 'lucide-react'
 import { type PointerEvent, useRef, useState } from 'react'
 import {
   findRotationZoneIndexAtPoint,
-  firstRotationZoneStartAngle,
+  firstCameraRotationZoneStartAngle,
   rotationZoneWidthDegrees,
 } from './camera_zone_angles'
 import styles from './camera_zone_picker.module.css'
@@ -95,10 +95,10 @@ export function ChamomileWidget(props: FlowerProps) {
   )
 }
 
-const middleOf = (zone: number): number => firstRotationZoneStartAngle + (zone + 0.5) * rotationZoneWidthDegrees
+const middleOf = (zone: number): number => firstCameraRotationZoneStartAngle + (zone + 0.5) * rotationZoneWidthDegrees
 
 function Petal({ label, zone, look }: { readonly label: string; readonly zone: number; readonly look: string }) {
-  const from = firstRotationZoneStartAngle + zone * rotationZoneWidthDegrees
+  const from = firstCameraRotationZoneStartAngle + zone * rotationZoneWidthDegrees
   const at = getPointAtAngle(middleOf(zone), (0.95 * (outer + middle)) / 2)
   // Rotates each label to fit its zone, but never upside down.
   const turned = ((zone % 3) - 1) * rotationZoneWidthDegrees

@@ -18,7 +18,7 @@ interface PagesProps {
  * Pager that follows the finger and snaps to a page. Only the current page and its neighbors are mounted, so a pager
  * can have thousands of pages.
  */
-export function Pager({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
+export function SwipeablePager({ controller, count, children, next = 'right', fling = 'one' }: PagesProps) {
   const row = useRef<HTMLDivElement>(null)
   const page = Math.min(useObservableValue(controller.position, getNearestPageIndex), count - 1)
   // When the user swipes to a new page, render the neighbors of this page at low priority, so that they don't slow

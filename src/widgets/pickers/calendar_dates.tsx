@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, memo, useLayoutEffect, useRef, useState } from 'react'
 import type { BoundedDateRange } from '../../utils/calendar_periods'
 import type { PageController } from '../pager/page_controller'
-import { Pager } from '../pager/pager'
+import { SwipeablePager } from '../pager/pager'
 import styles from './calendar_dates.module.css'
 import type { CalendarGridLayout } from './calendar_grid'
 import { type CalendarCellDate, clampDate, selectionTypeOf } from './calendar_rules'
@@ -44,7 +44,7 @@ export function CalendarDatePager({ grid, controller, range, today, todayLook, o
     // biome-ignore lint/a11y/noStaticElementInteractions: each date is a button; they only share their handlers
     <div ref={dates} onKeyDown={onKeyDown} onClick={onClick}>
       {grid.unit === 'day' && <WeekdayInitialsRow />}
-      <Pager controller={controller} count={grid.count}>
+      <SwipeablePager controller={controller} count={grid.count}>
         {page => (
           <Page
             grid={grid}
@@ -55,7 +55,7 @@ export function CalendarDatePager({ grid, controller, range, today, todayLook, o
             entrance={entrance}
           />
         )}
-      </Pager>
+      </SwipeablePager>
     </div>
   )
 }

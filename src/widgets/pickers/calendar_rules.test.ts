@@ -3,8 +3,8 @@ import type { CalendarType } from '../../utils/period_lengths'
 import {
   getCalendarCellsOfMonth,
   getCalendarCellsOfYear,
+  getFirstDayOfTappedPeriod,
   getSelectedDateRange,
-  getTappedCalendarPeriodStart,
   selectionTypeOf,
 } from './calendar_rules'
 
@@ -70,13 +70,13 @@ describe('selecting a period', () => {
       picked: '2024-03-01',
     },
   ])('$type: $name', ({ type, from, to, tapped, picked }) => {
-    expect(`${getTappedCalendarPeriodStart(type, bounds(from, to), date(`2024-${tapped}`))}`).toBe(picked)
+    expect(`${getFirstDayOfTappedPeriod(type, bounds(from, to), date(`2024-${tapped}`))}`).toBe(picked)
   })
 
   it('starts the last week on Monday if it may extend to Sunday', () => {
     const upToFriday = bounds('2024-01-01', '2024-05-03')
-    expect(`${getTappedCalendarPeriodStart('week', upToFriday, date('2024-05-02'), true)}`).toBe('2024-04-29')
-    expect(`${getTappedCalendarPeriodStart('week', upToFriday, date('2024-04-28'), true)}`).toBe('2024-04-27')
+    expect(`${getFirstDayOfTappedPeriod('week', upToFriday, date('2024-05-02'), true)}`).toBe('2024-04-29')
+    expect(`${getFirstDayOfTappedPeriod('week', upToFriday, date('2024-04-28'), true)}`).toBe('2024-04-27')
   })
 })
 

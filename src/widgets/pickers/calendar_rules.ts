@@ -21,7 +21,7 @@ export function clampDate(date: Temporal.PlainDate, { first, last }: AvailableDa
  * quarter that would end after the calendar's last date starts earlier, so that it still has its full length. With
  * `extendToWeekEnd`, the last week starts on Monday instead, and may end after the last date.
  */
-export function getTappedCalendarPeriodStart(
+export function getFirstDayOfTappedPeriod(
   type: CalendarType,
   bounds: AvailableDateRange,
   tapped: Temporal.PlainDate,
@@ -43,7 +43,7 @@ export function getSelectedDateRange(
   bounds: AvailableDateRange,
   selected: Temporal.PlainDate,
 ): BoundedDateRange {
-  return BoundedDateRange.forPeriod(type, getTappedCalendarPeriodStart(type, bounds, selected), bounds)
+  return BoundedDateRange.forPeriod(type, getFirstDayOfTappedPeriod(type, bounds, selected), bounds)
 }
 
 /**

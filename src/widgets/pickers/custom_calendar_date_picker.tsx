@@ -9,7 +9,7 @@ import { getNearestPageIndex, PageController } from '../pager/page_controller'
 import { IconButton } from '../touch/button'
 import { CalendarDatePager } from './calendar_dates'
 import { createCalendarGrid } from './calendar_grid'
-import { clampDate, getSelectedDateRange, getTappedCalendarPeriodStart, showsDays } from './calendar_rules'
+import { clampDate, getFirstDayOfTappedPeriod, getSelectedDateRange, showsDays } from './calendar_rules'
 import styles from './custom_calendar_date_picker.module.css'
 import { pickerTexts } from './picker_texts'
 
@@ -62,7 +62,7 @@ function Calendar(props: CalendarProps) {
   }, [controller, selectedPage])
 
   const pick = (date: Temporal.PlainDate) =>
-    onDateChanged(getTappedCalendarPeriodStart(calendarType, bounds, date, extendToWeekEnd))
+    onDateChanged(getFirstDayOfTappedPeriod(calendarType, bounds, date, extendToWeekEnd))
   const pickYear = (year: number) => {
     setChoosingYear(false)
     const month = grid.firstOf(page).with({ year })

@@ -4,8 +4,8 @@ import type { PhotoOrVideoRequestState } from '../../domain/devices/photo_or_vid
 import type { OnDemandState } from '../../models/camera/photo_and_video_request_state'
 import { Icon } from '../icons/icon'
 import { Spinner } from '../touch/spinner'
-import { onDemandRequestTexts as texts } from './on_demand_request_texts'
 import styles from './photo_or_video_request_progress.module.css'
+import { photoOrVideoRequestProgressTexts as texts } from './photo_or_video_request_progress_texts'
 
 interface Step {
   readonly sign: ReactNode

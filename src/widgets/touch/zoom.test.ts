@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import {
   adaptZoomToViewport,
   defaultImageZoom,
-  getLargestFittingSize,
+  getImageSizeToFitFrame,
   getZoomAfterDoubleTap,
   getZoomAfterPinchEnd,
   getZoomDuringPinch,
@@ -12,15 +12,15 @@ import {
 
 const frameOf = (width: number, height: number, ratio = 16 / 9, top = 0): ImageViewport => {
   const visible = { width, height }
-  return { visible, image: getLargestFittingSize(ratio, visible), top, bottom: 0 }
+  return { visible, image: getImageSizeToFitFrame(ratio, visible), top, bottom: 0 }
 }
 const portrait = frameOf(400, 800)
 
-describe('getLargestFittingSize', () => {
+describe('getImageSizeToFitFrame', () => {
   it.each([
     [16 / 9, { width: 400, height: 800 }, { width: 400, height: 225 }],
     [16 / 9, { width: 900, height: 450 }, { width: 800, height: 450 }],
-  ])('%d in %o', (ratio, visible, picture) => expect(getLargestFittingSize(ratio, visible)).toEqual(picture))
+  ])('%d in %o', (ratio, visible, picture) => expect(getImageSizeToFitFrame(ratio, visible)).toEqual(picture))
 })
 
 describe('double tap', () => {

@@ -36,7 +36,7 @@ const sameScale = 0.01
 export const isZoomed = ({ scale }: ImageZoom): boolean => scale > 1 + sameScale
 
 /** Returns the largest size that fits. `ratio` is width divided by height. */
-export function getLargestFittingSize(ratio: number, { width, height }: SizeInPixels): SizeInPixels {
+export function getImageSizeToFitFrame(ratio: number, { width, height }: SizeInPixels): SizeInPixels {
   return width / height > ratio ? { width: ratio * height, height } : { width, height: width / ratio }
 }
 

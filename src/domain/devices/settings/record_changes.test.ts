@@ -5,7 +5,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { fromCameraModel } from '../../../models/camera/app_camera_from_server_camera'
 import { CameraModel } from '../../../models/camera/camera_model'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { expectNoLeaks } from '../../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { DeviceDetailsUseCase } from '../device_details_use_case'
 import { SettingsChangeQueue } from './settings_changes'
@@ -17,7 +17,7 @@ interface Action {
   readonly syncContent: { readonly name: string | null; readonly timezone: string | null }
 }
 
-const untilTestEnds = expectNoLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 const boxes = new KeyValueStore()
 const messages = vi.fn()
 const noConnection = new AppFailure('unreachable', 'on purpose')

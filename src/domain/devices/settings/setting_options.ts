@@ -25,7 +25,7 @@ function isBurstLimited(model: Model, photoResolution: PhotoResolution | undefin
  * For example, `buckSpot` doesn't work while `falseTrigger` is `lite`, so turning on `buckSpot` changes `lite` to
  * `smart`.
  */
-export function addDependentSettingChanges(
+export function resolveIncompatibleSettings(
   change: SettingsModel,
   { model, settings, factory }: DeviceWithSettings,
 ): SettingsModel {
@@ -58,7 +58,7 @@ export function sensitivityLevel(sensitivity: Sensitivity | undefined): number |
  * Converts a number from 1 to 10 to a value that the device accepts: some devices have `low` and `high` instead of
  * numbers.
  */
-export const getMotionSensitivityForLevel = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
+export const findMotionSensitivityOption = (level: number, choices: readonly Sensitivity[]): Sensitivity =>
   choices.find(each => sensitivityLevel(each) === level) ?? Sensitivity.fromWire(String(level)) ?? 'undefined'
 
 /** The hopper capacities that the user can choose, in pounds. */

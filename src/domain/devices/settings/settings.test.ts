@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { ListValuesModel, mergeSettingValues } from '../../../models/camera/device_settings_from_server'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
 import { allowedUploadResolutions, defaultUploadResolution, settingFactoryOf } from './possible_device_settings'
-import { addDependentSettingChanges, photoBurstOptions } from './setting_options'
+import { photoBurstOptions, resolveIncompatibleSettings } from './setting_options'
 import {
   canImportSetting,
   copyCompatibleSettings,
@@ -186,7 +186,7 @@ describe('settings that exclude each other', () => {
     [device(503, { buckSpot: true }), { falseTrigger: 'lite' }, { falseTrigger: 'lite', buckSpot: false }],
     [device(503, { falseTrigger: 'smart' }), { buckSpot: true }, { buckSpot: true }],
   ])('%#', (of, change, whole) => {
-    expect(addDependentSettingChanges(change, of)).toEqual(whole)
+    expect(resolveIncompatibleSettings(change, of)).toEqual(whole)
   })
 
   it('allow long bursts of large photos for one model', () => {

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import { AppFailure } from '../../../kernel/failure'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { expectNoLeaks } from '../../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import type { DeviceToConfigure } from './settings'
 import { SettingsChangeQueue } from './settings_changes'
 import { SettingsChangesDbProvider } from './settings_changes_db_provider'
@@ -15,7 +15,7 @@ interface Sent {
   readonly timestamp: number
 }
 
-const untilTestEnds = expectNoLeaks()
+const untilTestEnds = expectNoResourceLeaks()
 const device = (id: string): DeviceToConfigure => ({ id, name: id.toUpperCase(), model: 503, firmware: undefined })
 const [gate, barn] = [device('gate'), device('barn')]
 const messages = vi.fn()

@@ -9,7 +9,7 @@ import type { ObservableValue } from '../../../kernel/state'
 import { PhoneNetworkStatus } from '../../../platform/network'
 import { waitForResultOrTimeout } from '../../../utils/wait_for_result_or_timeout'
 import { type DeviceDetailsChange, DeviceDetailsUseCase } from '../device_details_use_case'
-import { addDependentSettingChanges } from './setting_options'
+import { resolveIncompatibleSettings } from './setting_options'
 import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import {
   type PendingDeviceDetailsChange,
@@ -182,7 +182,7 @@ export class SettingsChangeQueue {
     const steps = [settings]
     let latest = settings
     for (const { change } of this.#pendingFor(device)) {
-      latest = { ...latest, ...addDependentSettingChanges(change, combineDeviceWithSettings(device, latest)) }
+      latest = { ...latest, ...resolveIncompatibleSettings(change, combineDeviceWithSettings(device, latest)) }
       steps.push(latest)
     }
     return steps

@@ -4,7 +4,7 @@ import { Model } from '../../../models/camera/product_model_and_device_type'
 import { createOptionalSchema } from '../../../models/json_schemas'
 import { DbProvider } from '../../../storage/db_provider'
 import { KeyValueStore } from '../../../storage/key_value_store'
-import { type DeviceDetailsChange, StoredDeviceDetailsChange } from '../device_details_use_case'
+import { type DeviceDetailsChange, deviceDetailsChangeSchema } from '../device_details_use_case'
 import type { DeviceToConfigure } from './settings'
 import { parseSettingsWithoutDefaults, type SettingsModel, serializeDeviceSettings } from './settings_model'
 
@@ -50,7 +50,7 @@ const StoredChange = z.object({
   change: z.record(z.string(), z.unknown()),
   seen: createOptionalSchema(z.record(z.string(), z.array(z.record(z.string(), z.unknown())))),
   record: createOptionalSchema(
-    z.object({ change: StoredDeviceDetailsChange, seen: z.record(z.string(), z.array(StoredDeviceDetailsChange)) }),
+    z.object({ change: deviceDetailsChangeSchema, seen: z.record(z.string(), z.array(deviceDetailsChangeSchema)) }),
   ),
   isCopy: z.boolean(),
   sentAtMs: createOptionalSchema(z.number()),

@@ -14,7 +14,7 @@ import type { DeviceSettingsWithStatus } from '../../../models/camera/device_set
 import { isDeepEqual } from '../../../utils/is_deep_equal'
 import { LocalCamerasUseCase } from '../cached_cameras_use_case'
 import { DeviceSettingsDbProvider } from './device_settings_db_provider'
-import { addDependentSettingChanges } from './setting_options'
+import { resolveIncompatibleSettings } from './setting_options'
 import { combineDeviceWithSettings, type DeviceToConfigure } from './settings'
 import type { PendingSettingsChange } from './settings_changes_db_provider'
 import {
@@ -176,7 +176,7 @@ function prepareChange(
   values: DeviceSettingsWithStatus | undefined,
   change: SettingsModel,
 ): PreparedChange {
-  const fullChange = addDependentSettingChanges(change, combineDeviceWithSettings(device, current.settings))
+  const fullChange = resolveIncompatibleSettings(change, combineDeviceWithSettings(device, current.settings))
   return {
     settings: {
       ...current,

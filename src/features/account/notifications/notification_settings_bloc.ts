@@ -3,7 +3,7 @@ import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { CameraGroupModel } from '../../../models/camera/camera_group_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
@@ -18,7 +18,7 @@ export interface NotificationCameraGroup {
 }
 
 /** Only cameras have a notification setting of their own; feeders and weather stations don't. */
-export const filterDevicesWithNotificationSetting = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
+export const getDevicesWithNotificationSetting = (cameras: readonly AppCameraModel[]): readonly AppCameraModel[] =>
   cameras.filter(({ model }) => deviceTypeOf(model) === 'camera')
 
 const isOn = ({ isDeviceNotificationEnabled }: AppCameraModel): boolean => isDeviceNotificationEnabled === true
@@ -30,7 +30,7 @@ export function groupCamerasForNotificationSettings(
   ungrouped: string,
 ): readonly NotificationCameraGroup[] {
   if (groups.length === 0) return []
-  const shownCameras = filterDevicesWithNotificationSetting(cameras)
+  const shownCameras = getDevicesWithNotificationSetting(cameras)
   const toGroup = (id: number, name: string, members: readonly AppCameraModel[]): NotificationCameraGroup => ({
     id,
     name,
@@ -55,7 +55,7 @@ export function groupCamerasForNotificationSettings(
  * all devices are reloaded.
  */
 export class NotificationSettingsBloc {
-  static readonly make = (get: GetDependency) =>
+  static readonly make = (get: DependencyGetter) =>
     new NotificationSettingsBloc(get(CloudProvider), get(LocalCamerasUseCase), get(CamerasBloc))
 
   constructor(
@@ -66,7 +66,7 @@ export class NotificationSettingsBloc {
 
   /** Turns notifications on or off for these devices. The request only contains devices whose setting changes. */
   async setDevices(ids: readonly string[], isEnabled: boolean): Promise<void> {
-    const all = filterDevicesWithNotificationSetting(this.local.cameras.records.value ?? [])
+    const all = getDevicesWithNotificationSetting(this.local.cameras.records.value ?? [])
     const changed = all.filter(camera => ids.includes(camera.id) && isOn(camera) !== isEnabled)
     try {
       if (changed.length === 0) return

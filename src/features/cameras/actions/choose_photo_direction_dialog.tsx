@@ -2,7 +2,7 @@ import { Camera, Rotate3d, Video } from 'lucide-react'
 import { useState } from 'react'
 import { commonTexts } from '../../../kernel/common_texts'
 import type { DialogProps } from '../../../kernel/feedback'
-import type { PanoramaCameraPhotoZones } from '../../../models/camera/photo_and_video_request_rules'
+import type { PanoramaCameraPhotoDirections } from '../../../models/camera/photo_and_video_request_rules'
 import type { OnDemandType } from '../../../models/camera/photo_and_video_request_state'
 import { DialogTextButton, PlainDialog } from '../../../widgets/frames/dialog_frames'
 import { ChamomileWidget } from '../../../widgets/graphical_controls/camera_zone_picker'
@@ -10,7 +10,7 @@ import { Button } from '../../../widgets/touch/button'
 import styles from './choose_photo_direction_dialog.module.css'
 import { deviceCardActionTexts as texts } from './device_card_action_texts'
 
-interface Argument extends PanoramaCameraPhotoZones {
+interface Argument extends PanoramaCameraPhotoDirections {
   readonly rotateAngle: number | undefined
 }
 

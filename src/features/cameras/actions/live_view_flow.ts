@@ -6,7 +6,7 @@ import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { BreadCrumbProvider } from '../../../domain/devices/device_status_event_provider'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import { isFirmwareTooOldForLongerSessions } from '../../../domain/live_view/live_view_duration'
-import { LiveViewLowMinutesUseCase, type LiveViewWarningTiming } from '../../../domain/live_view/live_view_minutes'
+import { LiveViewLowMinutesUseCase, type LowMinutesWarningTiming } from '../../../domain/live_view/live_view_minutes'
 import { commonTexts } from '../../../kernel/common_texts'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
@@ -43,7 +43,7 @@ const temporaryStates: readonly LiveViewButtonState[] = ['inactive', 'liveViewIs
 const purchaseStates: readonly LiveViewButtonState[] = ['outOfMinutes', 'left10minutes', 'left5minutes', 'upgradePlan']
 
 const analyticsPlaces = { homePage: 'Homepage', liveView: 'Live View' } as const
-const openingSourceOf = (when: LiveViewWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
+const openingSourceOf = (when: LowMinutesWarningTiming) => (when === 'before' ? 'homePage' : 'liveView')
 
 const secondsLeftOf = ({ subscription }: AppCameraModel) => (subscription ? getLiveViewSecondsLeft(subscription) : 0)
 
@@ -278,7 +278,7 @@ export class LiveViewFlow {
   async #warnAboutMinutes(
     camera: AppCameraModel,
     type: LowMinutesPopupType,
-    when: LiveViewWarningTiming,
+    when: LowMinutesWarningTiming,
   ): Promise<void> {
     const secondsLeft = secondsLeftOf(camera)
     void this.minutes.markShown(camera.id, type, when, secondsLeft)

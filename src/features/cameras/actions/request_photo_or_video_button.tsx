@@ -15,10 +15,10 @@ import { useObservableValue } from '../../../kernel/state'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import {
-  getPanoramaCameraPhotoZones,
+  getPanoramaCameraPhotoDirections,
   isPhotoOrVideoRequestPending,
   isReadyForPhotoOrVideoRequest,
-  type PanoramaCameraPhotoZones,
+  type PanoramaCameraPhotoDirections,
 } from '../../../models/camera/photo_and_video_request_rules'
 import { isVideoRequest, type OnDemandType } from '../../../models/camera/photo_and_video_request_state'
 import { Menu, MenuItem } from '../../../widgets/frames/menu'
@@ -48,7 +48,7 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
   const feedback = useDependency(Feedback)
   const analytics = useDependency(AnalyticsUseCase)
   const moment = usePhotoOrVideoRequestState(camera.id)
-  const zones = getPanoramaCameraPhotoZones(camera)
+  const zones = getPanoramaCameraPhotoDirections(camera)
   const state = camera.onDemandState
 
   const request = (type: OnDemandType) => {
@@ -59,7 +59,7 @@ export function RequestPhotoOrVideoButton({ camera }: { readonly camera: AppCame
       return (await onDemand.request(camera, type, isForced)) !== undefined
     })
   }
-  const chooseZone = async (zones: PanoramaCameraPhotoZones) => {
+  const chooseZone = async (zones: PanoramaCameraPhotoDirections) => {
     const type = await feedback.dialog(OnDemandZoneDialog, { ...zones, rotateAngle: camera.rotateAngle })
     if (type === 'cancel') analytics.track('Device Card_OnDemand_Cancel', deviceAnalyticsProperties(camera))
     else if (type) request(type)

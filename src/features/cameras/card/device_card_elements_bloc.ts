@@ -8,7 +8,7 @@ import {
   type DeviceCardTapTarget,
   deviceCardActionRanks,
 } from '../../../domain/home/device_card_element'
-import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -40,7 +40,7 @@ export class DeviceCardElementsBloc {
   readonly #opened = new DisposableResources()
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly elements: readonly DeviceCardElement[],
   ) {
     const changes = merge(...elements.flatMap(element => element.changes?.(get) ?? []))

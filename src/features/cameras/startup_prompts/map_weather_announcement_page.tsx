@@ -9,7 +9,7 @@ import text from '../../../theme/text.module.css'
 import { Icon } from '../../../widgets/icons/icon'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import styles from './map_weather_announcement_page.module.css'
-import { weatherBannerTexts as texts } from './map_weather_announcement_texts'
+import { mapWeatherAnnouncementTexts as texts } from './map_weather_announcement_texts'
 import { RainyMapIllustration } from './startup_prompt_illustrations'
 
 /** Announces once that the map shows the weather. */

@@ -4,11 +4,11 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { preloadStartupPromptPage, type StartupPrompt } from '../../../domain/home/startup_prompt'
-import { definePhonePreference, PreferenceStore } from '../../../storage/preference_store'
-import { weatherBannerRoute } from '../cameras_routes'
+import { definePhoneWidePreference, PreferenceStore } from '../../../storage/preference_store'
+import { mapWeatherAnnouncementRoute } from '../cameras_routes'
 
 /** Whether the page about the weather on the map still has to be shown. */
-const weatherBanner = definePhonePreference('weather_banner', z.boolean(), true)
+const weatherBanner = definePhoneWidePreference('weather_banner', z.boolean(), true)
 /**
  * The map layers that the page describes. The page is only shown to users who have all of these layers. Users outside
  * the US may not have them.
@@ -26,7 +26,7 @@ export const startupPrompt: StartupPrompt = {
     const { records } = get(LocalCamerasUseCase).cameras
     const cameras = await firstValueFrom(records.pipe(filter(devices => devices !== undefined)), { defaultValue: [] })
     if (cameras.length === 0) return undefined
-    const open = await preloadStartupPromptPage(get, weatherBannerRoute, from)
+    const open = await preloadStartupPromptPage(get, mapWeatherAnnouncementRoute, from)
     return () => {
       choices.set(weatherBanner, false)
       get(AnalyticsUseCase).track('Welcome Screen_Important Update')

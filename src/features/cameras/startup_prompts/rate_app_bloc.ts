@@ -2,7 +2,7 @@ import { getActiveChangedEvents } from '../../../cloud/api_calls/device_status_e
 import { sendUserFeedback, type UserAction } from '../../../cloud/api_calls/rate_app_response'
 import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { buildTimeSettings } from '../../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
@@ -46,7 +46,7 @@ export class RateAppBloc {
 
   async #handleAnswer(answer: RateAppAnswer | undefined): Promise<void> {
     if (answer === 'rate') {
-      openExternalUrl(buildTimeSettings.storeWebUrl)
+      openExternalUrl(appBuildTimeSettings.storeWebUrl)
       return this.#report('rateInStore')
     }
     if (answer !== 'feedback' || !(await this.router.push(appFeedbackRoute))) return this.#report('postpone')

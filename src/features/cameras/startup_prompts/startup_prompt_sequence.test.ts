@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { AppOpenedByLinkState } from '../../../domain/home/deep_link'
+import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link'
 import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import { type StartupPrompt, startupPromptOrder } from '../../../domain/home/startup_prompt'
 import { DependencyScope } from '../../../kernel/dependency_injection'
@@ -130,7 +130,7 @@ it('waits until the list is visible and hasn’t been touched for a moment', asy
 it('opens nothing if the app was opened by a link, even if the user returns to the list', async () => {
   const { opened, prompt, begin, home } = open()
   begin(prompt('a', 50))
-  home.get(AppOpenedByLinkState).hasOpenedApp = true
+  home.get(AppOpenedByLinkFlag).hasOpenedApp = true
   await vi.advanceTimersByTimeAsync(60_000)
   expect(opened).toEqual([])
 })

@@ -3,12 +3,12 @@ import * as z from 'zod/mini'
 import { CloudProvider } from '../../../cloud/server_api_client'
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { AppLogger } from '../../../diagnostics/app_logger'
-import { AppOpenedByLinkState } from '../../../domain/home/deep_link'
+import { AppOpenedByLinkFlag } from '../../../domain/home/deep_link'
 import { CameraListIdleDetector } from '../../../domain/home/idle_detector'
 import type { CamerasPageCommandArg, StartupPrompt } from '../../../domain/home/startup_prompt'
-import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/dependency_injection'
 import type { ObservableValue } from '../../../kernel/state'
-import { definePhonePreference, PreferenceStore } from '../../../storage/preference_store'
+import { definePhoneWidePreference, PreferenceStore } from '../../../storage/preference_store'
 import { loadStartupPrompts } from './load_startup_prompts'
 
 /**
@@ -26,7 +26,7 @@ const followsWithinMs = 100
  * The last day on which the app showed news or asked a question. News and questions aren't urgent, so there is at most
  * one a day.
  */
-const lastNewsDay = definePhonePreference('last_news_day', z.string(), '')
+const lastNewsDay = definePhoneWidePreference('last_news_day', z.string(), '')
 const canWait = ({ place }: StartupPrompt) => place === 'news' || place === 'question'
 
 /**
@@ -47,17 +47,17 @@ export class StartupPromptSequence {
   readonly #isOver = new BehaviorSubject(false)
   readonly #quiet: Pick<CameraListIdleDetector, 'whenIdle'>
   readonly #choices: PreferenceStore
-  readonly #arrival: AppOpenedByLinkState
+  readonly #arrival: AppOpenedByLinkFlag
   #hasBegun = false
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly loadPrompts: () => Promise<readonly StartupPrompt[]>,
     private readonly onOver: () => Promise<void> = async () => {},
   ) {
     this.#quiet = get(CameraListIdleDetector)
     this.#choices = get(PreferenceStore)
-    this.#arrival = get(AppOpenedByLinkState)
+    this.#arrival = get(AppOpenedByLinkFlag)
   }
 
   /** Whether the sequence has ended, so that other dialogs may open by themselves. */

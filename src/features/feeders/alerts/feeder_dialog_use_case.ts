@@ -14,13 +14,13 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { defineUserPreference, PreferenceStore } from '../../../storage/preference_store'
 import { FeederLevelWarningDialog } from './feeder_level_warning_dialog'
 import {
+  createLowHopperAlertId,
   findDueLowHopperAlert,
-  getLowHopperAlertKey,
   type LowHopperAlert,
   lowHopperAlertTypes,
   removeAlertsOfRefilledFeeders,
   ShownLowHopperAlert,
-  serializeLowHopperLevels,
+  serializeCurrentLowHopperLevels,
 } from './level_alerts'
 
 const shownAlerts = defineUserPreference('FeederShowedDialogKey', z.record(z.string(), ShownLowHopperAlert), {})
@@ -88,7 +88,11 @@ export class FeederDialogUseCase {
     )
     // Reload the feeders' events when a feed level changes: a low level may have caused a new event, and a refill may
     // have ended one.
-    const lowLevels = this.local.cameras.records.pipe(map(serializeLowHopperLevels), distinctUntilChanged(), skip(1))
+    const lowLevels = this.local.cameras.records.pipe(
+      map(serializeCurrentLowHopperLevels),
+      distinctUntilChanged(),
+      skip(1),
+    )
     this.#disposables.add(lowLevels.subscribe(() => void this.crumbs.refresh()))
   }
 
@@ -138,7 +142,7 @@ export class FeederDialogUseCase {
       onToggle: (isOn: boolean) => track('_DoNotRemind', isOn),
     })
     // Remember the alert only once its dialog is open: an alert that the user hasn't seen has to appear again.
-    this.choices.change(shownAlerts, shown => ({ ...shown, [getLowHopperAlertKey(feeder.id, event)]: timestamp }))
+    this.choices.change(shownAlerts, shown => ({ ...shown, [createLowHopperAlertId(feeder.id, event)]: timestamp }))
     track('')
     const isHidden = await result
     track('_Ok', isHidden)

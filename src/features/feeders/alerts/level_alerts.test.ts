@@ -2,8 +2,8 @@ import { expect, it } from 'vitest'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { FeederProgramModel } from '../../../models/feeders/feeder_program'
 import {
+  createLowHopperAlertId,
   findDueLowHopperAlert,
-  getLowHopperAlertKey,
   type LowHopperAlertHistory,
   removeAlertsOfRefilledFeeders,
 } from './level_alerts'
@@ -32,7 +32,7 @@ const alertAt = (now: number, shown: LowHopperAlertHistory = {}, of = feeder) =>
 const shownAt = (now: number) => {
   const alert = alertAt(now)
   if (!alert) throw new Error('nothing to show')
-  return { [getLowHopperAlertKey(feeder.id, 'lowFeedLevel')]: alert.timestamp }
+  return { [createLowHopperAlertId(feeder.id, 'lowFeedLevel')]: alert.timestamp }
 }
 
 it('alerts only after a program has fed this week, in the feeder’s time zone', () => {

@@ -34,7 +34,7 @@ export type ShownLowHopperAlert = z.infer<typeof ShownLowHopperAlert>
 /** The alerts that the user has seen. Each key consists of the feeder's ID and the type of the alert. */
 export type LowHopperAlertHistory = Readonly<Record<string, ShownLowHopperAlert>>
 
-export const getLowHopperAlertKey = (id: string, event: LowHopperAlertType): string => `${id}_${event}`
+export const createLowHopperAlertId = (id: string, event: LowHopperAlertType): string => `${id}_${event}`
 
 export interface LowHopperAlert {
   readonly feeder: AppCameraModel
@@ -67,7 +67,7 @@ export function findDueLowHopperAlert(
     executedTimeSlot: new Date(lastFeeding.epochMilliseconds).toISOString(),
     shownOn: `${now.toPlainDate()}`,
   }
-  const previous = shown[getLowHopperAlertKey(feeder.id, event)]
+  const previous = shown[createLowHopperAlertId(feeder.id, event)]
   const isNew =
     !previous ||
     (previous.shownOn !== timestamp.shownOn &&
@@ -102,7 +102,7 @@ function startOf(slot: FeederProgramTimeSlot, day: Temporal.PlainDate, feeder: A
 }
 
 /** Combines all low feed levels into one string, so that a change of any of them can be detected. */
-export const serializeLowHopperLevels = (feeders: readonly AppCameraModel[] = []): string =>
+export const serializeCurrentLowHopperLevels = (feeders: readonly AppCameraModel[] = []): string =>
   feeders
     .flatMap(({ id, feedLevel = minRefilledLevel }) => (feedLevel < minRefilledLevel ? `${id} ${feedLevel}` : []))
     .join()
@@ -115,7 +115,7 @@ export function removeAlertsOfRefilledFeeders(
   const refilled = new Set(
     feeders
       .filter(({ feedLevel = 0 }) => feedLevel >= minRefilledLevel)
-      .flatMap(({ id }) => lowHopperAlertTypes.map(event => getLowHopperAlertKey(id, event))),
+      .flatMap(({ id }) => lowHopperAlertTypes.map(event => createLowHopperAlertId(id, event))),
   )
   const remaining = Object.entries(shown).filter(([key]) => !refilled.has(key))
   return remaining.length === Object.keys(shown).length ? shown : Object.fromEntries(remaining)

@@ -6,8 +6,8 @@ import {
   isFeederRequestNotDelivered,
 } from '../../../domain/feeders/calibration_use_case'
 import {
-  getFailedCalibrationCountPreference,
-  getLastHopperCapacityPreference,
+  getFailedCalibrationCountStorageKey,
+  getHopperCapacityPreference,
 } from '../../../domain/feeders/feeder_choices'
 import { DisposableResources } from '../../../kernel/disposables'
 import type { ObservableValue } from '../../../kernel/state'
@@ -95,7 +95,7 @@ export class CalibrationBloc {
 
   /** The hopper's capacity in pounds. */
   get hopperSize(): ObservableValue<number> {
-    return this.choices.of(getLastHopperCapacityPreference(this.feeder.id))
+    return this.choices.of(getHopperCapacityPreference(this.feeder.id))
   }
 
   show(step: 'initialPage' | 'settingWeight' | 'emptyLevel' | 'fillHopper' | 'fullLevel'): void {
@@ -103,7 +103,7 @@ export class CalibrationBloc {
   }
 
   chooseHopperSize(pounds: number): void {
-    this.choices.set(getLastHopperCapacityPreference(this.feeder.id), pounds)
+    this.choices.set(getHopperCapacityPreference(this.feeder.id), pounds)
   }
 
   setHopperSize(pounds: number): void {
@@ -124,12 +124,12 @@ export class CalibrationBloc {
   }
 
   addErrors(count = 1): void {
-    this.choices.change(getFailedCalibrationCountPreference(this.feeder.id), previous => previous + count)
+    this.choices.change(getFailedCalibrationCountStorageKey(this.feeder.id), previous => previous + count)
   }
 
   /** Resets the number of failed measurements for the next calibration. The chosen hopper size is kept. */
   reset(): void {
-    this.choices.set(getFailedCalibrationCountPreference(this.feeder.id), 0)
+    this.choices.set(getFailedCalibrationCountStorageKey(this.feeder.id), 0)
   }
 
   cancelCalibration(): Promise<void> {
@@ -142,7 +142,7 @@ export class CalibrationBloc {
   }
 
   get #errorCount(): number {
-    return this.choices.of(getFailedCalibrationCountPreference(this.feeder.id)).value
+    return this.choices.of(getFailedCalibrationCountStorageKey(this.feeder.id)).value
   }
 
   /**
@@ -155,7 +155,7 @@ export class CalibrationBloc {
     startMeasurement: () => Promise<void>,
   ): Promise<void> {
     const previousStep = this.#step.value
-    if (this.#errorCount > 1) this.choices.set(getFailedCalibrationCountPreference(this.feeder.id), 0)
+    if (this.#errorCount > 1) this.choices.set(getFailedCalibrationCountStorageKey(this.feeder.id), 0)
     this.#step.next(measuringStep)
     try {
       await startMeasurement()
@@ -181,7 +181,7 @@ export class CalibrationBloc {
     // Ignore measurements after a refill, which have their own page, and results that this page isn't waiting for.
     if (state.type === 'fromFillHopper' || (state.state === 'calibrated' && !isWaiting)) return
     const step = stepOfState[state.state] ?? 'initialPage'
-    if (step === 'fillHopper') this.choices.set(getFailedCalibrationCountPreference(this.feeder.id), 0)
+    if (step === 'fillHopper') this.choices.set(getFailedCalibrationCountStorageKey(this.feeder.id), 0)
     this.#setStep(step === 'failure' ? this.#failureStepOf(state.state) : step)
   }
 

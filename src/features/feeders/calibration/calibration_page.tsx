@@ -10,9 +10,9 @@ import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { PageProps } from '../../../kernel/route'
 import { useObservableValue } from '../../../kernel/state'
+import { AppNameAndVersion } from '../../../platform/app_name_and_version'
 import { DeviceInfoManager } from '../../../platform/device_info'
 import { openExternalUrl } from '../../../platform/external_links'
-import { PackageInfo } from '../../../platform/package_info'
 import { PreferenceStore } from '../../../storage/preference_store'
 import text from '../../../theme/text.module.css'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -360,7 +360,7 @@ function useSupportMail(track: StepContext['track']): () => void {
   const { feeder } = useDependency(CalibrationBloc)
   const feedback = useDependency(Feedback)
   const tokens = useDependency(TokenStorageUseCase)
-  const app = useDependency(PackageInfo)
+  const app = useDependency(AppNameAndVersion)
   const phone = useDependency(DeviceInfoManager)
   return () => {
     track('Set_Emptylevel_second error_Customer Support')

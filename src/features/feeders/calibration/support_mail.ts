@@ -1,12 +1,12 @@
 import { ContactInfo } from '../../../domain/session/contact_info'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
+import type { AppNameAndVersion } from '../../../platform/app_name_and_version'
 import type { DeviceInfoManager } from '../../../platform/device_info'
-import type { PackageInfo } from '../../../platform/package_info'
 import { encodeQueryParameters } from '../../../utils/text'
 
 interface Sender {
   readonly accountId: number | undefined
-  readonly app: PackageInfo
+  readonly app: AppNameAndVersion
   readonly phone: DeviceInfoManager
 }
 

@@ -1,12 +1,12 @@
 import { useRouter } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { FeederWeekCalendarWidget } from '../../../widgets/feeders/feeder_week_calendar_widget'
-import { feederPlannerRoute } from '../feeders_routes'
+import { feedingPlannerRoute } from '../feeders_routes'
 import { hasFeedingPlanner } from './has_feeding_planner'
 
 /** Calendar of the feeder's current week, for its card in the list of devices. A tap opens the planner. */
 export function FeedingWeekCalendar({ camera }: { readonly camera: AppCameraModel }) {
   const router = useRouter()
-  const open = hasFeedingPlanner(camera) ? () => void router.push(feederPlannerRoute, { camera }) : undefined
+  const open = hasFeedingPlanner(camera) ? () => void router.push(feedingPlannerRoute, { camera }) : undefined
   return <FeederWeekCalendarWidget camera={camera} onOpen={open} />
 }

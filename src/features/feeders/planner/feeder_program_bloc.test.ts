@@ -8,7 +8,7 @@ import type { FeederProgramModel, FeederProgramTimeSlot } from '../../../models/
 import { createInMemoryPreferenceStore } from '../../../storage/in_memory_preference_store'
 import { createTestLocalCamerasUseCase } from '../../../testing/test_local_cameras'
 import { FeederProgramBloc } from './feeder_program_bloc'
-import { buildTimeSlot, fillFromTimeSlot, isFeedingTimeLimitReached, sortFeedingTimeSlots } from './feeding_time'
+import { buildTimeSlot, fillFromTimeSlot, hasMaxNumberOfFeedingTimes, sortFeedingTimeSlots } from './feeding_time'
 
 const slot = (id: string, more: Partial<FeederProgramTimeSlot> = {}): FeederProgramTimeSlot => ({
   id,
@@ -192,8 +192,8 @@ it('names the program that wasn’t renamed even if the connection is lost: its 
 it('limits the active feeding times of a feeder', () => {
   const times = (count: number) => Array.from({ length: count }, (_, at) => slot(`${at}`))
   const off = [program(2, times(9), false), program(3, [slot('a', { isEnabled: false })])]
-  expect(isFeedingTimeLimitReached([program(1, times(26)), ...off], 9)).toBe(false)
-  expect(isFeedingTimeLimitReached([program(1, times(27)), ...off], 9)).toBe(true)
+  expect(hasMaxNumberOfFeedingTimes([program(1, times(26)), ...off], 9)).toBe(false)
+  expect(hasMaxNumberOfFeedingTimes([program(1, times(27)), ...off], 9)).toBe(true)
 })
 
 it('sorts dawn and dusk as noon, and sends them without a clock time', () => {

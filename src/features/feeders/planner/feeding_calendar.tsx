@@ -20,7 +20,7 @@ import {
 } from '../../../widgets/feeders/use_feeding_calendar_dots'
 import { Icon } from '../../../widgets/icons/icon'
 import { getNearestPageIndex, PageController } from '../../../widgets/pager/page_controller'
-import { Pager } from '../../../widgets/pager/pager'
+import { SwipeablePager } from '../../../widgets/pager/pager'
 import { WeekdayInitialsRow } from '../../../widgets/pickers/weekday_initials_row'
 import { MonthAndYearDialog } from '../../../widgets/pickers/wheel_date_pickers'
 import { IconButton } from '../../../widgets/touch/button'
@@ -126,9 +126,9 @@ function Months({ feeder, today, dotsOf, onClose, onTurn }: MonthsProps) {
         </span>
       </div>
       <WeekdayInitialsRow />
-      <Pager key={`${first}`} controller={controller} count={count}>
+      <SwipeablePager key={`${first}`} controller={controller} count={count}>
         {each => <Month month={first.add({ months: each })} today={today} dotsOf={dotsOf} />}
-      </Pager>
+      </SwipeablePager>
     </>
   )
 }

@@ -103,7 +103,7 @@ export function getWeekdaysInCalendarOrder(firstDay = getFirstDayOfWeek()): read
   return FeedingDay.members.toSorted((a, b) => position(a) - position(b))
 }
 
-export const getShortFeedingDayName = (day: FeedingDay): string =>
+export const getShortFeedingWeekdayName = (day: FeedingDay): string =>
   getShortWeekdayName({ dayOfWeek: getDayOfWeekNumber(day) })
 
 /** "Every day", "Weekdays", "Mon, Fri" */
@@ -114,7 +114,7 @@ export function formatFeedingWeekdays(days: readonly FeedingDay[]): string {
   if (days.length === 2 && days.every(isWeekend)) return texts.weekends
   return getWeekdaysInCalendarOrder()
     .filter(day => days.includes(day))
-    .map(getShortFeedingDayName)
+    .map(getShortFeedingWeekdayName)
     .join(', ')
 }
 
@@ -125,7 +125,7 @@ export const isFeedingProgramActive = ({ feeders, timeSlots }: FeederProgramMode
 const maxFeedingTimes = 27
 
 /** Whether the feeder has as many feeding times as it supports. Programs that are off on this feeder don't count. */
-export const isFeedingTimeLimitReached = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
+export const hasMaxNumberOfFeedingTimes = (programs: readonly FeederProgramModel[], feederId: number): boolean =>
   programs
     .filter(({ feeders }) => feeders.some(feeder => feeder.feederId === feederId && feeder.isActive))
     .flatMap(({ timeSlots }) => timeSlots)

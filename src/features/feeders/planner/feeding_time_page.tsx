@@ -46,7 +46,7 @@ import {
   fillFromTimeSlot,
   formatDawnOrDuskTime,
   getFeedingTimeChangeEventName,
-  getShortFeedingDayName,
+  getShortFeedingWeekdayName,
   getWeekdaysInCalendarOrder,
   type TimeSlotSelection,
 } from './feeding_time'
@@ -316,7 +316,7 @@ function Days({ days, onChange }: DaysProps) {
           <Choice
             key={day}
             isOn={days.includes(day)}
-            label={getShortFeedingDayName(day)}
+            label={getShortFeedingWeekdayName(day)}
             onChoose={() => toggle(day)}
           />
         ))}

@@ -23,7 +23,7 @@ import { Button } from '../../../widgets/touch/button'
 import { type FeederPageArgs, feedingProgramNameRoute } from '../feeders_routes'
 import { FeederProgramBloc } from './feeder_program_bloc'
 import { FeedingCalendar } from './feeding_calendar'
-import { isFeedingProgramActive, isFeedingTimeLimitReached } from './feeding_time'
+import { hasMaxNumberOfFeedingTimes, isFeedingProgramActive } from './feeding_time'
 import styles from './planner_page.module.css'
 import { feederPlannerTexts as texts } from './planner_texts'
 import { FeedingProgramCard } from './program_card'
@@ -46,7 +46,7 @@ export default function FeederPlannerPage({ argument }: PageProps<FeederPageArgs
     analytics.track('ProgramPlanner_Back', getFeedingPlannerAnalyticsProperties(feeder, count)),
   )
   const add = () => {
-    if (isFeedingTimeLimitReached(data, feeder.cloudId)) return void bloc.showLimit(feeder)
+    if (hasMaxNumberOfFeedingTimes(data, feeder.cloudId)) return void bloc.showLimit(feeder)
     analytics.track('ProgramPlanner_AddProgram', getFeedingPlannerAnalyticsProperties(feeder, count))
     void router.push(feedingProgramNameRoute, { camera: feeder })
   }

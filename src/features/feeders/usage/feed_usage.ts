@@ -1,16 +1,16 @@
-import type { FeedUsagePeriod } from '../../../cloud/api_calls/feeding'
+import type { FeedUsagePeriodLength } from '../../../cloud/api_calls/feeding'
 import type { FeedUsageDto } from '../../../models/feeders/feed_usage'
 import { findIntervalIndexOfServerTime, splitIntoPeriods } from '../../../utils/chart_time_intervals'
 import type { TrackerType } from '../../../utils/period_lengths'
 import { createXAxisPoints, type XAxisPoint } from '../../../widgets/charts/x_axis_points'
 
-export const feedUsageApiPeriodNames = {
+export const feedUsagePeriodApiValues = {
   day: 'Day',
   day24h: 'Day',
   week: 'Week',
   month: 'Month',
   quarter: 'ThreeMonths',
-} as const satisfies Record<TrackerType, FeedUsagePeriod>
+} as const satisfies Record<TrackerType, FeedUsagePeriodLength>
 
 /**
  * The amounts of feed dispensed in one period, in pounds: one value for each bar of a chart. Values are undefined where

@@ -4,7 +4,7 @@ import { CloudProvider } from '../../../cloud/server_api_client'
 import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { getCurrentDeviceTime, getDeviceTimeZone } from '../../../domain/devices/device_clock'
 import { getFeederErrorCode } from '../../../domain/feeders/feeder_errors'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import {
@@ -18,11 +18,11 @@ import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { getDeviceSetupDate } from '../../../models/camera/device_setup_date'
 import { getStartOfDayInTimeZone } from '../../../utils/camera_time'
 import { CalendarBloc } from '../../../widgets/charts/chart_periods_bloc'
-import { calculateFeedUsage, type FeedUsage, feedUsageApiPeriodNames } from './feed_usage'
+import { calculateFeedUsage, type FeedUsage, feedUsagePeriodApiValues } from './feed_usage'
 
 /** Loads how much a feeder has dispensed in each period, and the days until its hopper is empty. */
 export class FeedUsageBloc {
-  static readonly make = (feeder: AppCameraModel) => (get: GetDependency) =>
+  static readonly make = (feeder: AppCameraModel) => (get: DependencyGetter) =>
     new FeedUsageBloc(feeder, get(CloudProvider), get(CamerasUseCase))
 
   readonly usage: CalendarBloc<FeedUsage>
@@ -38,7 +38,7 @@ export class FeedUsageBloc {
     this.usage = new CalendarBloc(
       async ({ start }, type, signal) => {
         const midnight = getStartOfDayInTimeZone(getDeviceTimeZone(feeder), start)
-        const response = await cloud.send(getFeedUsage(feeder.cloudId, feedUsageApiPeriodNames[type], midnight), {
+        const response = await cloud.send(getFeedUsage(feeder.cloudId, feedUsagePeriodApiValues[type], midnight), {
           signal,
         })
         return calculateFeedUsage(type, start, response.feedUsages)

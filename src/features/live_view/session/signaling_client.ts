@@ -1,7 +1,7 @@
 import * as z from 'zod/mini'
 import { createApiCall } from '../../../cloud/api_call'
 import type { CloudProvider } from '../../../cloud/server_api_client'
-import { buildTimeSettings } from '../../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
 import { createListSchema, createOptionalSchema } from '../../../models/json_schemas'
 import {
   type AwsCredentials,
@@ -50,7 +50,7 @@ export const createSignalingChannelFinder =
         createApiCall('POST', path, { host: { baseUrl: () => baseUrl }, body, headers, responseSchema }),
       )
     }
-    const control = buildTimeSettings.signalingUrl.replace('{region}', region)
+    const control = appBuildTimeSettings.signalingUrl.replace('{region}', region)
     const clientId = newClientId()
 
     const found = await request(control, '/describeSignalingChannel', { ChannelName: channel }, ChannelModel)
@@ -71,7 +71,7 @@ export const createSignalingChannelFinder =
       request(endpointFor('HTTPS'), '/v1/get-ice-server-config', { ChannelARN, ClientId: clientId }, IceServersModel),
       signSocketUrl(endpointFor('WSS'), ChannelARN, clientId, credentials),
     ])
-    const stun = buildTimeSettings.stunUrl.replace('{region}', region)
+    const stun = appBuildTimeSettings.stunUrl.replace('{region}', region)
     const iceServers = relays.IceServerList.map(({ Uris, Username, Password }) => ({
       urls: Uris,
       ...(Username !== undefined && { username: Username }),

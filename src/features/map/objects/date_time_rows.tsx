@@ -12,7 +12,7 @@ import { mapObjectTexts as texts } from './objects_texts'
 const firstDay = Temporal.PlainDate.from('2000-01-01')
 
 /** Names of the user's actions in the date and time dialogs, for analytics events. */
-export type DateTimePickerAction = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
+export type DateTimePickerAnalyticsAction = 'Open' | 'Edit' | 'Keypad' | 'Timer' | 'Ok' | 'Cancel'
 
 interface DateTimeProps {
   readonly label: string
@@ -20,7 +20,7 @@ interface DateTimeProps {
   readonly value: string
   /** Called with a time that is never in the future. */
   readonly onChange?: ((value: string) => void) | undefined
-  readonly onStep?: (part: 'Date' | 'Time', step: DateTimePickerAction) => void
+  readonly onStep?: (part: 'Date' | 'Time', step: DateTimePickerAnalyticsAction) => void
 }
 
 /** Rows for the date and time of an observation. Each opens a picker. */

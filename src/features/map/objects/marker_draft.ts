@@ -2,10 +2,10 @@ import type { LocationCoordinates } from '../../../models/location_coordinates'
 import { getMarkerCoordinates, type MarkerModel, type MarkerWeapon } from '../../../models/map_objects/marker_model'
 import type { MarkerImageModel } from '../../../models/map_objects/marker_photo_model'
 import {
-  getServerNameOfMarkerKind,
   type MarkerType,
   markerTypeColors,
   parseMarkerKind,
+  serializeMarkerKind,
 } from '../../../models/map_objects/marker_types'
 import type { MarkerWeatherInfoModel } from '../../../models/weather/marker_weather_info_model'
 import { getCurrentPhoneDate, getEarlierDate, isDateAfter } from '../../../utils/calendar_periods'
@@ -220,8 +220,8 @@ export function createMarkerFromDraft(
     fillColor: draft.fillColor,
     fillOpacity: draft.fillOpacity,
     // If the user hasn't changed the kind, the category is sent back exactly as the server sent it. It may be unknown
-    // to this app, and `getServerNameOfMarkerKind` would replace it with another one.
-    category: savedMarker && isSameKind ? savedMarker.category : getServerNameOfMarkerKind(type, subtype),
+    // to this app, and `serializeMarkerKind` would replace it with another one.
+    category: savedMarker && isSameKind ? savedMarker.category : serializeMarkerKind(type, subtype),
     latitude: place.lat,
     longitude: place.lon,
     // Only harvests and sightings have weather. The draft may still contain weather if the user has first chosen an

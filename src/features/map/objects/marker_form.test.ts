@@ -18,7 +18,7 @@ import {
   MapObjectChangedElsewhereError,
   MapObjectDeletedElsewhereError,
   MarkerFormBloc,
-  PhotoUploadError,
+  MarkerPhotoUploadError,
 } from './marker_form_bloc'
 
 const here = { lat: 34.6, lon: -94.1 }
@@ -134,7 +134,7 @@ describe('MarkerFormBloc', () => {
     form.choose('harvests', 'buck')
     form.addPhotos([photo('one'), photo('two')])
     failsFor = name => name === 'two'
-    await expect(form.save()).rejects.toBeInstanceOf(PhotoUploadError)
+    await expect(form.save()).rejects.toBeInstanceOf(MarkerPhotoUploadError)
     expect(sent).toEqual([])
     failsFor = () => false
     await form.save()

@@ -243,7 +243,7 @@ export class MarkerFormBloc {
     }
     this.#set({ sending: undefined })
     if (signal.aborted) throw new AppFailure('cancelled', 'The user has stopped saving')
-    if (failure && !savedMarker) throw new PhotoUploadError(failure)
+    if (failure && !savedMarker) throw new MarkerPhotoUploadError(failure)
     await this.#waitForWeather()
     const sent = this.draft
     const place = parseMarkerDraftCoordinates(sent)
@@ -357,7 +357,7 @@ export class MarkerFormBloc {
 }
 
 /** Thrown if a new marker wasn't saved because photos couldn't be uploaded. */
-export class PhotoUploadError extends Error {
+export class MarkerPhotoUploadError extends Error {
   constructor(override readonly cause: unknown) {
     super('Photos of a new marker were not sent')
   }

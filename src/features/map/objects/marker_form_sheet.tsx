@@ -17,7 +17,7 @@ import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { SettingRow } from '../../../widgets/setting_rows/setting_row'
 import { Button, IconButton } from '../../../widgets/touch/button'
 import { saveRecentMarkerKind } from './data/map_object_choices'
-import { DatePickerRow, type DateTimePickerAction, DateTimeRows } from './date_time_rows'
+import { DatePickerRow, type DateTimePickerAnalyticsAction, DateTimeRows } from './date_time_rows'
 import { MapObjectEditorBloc } from './map_object_editor_bloc'
 import {
   changeRainChartStartDay,
@@ -267,7 +267,7 @@ function Advanced({ form, isFullScreen }: FormProps & { readonly isFullScreen: b
     form.removePhoto(key)
     trackMarkerFormAnalyticsEvent(analytics, form, 'photoRemoved')
   }
-  const trackDate = (part: 'Date' | 'Time', step: DateTimePickerAction) => {
+  const trackDate = (part: 'Date' | 'Time', step: DateTimePickerAnalyticsAction) => {
     if (step === 'Open') return trackMarkerFieldAnalyticsEvent(analytics, form, part === 'Date' ? 'Date' : 'Date_Time')
     if (part === 'Time') return trackMarkerFieldAnalyticsEvent(analytics, form, `Date_Time_${step}`)
     if (step !== 'Ok')

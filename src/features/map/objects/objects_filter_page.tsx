@@ -12,7 +12,7 @@ import {
   isMapShapeCategory,
   type MapObjectCategoryGroup,
 } from '../../../models/map_objects/map_object_categories'
-import { getServerNameOfMarkerSubtype, parseMarkerKind } from '../../../models/map_objects/marker_types'
+import { parseMarkerKind, serializeMarkerSubtype } from '../../../models/map_objects/marker_types'
 import text from '../../../theme/text.module.css'
 import { decapitalize } from '../../../utils/text'
 import { CheckboxRow } from '../../../widgets/fields/radio_and_checkbox_rows'
@@ -25,7 +25,7 @@ import { Button, IconButton } from '../../../widgets/touch/button'
 import { mapObjectCategoryGlyphs } from './category_glyphs'
 import { MapObjectCategoriesUseCase } from './data/map_object_categories_use_case'
 import { MapObjectsUseCase } from './data/map_objects_use_case'
-import { type DateTimePickerAction, DateTimeRows } from './date_time_rows'
+import { type DateTimePickerAnalyticsAction, DateTimeRows } from './date_time_rows'
 import { mapShapeTexts } from './map_shape_texts'
 import { markerGlyphs } from './marker_glyphs'
 import { SvgPathIcon } from './marker_icons'
@@ -114,7 +114,7 @@ function Days({ bloc }: BlocProps) {
     bloc.setDates({ hasDates })
     track('_By Date')
   }
-  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: DateTimePickerAction) => {
+  const report = (end: 'From' | 'To') => (part: 'Date' | 'Time', step: DateTimePickerAnalyticsAction) => {
     if (step === 'Ok' || step === 'Cancel') track(`_By Date_${end} ${part}_${step}`)
   }
   return (
@@ -202,8 +202,7 @@ function nameOf({ id, name, children }: CategoryNode): string {
   if (children.length > 0) return groupNames[id] ?? name
   const subtype = isMapShapeCategory(id) ? decapitalize(id.split('_').at(-1) ?? '') : parseMarkerKind(id).subtype
   const isKnown =
-    isMapShapeCategory(id) ||
-    getServerNameOfMarkerSubtype(subtype).toLowerCase() === id.split('_').at(-1)?.toLowerCase()
+    isMapShapeCategory(id) || serializeMarkerSubtype(subtype).toLowerCase() === id.split('_').at(-1)?.toLowerCase()
   return (isKnown ? subtypeNames[subtype] : undefined) ?? name
 }
 

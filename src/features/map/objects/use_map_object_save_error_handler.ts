@@ -3,7 +3,7 @@ import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { useCheckIfPageIsOnTop, useDependency } from '../../../kernel/page_context'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
-import { MapObjectDeletedElsewhereError, PhotoUploadError } from './marker_form_bloc'
+import { MapObjectDeletedElsewhereError, MarkerPhotoUploadError } from './marker_form_bloc'
 import { mapObjectTexts as texts } from './objects_texts'
 
 /**
@@ -24,7 +24,7 @@ export function useMapObjectSaveErrorHandler(): (error: unknown, words: string) 
       if (error instanceof MapObjectDeletedElsewhereError) {
         if (isHere) return Boolean(await feedback.dialog(ConfirmationDialog, texts.saveAnew))
         feedback.showFailure(error.cause, message, options)
-      } else if (error instanceof PhotoUploadError) {
+      } else if (error instanceof MarkerPhotoUploadError) {
         feedback.showFailure(error.cause, texts.photosNotSent, options)
       } else if (AppFailure.from(error).kind === 'unclear') {
         feedback.showMessage(isHere ? texts.unclear : texts.unclearElsewhere, { type: 'error', force: true })

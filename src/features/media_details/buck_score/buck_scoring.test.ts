@@ -4,7 +4,7 @@ import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import type { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { AppFailure } from '../../../kernel/failure'
 import { GalleryItemModel } from '../../../models/gallery/gallery_item_model'
-import { expectNoLeaks } from '../../../testing/expect_no_leaks'
+import { expectNoResourceLeaks } from '../../../testing/expect_no_leaks'
 import { splitIntoEighths } from './buck_score_rules'
 import { BuckScoringBloc } from './buck_scoring_bloc'
 import { BuckScoringUseCase } from './buck_scoring_use_case'
@@ -40,7 +40,7 @@ class FakeCloud {
   }) as CloudProvider['send']
 }
 
-const own = expectNoLeaks()
+const own = expectNoResourceLeaks()
 let cloud: FakeCloud
 let bloc: BuckScoringBloc
 const events: string[] = []

@@ -2,7 +2,7 @@ import { BehaviorSubject, Subject } from 'rxjs'
 import type { BuckScoreResponseModel } from '../../../cloud/api_calls/buck_scoring'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { ObservableValue } from '../../../kernel/state'
 import { hasPermission } from '../../../models/camera/device_access_rights'
@@ -31,7 +31,7 @@ const singleBuckCode = 'BuckScoringSingleBuckRequired'
 
 /** Buck scores of the photos that the user opens. Runs at most one scoring for each photo. */
 export class BuckScoringBloc {
-  static readonly of = (get: GetDependency) => new BuckScoringBloc(get(BuckScoringUseCase), get(Gatekeeper))
+  static readonly of = (get: DependencyGetter) => new BuckScoringBloc(get(BuckScoringUseCase), get(Gatekeeper))
 
   readonly events = new Subject<BuckScoringEvent>()
   readonly #states = new BehaviorSubject<ReadonlyMap<string, BuckScoringState>>(new Map())

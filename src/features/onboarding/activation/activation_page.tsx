@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import { CamerasBloc } from '../../../domain/devices/cameras_bloc'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
-import { getFailedCalibrationCountPreference } from '../../../domain/feeders/feeder_choices'
+import { getFailedCalibrationCountStorageKey } from '../../../domain/feeders/feeder_choices'
 import { DeviceListScrollTarget } from '../../../domain/home/device_scroll_target'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency, useDisposable, usePageLeaveGuard, useRouter } from '../../../kernel/page_context'
@@ -16,8 +16,8 @@ import { AppLifeCycle } from '../../../platform/life_cycle'
 import { keepPhoneScreenOn } from '../../../platform/wake_lock'
 import { PreferenceStore } from '../../../storage/preference_store'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import type { DeviceActivationFailureEventSuffix, DeviceActivationFailureReason } from '../onboarding_events'
-import { OnboardingRouter } from '../onboarding_router'
+import type { ActivationFailureEventNameSuffix, DeviceActivationFailureReason } from '../onboarding_events'
+import { DeviceOnboardingRouter } from '../onboarding_router'
 import {
   type ActivationPageResult,
   type DeviceActivationArgs,
@@ -56,7 +56,7 @@ export default function ActivationPage({
   const { cameras } = useDependency(LocalCamerasUseCase)
   const choices = useDependency(PreferenceStore)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
-  const isNewFlow = useDependency(OnboardingRouter).usesNewFlow(activation)
+  const isNewFlow = useDependency(DeviceOnboardingRouter).usesNewFlow(activation)
   const bloc = useDisposable(
     get =>
       new ActivationUseCase(
@@ -88,7 +88,7 @@ export default function ActivationPage({
   }, [bloc, analytics, activation])
   useActivationTracking(activation, event)
   const trackProblem = useCallback(
-    (step: DeviceActivationFailureEventSuffix) => {
+    (step: ActivationFailureEventNameSuffix) => {
       if (isProblem(event) && !isSimDone) analytics.trackProblem(event, step, { isNewPage: isNewFlow, isReactivation })
     },
     [event, isSimDone, analytics, isNewFlow, isReactivation],
@@ -145,7 +145,7 @@ export default function ActivationPage({
       onBattery={type => {
         analytics.track('batteryChosen', { 'Battery Type Selected': type, Source: 'Device Card' })
         // Reset the number of failed calibrations, since errors from before this activation no longer count.
-        choices.set(getFailedCalibrationCountPreference(cameraId), 0)
+        choices.set(getFailedCalibrationCountStorageKey(cameraId), 0)
         bloc.chooseBattery(type)
       }}
     />

@@ -7,7 +7,7 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { deviceSettingsRoute } from '../../settings/settings_routes'
 import { CameraSeriesIconWidget } from '../camera_series_icon_widget'
-import type { DeviceActivationFailureEventSuffix, DeviceActivationFailureReason } from '../onboarding_events'
+import type { ActivationFailureEventNameSuffix, DeviceActivationFailureReason } from '../onboarding_events'
 import { simCardChoiceRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
@@ -28,7 +28,7 @@ const simProblems: readonly DeviceActivationFailureReason[] = ['cameraNotFoundOn
 interface ProblemProps {
   readonly problem: DeviceActivationFailureReason
   readonly device: ActivationModel
-  readonly onStep: (step: DeviceActivationFailureEventSuffix) => void
+  readonly onStep: (step: ActivationFailureEventNameSuffix) => void
   readonly onRetry: () => void
   readonly onClose: () => void
 }

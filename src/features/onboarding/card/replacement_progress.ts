@@ -1,7 +1,7 @@
 import { BehaviorSubject, map, merge, type Observable } from 'rxjs'
 import * as z from 'zod/mini'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
-import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import { reportError } from '../../../kernel/error_reporting'
 import type { ObservableValue } from '../../../kernel/state'
@@ -35,7 +35,7 @@ export class DeviceReplacementProgress {
   readonly #disposables = new DisposableResources()
   #isLoaded = false
 
-  constructor(private readonly get: GetDependency) {
+  constructor(private readonly get: DependencyGetter) {
     const { records } = get(LocalCamerasUseCase).cameras
     this.#disposables.add(records.subscribe(cameras => this.#loadTransfersIfNeeded(cameras ?? [])))
   }

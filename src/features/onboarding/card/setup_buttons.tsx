@@ -1,7 +1,7 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { useDependency, useRouter } from '../../../kernel/page_context'
 import type { Router } from '../../../kernel/router'
 import { getTestIdAttributes } from '../../../kernel/test_attributes'
@@ -12,7 +12,7 @@ import { deviceKindName } from '../../../models/camera/device_kind'
 import { isMediaTransferPending, isPlanTransferPending } from '../../../models/camera/device_replacement'
 import { hasValidLocation } from '../../../models/location_coordinates'
 import { Button } from '../../../widgets/touch/button'
-import { openDeviceSetup, openImportPlanPage, resumeDeviceActivation } from '../onboarding_api'
+import { openDeviceSetup, openPlanTransferPage, resumeDeviceActivation } from '../onboarding_api'
 import { deviceActivationRoute } from '../onboarding_routes'
 import { deviceCardSetupTexts as texts } from './device_card_setup_texts'
 import { setupResumeButtonAnalyticsNames } from './setup_resume_button_analytics_names'
@@ -24,12 +24,12 @@ const labels = {
 } as const satisfies Readonly<Record<DeviceSetupResumeMode, string>>
 
 /** Whether the device's photos are being moved to the new device that replaces it. */
-const isBeingReplaced = (get: GetDependency, { id }: AppCameraModel): boolean =>
+const isBeingReplaced = (get: DependencyGetter, { id }: AppCameraModel): boolean =>
   get(LocalCamerasUseCase).cameras.records.value?.some(
     ({ activeDeviceReplacement: each }) => each?.oldDevicePhysicalId === id && isMediaTransferPending(each),
   ) ?? false
 
-export const canResumeDeviceSetup = (camera: AppCameraModel, get: GetDependency): boolean =>
+export const canResumeDeviceSetup = (camera: AppCameraModel, get: DependencyGetter): boolean =>
   getDeviceSetupResumeMode(camera) !== undefined && !isBeingReplaced(get, camera)
 
 interface ResumeDependencies {
@@ -120,7 +120,7 @@ export function MovePlanToNewDeviceButton({ camera }: CardButtonProps) {
   return (
     <Button
       look="outlined"
-      onClick={() => void openImportPlanPage(router, camera)}
+      onClick={() => void openPlanTransferPage(router, camera)}
       {...getTestIdAttributes('deviceList_import_plan', { value: camera.name })}
       aria-label={texts.of(texts.movePlan, camera.name)}
     >

@@ -11,7 +11,7 @@ import { CamerasUseCase } from '../../../domain/devices/cameras_use_case'
 import { DeviceDetailsUseCase } from '../../../domain/devices/device_details_use_case'
 import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_changes'
 import { SettingsUseCase } from '../../../domain/devices/settings/settings_use_case'
-import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { DisposableResources } from '../../../kernel/disposables'
 import { AppFailure } from '../../../kernel/failure'
 import { Poller } from '../../../kernel/poller'
@@ -31,7 +31,7 @@ import { CameraSettingsImporter } from '../setup/settings_import'
 import { InitialDeviceSettingsStore } from './initial_device_settings_store'
 
 /** The data that the app copies from the old device to the new one. The server moves everything else. */
-export type CopiedDeviceData = 'settings' | 'location'
+export type CopiedDeviceDataKind = 'settings' | 'location'
 
 const pollIntervalMs = 3000
 const flagNames = { settings: 'isSettingsTransferred', location: 'isLocationTransferred' } as const
@@ -55,7 +55,7 @@ export class DeviceReplacementDataCopier {
   readonly #copying = new Set<string>()
   readonly #sendingDismissals = new Set<number>()
 
-  constructor(private readonly get: GetDependency) {}
+  constructor(private readonly get: DependencyGetter) {}
 
   begin(): void {
     const { records } = this.get(LocalCamerasUseCase).cameras
@@ -78,7 +78,7 @@ export class DeviceReplacementDataCopier {
   }
 
   /** Copies the settings or the location again when the user asks for it. Rejects if that fails. */
-  async retry(part: CopiedDeviceData, { id, activeDeviceReplacement: replacement }: AppCameraModel): Promise<void> {
+  async retry(part: CopiedDeviceDataKind, { id, activeDeviceReplacement: replacement }: AppCameraModel): Promise<void> {
     if (!replacement) return
     const pair = { newDevice: id, oldDevice: replacement.oldDevicePhysicalId }
     if (part === 'settings') await this.#copySettings(pair, replacement.deviceReplacementId)
@@ -91,7 +91,7 @@ export class DeviceReplacementDataCopier {
    * Stores on the server whether the settings or the location were copied. Also call this if the user has entered them
    * manually.
    */
-  async setFlag(part: CopiedDeviceData, pair: ReplacementDeviceIds, isDone: boolean): Promise<void> {
+  async setFlag(part: CopiedDeviceDataKind, pair: ReplacementDeviceIds, isDone: boolean): Promise<void> {
     await this.get(CloudProvider).send(
       setReplacementTransferFlags(pair, { [flagNames[part]]: isDone } as DeviceReplacementStepResults),
     )
@@ -158,7 +158,7 @@ export class DeviceReplacementDataCopier {
 
   /** Copies the settings or the location. Stores the result on the server for the user's other phones. */
   async #copyOnce(
-    part: CopiedDeviceData,
+    part: CopiedDeviceDataKind,
     id: number,
     pair: ReplacementDeviceIds,
     copy: () => Promise<void>,

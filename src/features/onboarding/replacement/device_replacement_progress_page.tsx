@@ -22,7 +22,7 @@ import { onboardingTexts } from '../onboarding_texts'
 import { DeviceSetupBloc } from '../setup/device_setup_bloc'
 import { DeviceSetupStepCard } from '../setup/device_setup_step_card'
 import styles from '../setup/setup_page.module.css'
-import { type CopiedDeviceData, DeviceReplacementDataCopier } from './device_replacement_data_copier'
+import { type CopiedDeviceDataKind, DeviceReplacementDataCopier } from './device_replacement_data_copier'
 import { DeviceReplacementAnalyticsUseCase } from './replacement_analytics'
 import { ViewImportedSettingsButton } from './view_imported_settings_button'
 
@@ -69,7 +69,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const serverRecord = records.get(replacement?.deviceReplacementId ?? -1) ?? recordOf(records, camera.id)
   const record = serverRecord ?? replacement
   const count = serverRecord?.imageCount
-  const [retrying, setRetrying] = useState<CopiedDeviceData>()
+  const [retrying, setRetrying] = useState<CopiedDeviceDataKind>()
 
   const { isSettingsTransferred, isLocationTransferred } = record ?? {}
   useEffect(() => {
@@ -81,7 +81,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
     if (isLocationTransferred === false) analytics.track('Import All_Update Location and Direction_Error')
   }, [isLocationTransferred, analytics])
 
-  const retry = async (part: CopiedDeviceData) => {
+  const retry = async (part: CopiedDeviceDataKind) => {
     feedback.clearMessage()
     setRetrying(part)
     if (part === 'settings') onboarding.track('copyRetried', replacesDevice)
@@ -116,7 +116,7 @@ function Transfer({ camera }: { readonly camera: AppCameraModel }) {
   const results = Object.values(parts)
   const progress = results.includes(undefined) ? 'onTheWay' : results.includes(false) ? 'failed' : 'done'
   const badge = results.includes(false) ? 'error' : progress === 'done' ? 'success' : undefined
-  const renderPart = (name: CopiedDeviceData, icon: typeof MapPin, more?: ReactNode) => (
+  const renderPart = (name: CopiedDeviceDataKind, icon: typeof MapPin, more?: ReactNode) => (
     <DeviceSetupStepCard
       icon={icon}
       title={texts[name]}

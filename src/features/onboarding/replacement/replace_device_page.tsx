@@ -13,7 +13,7 @@ import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navi
 import { LinkRow } from '../../../widgets/setting_rows/link_row'
 import { DebugModeWidget } from '../../../widgets/states/debug_mode_widget'
 import { createTryAgainAction, PlaceholderWidget } from '../../../widgets/states/placeholder_and_loading_views'
-import { OnboardingRouter } from '../onboarding_router'
+import { DeviceOnboardingRouter } from '../onboarding_router'
 import type { ReplaceableDevicesArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 import styles from '../setup/setup_page.module.css'
@@ -27,7 +27,7 @@ export default function ReplaceDevicePage({
   close,
 }: PageProps<ReplaceableDevicesArgs, ReplacedDevice>) {
   const feedback = useDependency(Feedback)
-  const onboardingRouter = useDependency(OnboardingRouter)
+  const onboardingRouter = useDependency(DeviceOnboardingRouter)
   const analytics = useDependency(DeviceReplacementAnalyticsUseCase)
   const [devices, setDevices] = useState(replaceableDevices)
   const [idFilter, setIdFilter] = useState('')

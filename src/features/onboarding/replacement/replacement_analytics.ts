@@ -1,12 +1,12 @@
 import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
-import { CurrentUser } from '../../../diagnostics/current_user'
+import { CurrentUserProvider } from '../../../diagnostics/current_user'
 import { BasicAnalyticsUseCase } from '../../../diagnostics/device_analytics_use_case'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
 import type {
-  AddPaymentCardStep,
-  PlanPurchaseStep,
-  PlanPurchaseStepDetails,
+  AddPaymentCardAnalyticsStep,
+  PlanPurchaseAnalyticsStep,
+  PlanPurchaseAnalyticsStepDetails,
   PurchaseAnalyticsReporter,
 } from '../../../domain/plans/purchase_reporters'
 import { provideInMultiPageFlowScope } from '../../../kernel/dependency_injection'
@@ -75,10 +75,10 @@ const isPlanDecision = (event: string): event is PlanDecision => event in purcha
 const shortNames = /^(Import Plan_Activate (Cancel|Confirm|Failed.*)|Purchase Plan Load Receipt Error_.*)$/
 
 /** Returns the name of a purchase event. Undefined if replacements have no special name for it. */
-export function getReplacementPurchaseEventName(
+export function getDeviceReplacementPurchaseEventName(
   decision: PlanDecision,
-  step: PlanPurchaseStep,
-  choice: PlanPurchaseStepDetails,
+  step: PlanPurchaseAnalyticsStep,
+  choice: PlanPurchaseAnalyticsStepDetails,
 ): string | undefined {
   const liveView = getChosenLiveViewOption(choice)
   if (step === 'Offer')
@@ -104,7 +104,7 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseAnalyticsRepor
     onboardingFlow,
     get =>
       new DeviceReplacementAnalyticsUseCase(
-        new BasicAnalyticsUseCase(get(AnalyticsUseCase), () => get(CurrentUser).forAnalytics()),
+        new BasicAnalyticsUseCase(get(AnalyticsUseCase), () => get(CurrentUserProvider).forAnalytics()),
         get(Gatekeeper),
         get(LocalCamerasUseCase),
         get(DeviceOnboardingAnalyticsUseCase),
@@ -135,14 +135,14 @@ export class DeviceReplacementAnalyticsUseCase implements PurchaseAnalyticsRepor
     this.#send(event)
   }
 
-  reportStep(step: PlanPurchaseStep, choice: PlanPurchaseStepDetails): boolean {
-    const event = getReplacementPurchaseEventName(this.#decision, step, choice)
+  reportStep(step: PlanPurchaseAnalyticsStep, choice: PlanPurchaseAnalyticsStepDetails): boolean {
+    const event = getDeviceReplacementPurchaseEventName(this.#decision, step, choice)
     if (!event) return this.setUp.reportStep(step, choice)
     this.#send(event)
     return true
   }
 
-  reportCard(step: AddPaymentCardStep, isNew: boolean): boolean {
+  reportCard(step: AddPaymentCardAnalyticsStep, isNew: boolean): boolean {
     const isCounted = isResumedDeviceSetup(this.#device?.activationMode) || this.gatekeeper.isOn('newOnboardingFlow')
     if (isNew || !isCounted) return this.setUp.reportCard(step, isNew)
     for (const name of getPaymentCardUpdateEventNames(step)) this.#send(name)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { AppFailure, type FailureKind } from '../../../kernel/failure'
-import { getDeviceCodeProblem } from './check_imei_use_case'
+import { getImeiCheckProblem } from './check_imei_use_case'
 
 test.each<[FailureKind, string | undefined, string, number?]>([
   ['refused', 'DeviceBelongsToEURegion', 'deviceBelongsToEURegion'],
@@ -15,5 +15,5 @@ test.each<[FailureKind, string | undefined, string, number?]>([
   ['outage', undefined, 'cloudFailed'],
   ['unreadable', undefined, 'cloudFailed'],
 ])('maps the failure %s with code %s to the problem %s', (kind, code, problem, status = 400) => {
-  expect(getDeviceCodeProblem(new AppFailure(kind, 'test', { code, status }))).toBe(problem)
+  expect(getImeiCheckProblem(new AppFailure(kind, 'test', { code, status }))).toBe(problem)
 })

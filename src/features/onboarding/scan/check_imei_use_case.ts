@@ -15,15 +15,15 @@ import { modelFromCode } from '../../../models/camera/product_model_and_device_t
 import type { onboardingTexts } from '../onboarding_texts'
 
 /** Why a device can't be added by its code or IMEI. */
-export type DeviceCodeProblem = keyof typeof onboardingTexts.codeProblems
+export type ImeiCheckProblem = keyof typeof onboardingTexts.codeProblems
 
-const problems: Readonly<Record<string, DeviceCodeProblem>> = {
+const problems: Readonly<Record<string, ImeiCheckProblem>> = {
   DeviceBelongsToUSRegion: 'deviceBelongsToUSRegion',
   DeviceBelongsToEURegion: 'deviceBelongsToEURegion',
   UnableToVerifyDevice: 'unableToVerifyDevice',
 }
 
-export function getDeviceCodeProblem(error: unknown): DeviceCodeProblem {
+export function getImeiCheckProblem(error: unknown): ImeiCheckProblem {
   const { kind, status, code } = AppFailure.from(error)
   AppLogger.d(`Failed to validate imei ${code ?? 'error'} ${error}`)
   // A check that the user has canceled also counts as unanswered.
@@ -38,7 +38,7 @@ export function getDeviceCodeProblem(error: unknown): DeviceCodeProblem {
 const typedEvent = 'Manual Device Onboarding - Next'
 
 /** Whether to offer help from the support team. For temporary problems, trying again is enough. */
-export const shouldSuggestContactingSupport = (problem: DeviceCodeProblem | undefined): boolean =>
+export const shouldSuggestContactingSupport = (problem: ImeiCheckProblem | undefined): boolean =>
   problem !== undefined && problem !== 'noAnswer' && problem !== 'cloudFailed'
 
 /** Asks the server which device an IMEI belongs to. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { buildTimeSettings } from '../../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
 import { extractImeiFromQrCode } from './device_code'
 
-const site = `https://app.${buildTimeSettings.deviceCodeHost}`
+const site = `https://app.${appBuildTimeSettings.deviceCodeHost}`
 
 test.each([
   ['860000000000101', '860000000000101'],
@@ -10,7 +10,7 @@ test.each([
   [`${site}/onboarding?model=301&imei=34`, '34'],
   [`${site}/onboarding?model=301&id=12&x=1`, undefined],
   [`${site.replace('https', 'HTTPS')}/onboarding?model=301&id=12`, undefined],
-  [`https://${buildTimeSettings.deviceCodeHost.replace('.', 'x')}/onboarding?model=301&id=12`, undefined],
+  [`https://${appBuildTimeSettings.deviceCodeHost.replace('.', 'x')}/onboarding?model=301&id=12`, undefined],
   ['https://menu.example/table/12', undefined],
   ['', undefined],
 ])('finds the IMEI in the code %s: %s', (text, imei) => {

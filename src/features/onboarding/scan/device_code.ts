@@ -1,8 +1,8 @@
-import { buildTimeSettings } from '../../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../../kernel/build_time_settings'
 
 const imeiOnly = /^[0-9]+$/
 const deviceLink = new RegExp(
-  `^https://(?:[a-z.-]+\\.)?${buildTimeSettings.deviceCodeHost.replaceAll('.', '\\.')}/onboarding\\?model=\\d+&(?:id|imei)=(\\d+)$`,
+  `^https://(?:[a-z.-]+\\.)?${appBuildTimeSettings.deviceCodeHost.replaceAll('.', '\\.')}/onboarding\\?model=\\d+&(?:id|imei)=(\\d+)$`,
 )
 
 /**

@@ -9,13 +9,13 @@ import { PageFrame } from '../../../widgets/frames/page_frame'
 import { useBackNavigationTracking } from '../../../widgets/frames/use_back_navigation_tracking'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getImeiFailureSupportEventNames } from '../onboarding_events'
+import { getImeiSupportContactEventNames } from '../onboarding_events'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
 import {
   CheckImeiUseCase,
-  type DeviceCodeProblem,
-  getDeviceCodeProblem,
+  getImeiCheckProblem,
+  type ImeiCheckProblem,
   shouldSuggestContactingSupport,
 } from './check_imei_use_case'
 import { groupCharacters } from './group_characters'
@@ -30,7 +30,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const askSupport = useSupportDialog()
   const [digits, setDigits] = useState('')
-  const [problem, setProblem] = useState<DeviceCodeProblem>()
+  const [problem, setProblem] = useState<ImeiCheckProblem>()
   const [isChecking, setIsChecking] = useState(false)
   const { field, note } = useCaretByDigit()
   useBackNavigationTracking(() => analytics.track('typingLeft'))
@@ -43,7 +43,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
     try {
       close(await codes.check(digits, true))
     } catch (error) {
-      const newProblem = getDeviceCodeProblem(error)
+      const newProblem = getImeiCheckProblem(error)
       if (newProblem === 'invalidImei') analytics.track('codeRefused')
       setProblem(newProblem)
     }
@@ -59,7 +59,7 @@ export default function ManualImeiPage({ close }: PageProps<void, ActivationMode
             {texts.next}
           </Button>
           {shouldSuggestContactingSupport(problem) && !hasWrongLength && (
-            <Button onClick={() => void askSupport(step => analytics.track(getImeiFailureSupportEventNames(step)))}>
+            <Button onClick={() => void askSupport(step => analytics.track(getImeiSupportContactEventNames(step)))}>
               {texts.contactSupport}
             </Button>
           )}

@@ -14,7 +14,7 @@ import {
   switchPhoneFlashlight,
 } from '../../../platform/phone_camera'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
-import { type CheckImeiUseCase, type DeviceCodeProblem, getDeviceCodeProblem } from './check_imei_use_case'
+import { type CheckImeiUseCase, getImeiCheckProblem, type ImeiCheckProblem } from './check_imei_use_case'
 import { extractImeiFromQrCode } from './device_code'
 import type { QrReader } from './qr_reader'
 
@@ -24,7 +24,7 @@ interface ScanState {
   readonly isLightOn: boolean
   readonly isChecking: boolean
   /** Why the last code was rejected. The scanner keeps looking for other codes. */
-  readonly problem: DeviceCodeProblem | undefined
+  readonly problem: ImeiCheckProblem | undefined
 }
 
 /** If the server couldn't be reached, the same code is checked again after this time. */
@@ -153,7 +153,7 @@ export class DeviceCodeScanBloc {
       navigator.vibrate?.(30)
       await this.onFound(device)
     } catch (error) {
-      const problem = getDeviceCodeProblem(error)
+      const problem = getImeiCheckProblem(error)
       // If the server has found the device, the code is valid and opening the next page has failed. So don't tell the
       // user that the code is invalid.
       this.#rejectCode(text, device && problem !== 'noAnswer' ? 'cloudFailed' : problem)
@@ -162,7 +162,7 @@ export class DeviceCodeScanBloc {
     }
   }
 
-  #rejectCode(text: string, problem: DeviceCodeProblem): void {
+  #rejectCode(text: string, problem: ImeiCheckProblem): void {
     const isForGood = problem !== 'noAnswer' && problem !== 'cloudFailed'
     this.#rejectedCode = { text, at: performance.now(), isForGood }
     this.#update({ problem })
@@ -177,5 +177,5 @@ export class DeviceCodeScanBloc {
 export const getQrReaderProblem = (
   reader: 'loading' | 'ready' | 'failed',
   isLate: boolean,
-): DeviceCodeProblem | undefined =>
+): ImeiCheckProblem | undefined =>
   reader === 'failed' ? 'readerFailed' : reader === 'loading' && isLate ? 'readerLate' : undefined

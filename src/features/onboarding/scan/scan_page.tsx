@@ -15,8 +15,8 @@ import { OnboardingCoachMarks } from '../../../widgets/guidance/onboarding_coach
 import { Icon } from '../../../widgets/icons/icon'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { getImeiFailureSupportEventNames } from '../onboarding_events'
-import { OnboardingRouter } from '../onboarding_router'
+import { getImeiSupportContactEventNames } from '../onboarding_events'
+import { DeviceOnboardingRouter } from '../onboarding_router'
 import { manualImeiRoute } from '../onboarding_routes'
 import { onboardingTexts as texts } from '../onboarding_texts'
 import { useSupportDialog } from '../support_dialog'
@@ -33,7 +33,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
   const feedback = useDependency(Feedback)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const generalAnalytics = useDependency(AnalyticsUseCase)
-  const onboardingRouter = useDependency(OnboardingRouter)
+  const onboardingRouter = useDependency(DeviceOnboardingRouter)
   const askSupport = useSupportDialog()
   const reader = useDisposable(() => new QrReader())
   const bloc = useDisposable(
@@ -142,7 +142,7 @@ export default function DeviceCodeScanPage(_: PageProps) {
       {shouldSuggestContactingSupport(problem) && (
         <Button
           className={styles.support ?? ''}
-          onClick={() => void askSupport(step => analytics.track(getImeiFailureSupportEventNames(step)))}
+          onClick={() => void askSupport(step => analytics.track(getImeiSupportContactEventNames(step)))}
         >
           {texts.contactSupport}
         </Button>

@@ -10,7 +10,7 @@ import { OptimisticList } from '../../../kernel/optimistic_list'
 import { Router } from '../../../kernel/router'
 import { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { OnboardingRouter } from '../onboarding_router'
+import { DeviceOnboardingRouter } from '../onboarding_router'
 import { DeviceSetupBloc } from './device_setup_bloc'
 
 const record = { id: 'new', cloudId: 1, imei: '1', model: 301, name: 'Creek', email: '' }
@@ -43,7 +43,7 @@ function open(more: object, { opensMissingSteps = false, isOrdered = false, isPa
     .bind(LocationUseCase, () => ({ getCurrentLocation: async () => ({ lat: 46, lon: -91, accuracy: 5 }) }) as never)
     .bind(PurchaseProcessor, () => ({ isPlanOrdered: () => isOrdered }) as never)
     .bind(DevicePlansStore, () => ({ of: () => ({ data: { plan: isPaused ? {} : undefined } }) }) as never)
-    .bind(OnboardingRouter, () => ({ usesNewFlow: () => false }) as never)
+    .bind(DeviceOnboardingRouter, () => ({ usesNewFlow: () => false }) as never)
     .bind(DeviceOnboardingAnalyticsUseCase, () => ({ track: vi.fn() }) as never)
   const bloc = new DeviceSetupBloc(type => home.get(type), { cameraId: 'new', opensMissingSteps })
   const end = () => {

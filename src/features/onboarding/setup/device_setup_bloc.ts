@@ -5,18 +5,18 @@ import { SettingsChangeQueue } from '../../../domain/devices/settings/settings_c
 import { LocationUseCase } from '../../../domain/location/location_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { ObservableValue } from '../../../kernel/state'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { deviceTypeOf } from '../../../models/camera/device_kind'
 import type { Model } from '../../../models/camera/product_model_and_device_type'
-import { avoidDefaultDeviceCoordinates, hasValidLocation } from '../../../models/location_coordinates'
+import { hasValidLocation, shiftCoordinatesIfDefault } from '../../../models/location_coordinates'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
 import { deviceLocationEditorRoute } from '../../map/map_routes'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { OnboardingRouter } from '../onboarding_router'
+import { DeviceOnboardingRouter } from '../onboarding_router'
 import { type DeviceSetupPageArgs, subscriptionRoute } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
 
@@ -37,7 +37,7 @@ export class DeviceSetupBloc {
   #isClosed = false
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: DeviceSetupPageArgs,
   ) {}
 
@@ -52,7 +52,9 @@ export class DeviceSetupBloc {
     this.#isLeading = true
     const camera = this.#camera
     if (!camera) return
-    const steps: readonly SetupStep[] = this.get(OnboardingRouter).usesNewFlow(camera) ? ['plan'] : ['place', 'plan']
+    const steps: readonly SetupStep[] = this.get(DeviceOnboardingRouter).usesNewFlow(camera)
+      ? ['plan']
+      : ['place', 'plan']
     const missing = steps.filter(step => !(step === 'plan' ? camera.hasSubscription : hasValidLocation(camera)))
     for (const step of missing) if (this.#isClosed || !(await this.openStep(step))) return
   }
@@ -128,7 +130,7 @@ export class DeviceSetupBloc {
       const camera = this.#camera
       if (!camera) return
       // There is often no connection near the device. In that case, the phone stores the change and sends it later.
-      const change = { coordinates: avoidDefaultDeviceCoordinates({ lat: coordinates.lat, lon: coordinates.lon }) }
+      const change = { coordinates: shiftCoordinatesIfDefault({ lat: coordinates.lat, lon: coordinates.lon }) }
       const { isWaiting } = await this.get(SettingsChangeQueue).saveRecord(camera, change)
       if (isWaiting) feedback.showMessage(texts.placedLater, { force: true })
       else feedback.showMessage(texts.placed(camera.name), { type: 'successful' })

@@ -7,7 +7,7 @@ import { findAutomaticPromoCodes } from '../../../domain/plans/automatic_promo_c
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getOfferedPlans } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import {
   createLoadedState,
@@ -36,7 +36,7 @@ export class SubscriptionBloc {
   readonly #state = new BehaviorSubject<Loadable<PlanProposal>>({ status: 'loading' })
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly camera: AppCameraModel,
   ) {
     void this.load()

@@ -1,4 +1,4 @@
-import type { AddPaymentCardStep } from '../../../domain/plans/purchase_reporters'
+import type { AddPaymentCardAnalyticsStep } from '../../../domain/plans/purchase_reporters'
 import type { PaymentCardPurpose } from '../plans_routes'
 
 const eventNames = {
@@ -32,7 +32,7 @@ const actionsWithQuestionOnly: readonly PaymentCardPurpose['action'][] = [
 /** Names of the analytics events when the user adds or replaces a payment card without buying anything. */
 export function getPaymentCardChangeEventNames(
   cardId: string | undefined,
-  step: AddPaymentCardStep,
+  step: AddPaymentCardAnalyticsStep,
 ): readonly string[] {
   if (step === 'Back') return ['Billing Info_Add Card_Back']
   const prefix = cardId === undefined ? 'Billing Info_Add Card' : 'Billing Info_Edit Card Details'
@@ -43,7 +43,7 @@ export function getPaymentCardChangeEventNames(
 export function getPaymentCardPromptEventNames(
   { action, source }: Pick<PaymentCardPurpose, 'action' | 'source'>,
   cardId: string | undefined,
-  step: AddPaymentCardStep,
+  step: AddPaymentCardAnalyticsStep,
 ): readonly string[] {
   if (step !== 'asked' && actionsWithQuestionOnly.includes(action)) return []
   if (action === 'checkCard' && !source) return []

@@ -2,9 +2,9 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import type { AnalyticsProperties } from '../../../diagnostics/product_analytics'
 import { LiveViewAnalyticsUseCase } from '../../../domain/live_view/live_view_analytics'
 import {
-  type AddPaymentCardStep,
-  type PlanPurchaseStep,
-  type PlanPurchaseStepDetails,
+  type AddPaymentCardAnalyticsStep,
+  type PlanPurchaseAnalyticsStep,
+  type PlanPurchaseAnalyticsStepDetails,
   PurchaseAnalyticsReporterRegistry,
 } from '../../../domain/plans/purchase_reporters'
 import { provideInHomeScope } from '../../../kernel/dependency_injection'
@@ -41,7 +41,7 @@ interface TrackedAction {
   readonly action: CameraPlanActions
 }
 
-export type ReceiptPageEventSuffix = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
+export type ReceiptPageEventNameSuffix = 'Cancel' | 'Confirm' | 'Success' | 'Failed'
 
 /** Tracks what users do with plans and payments. */
 export class PlanAnalytics {
@@ -94,7 +94,11 @@ export class PlanAnalytics {
   }
 
   /** Tracks a step of buying a plan. */
-  trackStep({ camera, action }: TrackedAction, step: PlanPurchaseStep, choice: PlanPurchaseStepDetails = {}): void {
+  trackStep(
+    { camera, action }: TrackedAction,
+    step: PlanPurchaseAnalyticsStep,
+    choice: PlanPurchaseAnalyticsStepDetails = {},
+  ): void {
     const isResumed = action === 'reactivateSuspended'
     if (this.purchases.reporter?.reportStep(step, { ...choice, isResumed }) || step === 'Promocode_Remove') return
     const group = getPlanPurchaseEventGroup(action)
@@ -134,7 +138,7 @@ export class PlanAnalytics {
   }
 
   /** Tracks a step of adding or replacing a payment card. */
-  trackCard(need: PaymentCardPurpose | undefined, cardId: string | undefined, step: AddPaymentCardStep): void {
+  trackCard(need: PaymentCardPurpose | undefined, cardId: string | undefined, step: AddPaymentCardAnalyticsStep): void {
     if (!need) {
       for (const name of getPaymentCardChangeEventNames(cardId, step)) {
         this.analytics.track(name, name.endsWith('Failed') ? { Source: 'Edit Card' } : {})
@@ -170,7 +174,11 @@ export class PlanAnalytics {
   }
 
   /** Tracks a step of a plan purchase, from the receipt to the result. */
-  trackPlanReceipt(args: SubscriptionReceiptArgumentsModel, step: PlanPurchaseStep, isCodeAccepted?: boolean): void {
+  trackPlanReceipt(
+    args: SubscriptionReceiptArgumentsModel,
+    step: PlanPurchaseAnalyticsStep,
+    isCodeAccepted?: boolean,
+  ): void {
     const { plan: card, cameras, cameraPlanAction: action } = args
     this.trackStep({ camera: cameras[0], action }, step, {
       card,
@@ -215,7 +223,7 @@ export class PlanAnalytics {
     this.track(getMemoryCardFormattingEventName(args.plan, hasLiveViewWithNewPlan(args), answer), args.cameras[0])
   }
 
-  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageEventSuffix, packageCount = 1): void {
+  trackReceipt(args: ReceiptArgumentsModel, step: ReceiptPageEventNameSuffix, packageCount = 1): void {
     switch (args.kind) {
       case 'plan': {
         const { plan: card, cameras, currentPlan } = args

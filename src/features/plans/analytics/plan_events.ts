@@ -1,4 +1,7 @@
-import type { PlanPurchaseStep, PlanPurchaseStepDetails } from '../../../domain/plans/purchase_reporters'
+import type {
+  PlanPurchaseAnalyticsStep,
+  PlanPurchaseAnalyticsStepDetails,
+} from '../../../domain/plans/purchase_reporters'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
 import type { CameraPlanActions, LiveViewReceiptArgumentsModel } from '../plans_routes'
 
@@ -57,8 +60,8 @@ export const getPlanPurchaseEventGroup = (action: CameraPlanActions): PlanPurcha
 
 export function getPlanPurchaseEventName(
   group: PlanPurchaseEventGroup,
-  step: PlanPurchaseStep,
-  { card, hasLiveView = false }: PlanPurchaseStepDetails = {},
+  step: PlanPurchaseAnalyticsStep,
+  { card, hasLiveView = false }: PlanPurchaseAnalyticsStepDetails = {},
 ): string {
   const [plain, without, included] = eventPrefixes[group]
   const isNew = group === 'subscribe' || group === 'profileCameraSubscription'

@@ -3,12 +3,12 @@ import { CloudProvider } from '../../../cloud/server_api_client'
 import { AppLogger } from '../../../diagnostics/app_logger'
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
-import type { AddPaymentCardStep } from '../../../domain/plans/purchase_reporters'
+import type { AddPaymentCardAnalyticsStep } from '../../../domain/plans/purchase_reporters'
 import { SessionUseCase } from '../../../domain/session/session_use_case'
 import { TokenStorageUseCase } from '../../../domain/session/token_storage_use_case'
 import { AppConfig } from '../../../kernel/app_config'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import type { ObservableValue } from '../../../kernel/state'
 import type { IframeFormEvent } from '../../../platform/iframe_form'
@@ -46,7 +46,7 @@ export class AddCardBloc {
   #hasEnded = false
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: AddCardPageArgs,
     private readonly close: (result: AddCardResult) => void,
   ) {
@@ -112,11 +112,11 @@ export class AddCardBloc {
     this.#abort.abort()
   }
 
-  #track(step: AddPaymentCardStep): void {
+  #track(step: AddPaymentCardAnalyticsStep): void {
     this.#analytics.trackCard(this.args.purpose, this.args.cardId, step)
   }
 
-  #end(step: AddPaymentCardStep, result: AddCardResult): void {
+  #end(step: AddPaymentCardAnalyticsStep, result: AddCardResult): void {
     this.#hasEnded = true
     this.#track(step)
     this.close(result)

@@ -1,6 +1,6 @@
 import { Gatekeeper } from '../../../diagnostics/enabled_feature_flags'
 import { CardCheckError } from '../../../domain/plans/payment_cards_use_case'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { ConfirmationDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -11,7 +11,7 @@ import { AddPaymentCardPromptDialog } from './add_payment_card_prompt_dialog'
 
 /** Asks the user to add a payment card, or to replace the given one. Resolves to whether they did. */
 export async function askForPaymentCard(
-  get: GetDependency,
+  get: DependencyGetter,
   purpose: PaymentCardPurpose,
   cardId: string | undefined,
 ): Promise<boolean> {
@@ -29,7 +29,7 @@ export async function askForPaymentCard(
  * Resolves to undefined if the user declines.
  */
 export async function runActionRequiringPaymentCard<T>(
-  get: GetDependency,
+  get: DependencyGetter,
   purpose: PaymentCardPurpose,
   step: () => Promise<T>,
 ): Promise<T | undefined> {

@@ -4,7 +4,7 @@ import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { findCheapestPlanUpgrade, getOfferedPlans, getPreselectedPlan } from '../../../domain/plans/offered_plans'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Router } from '../../../kernel/router'
 import {
@@ -34,7 +34,7 @@ export class AvailablePlansBloc {
   readonly #abort = new AbortController()
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: AvailablePlansPageArguments,
   ) {
     const { cachedCatalog } = get(SubscriptionsUseCase)

@@ -7,7 +7,7 @@ import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { getPlanCardPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { hasLiveViewFeature, hasMultiDeviceDiscount } from '../../../models/camera/camera_plan_model'
@@ -44,7 +44,7 @@ export class PlanSelectionHandler {
   readonly #analytics: PlanAnalytics
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: AvailablePlansPageArguments,
     private readonly onDone: () => void,
   ) {

@@ -6,9 +6,9 @@ import { findReplacementDevice } from '../../../domain/devices/replaced_devices'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import {
   getBillingPeriodPrice,
+  getDateOfSeparateLiveViewCharge,
   getPlanLimitResetDate,
   getPlanRenewalStatus,
-  getSeparateLiveViewChargeDate,
 } from '../../../domain/plans/plan_price_and_status'
 import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { Feedback } from '../../../kernel/feedback'
@@ -26,7 +26,7 @@ import text from '../../../theme/text.module.css'
 import { formatBillingDate } from '../../../utils/billing_dates'
 import { PayDebtButtons } from '../../../widgets/payment/pay_debt'
 import { Button } from '../../../widgets/touch/button'
-import { openImportPlanPage, resumeDeviceActivation } from '../../onboarding/onboarding_api'
+import { openPlanTransferPage, resumeDeviceActivation } from '../../onboarding/onboarding_api'
 import { PlanAnalytics } from '../analytics/plan_analytics'
 import { getPlanRenewalAction } from '../plan_renewal_action'
 import { openPlanChangePage } from '../plans_api'
@@ -113,7 +113,7 @@ export function PlanPrimaryActionButton({ camera, plan }: Pick<DevicePlanProps, 
     // If this device replaces another one that still has a plan, offer to move that plan. Then the user needn't pay
     // for a second plan.
     return replacement && isPlanTransferPending(replacement) ? (
-      <Button look="filled" onClick={() => void openImportPlanPage(router, camera)}>
+      <Button look="filled" onClick={() => void openPlanTransferPage(router, camera)}>
         {texts.movePlan}
       </Button>
     ) : (
@@ -211,7 +211,7 @@ function describeOutlook(
       if (!usedUp) {
         const next = getUpcomingPlanName(plan, upcoming)
         if (next) return texts.course.changes(next, date)
-        const liveViewDay = getSeparateLiveViewChargeDate(plan)
+        const liveViewDay = getDateOfSeparateLiveViewCharge(plan)
         return liveViewDay
           ? texts.course.runsWithLiveView(formatBillingDate(liveViewDay), date)
           : texts.course.runs(date)

@@ -1,5 +1,5 @@
 import { LocalCamerasUseCase } from '../../../domain/devices/cached_cameras_use_case'
-import { isDeviceTransferringPhotos } from '../../../domain/devices/replaced_devices'
+import { isDeviceReplacementMovingData } from '../../../domain/devices/replaced_devices'
 import { Feedback } from '../../../kernel/feedback'
 import { useDependency } from '../../../kernel/page_context'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
@@ -14,7 +14,7 @@ export function usePhotosBeingMovedNotice({ id }: AppCameraModel): () => Promise
   const cameras = useDependency(LocalCamerasUseCase)
   const feedback = useDependency(Feedback)
   return async () => {
-    if (!isDeviceTransferringPhotos(cameras, id)) return false
+    if (!isDeviceReplacementMovingData(cameras, id)) return false
     await feedback.dialog(NoticeDialog, texts.dataIsMoving)
     return true
   }

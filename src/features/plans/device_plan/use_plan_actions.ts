@@ -6,7 +6,7 @@ import { PlanAnalytics } from '../analytics/plan_analytics'
 import {
   availablePlansRoute,
   cameraPlanInfoRoute,
-  deviceRemovalRoute,
+  deviceRemovalFromAccountRoute,
   planPauseRoute,
   promoCodeFlowRoute,
 } from '../plans_routes'
@@ -43,7 +43,7 @@ export function usePlanActions(camera: AppCameraModel, plan: CameraPlanModel | u
       if (await showMovingNotice()) return
       analytics.track('Device_Remove', camera, { 'Device Model Name': camera.name })
       analytics.trackForPush('event_camera_remove')
-      if ((await router.push(deviceRemovalRoute, { camera })) !== 'removed') return
+      if ((await router.push(deviceRemovalFromAccountRoute, { camera })) !== 'removed') return
       router.popUntil(path => path !== availablePlansRoute.path && path !== cameraPlanInfoRoute.path)
       feedback.showMessage(texts.removed(camera.name), { type: 'successful' })
     },

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { CameraPlanModel } from '../../../models/camera/camera_plan_model'
-import { getPlanPause, getPlanPauseMonths, getPlanResumeDate } from './pause_rules'
+import { getPlanPause, getPlanPauseLengthInMonths, getPlanResumeDate } from './pause_rules'
 
 const plan = (more: object) =>
   CameraPlanModel.parse({ cameraPlan: { status: 'Active', expirationDate: Date.UTC(2024, 7, 31), ...more } })
@@ -25,7 +25,7 @@ it.each([
   [Date.UTC(2024, 11, 4), undefined],
   [undefined, 0],
 ])('finds the option of a planned pause until %s', (resumeOnDate, option) => {
-  expect(getPlanPauseMonths(pauseFor({ status: 'ExpiringActive', resumeOnDate }))).toBe(option)
+  expect(getPlanPauseLengthInMonths(pauseFor({ status: 'ExpiringActive', resumeOnDate }))).toBe(option)
 })
 
 it('doesn’t pause a plan without an end', () => {

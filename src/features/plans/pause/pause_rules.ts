@@ -43,7 +43,7 @@ export const getPlanResumeDate = ({ from }: PlanPause, months: SuspensionOption)
  * Returns how many months the user has selected for a planned pause. The server may calculate the end date slightly
  * differently than the app, so the end date may be up to two days off.
  */
-export function getPlanPauseMonths(pause: PlanPause): SuspensionOption | undefined {
+export function getPlanPauseLengthInMonths(pause: PlanPause): SuspensionOption | undefined {
   if (pause.kind !== 'planned') return undefined
   const { until } = pause
   if (!until) return 0

@@ -20,7 +20,7 @@ import { plansTexts as texts } from '../plans_texts'
 import { useSendDeviceOffboardingReason } from '../removal/use_send_offboarding_reason'
 import {
   getPlanPause,
-  getPlanPauseMonths,
+  getPlanPauseLengthInMonths,
   getPlanResumeDate,
   type PlanPause,
   planSuspensionOptions,
@@ -52,7 +52,7 @@ export default function SuspendPage({ argument: { camera, plan }, close }: PageP
   const feedback = useDependency(Feedback)
   const plans = useDependency(DevicePlansStore)
   const pause = getPlanPause(plan)
-  const currentOption = pause && getPlanPauseMonths(pause)
+  const currentOption = pause && getPlanPauseLengthInMonths(pause)
   const [chosen, setChosen] = useState<SuspensionOption | undefined>(
     pause?.kind === 'running' ? undefined : (currentOption ?? 6),
   )

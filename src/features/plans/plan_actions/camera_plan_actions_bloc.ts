@@ -6,7 +6,7 @@ import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { getBillingPeriodPrice, getPlanRenewalStatus } from '../../../domain/plans/plan_price_and_status'
 import { getPlanPriceText } from '../../../domain/plans/price_texts'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import type { CameraPlanModel } from '../../../models/camera/camera_plan_model'
@@ -35,7 +35,7 @@ export class CameraPlanActionsBloc {
   #running: Promise<void> | undefined
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: CameraPlanActionsPageArgs,
     private readonly close: (result?: PurchaseResult) => void,
   ) {}

@@ -4,7 +4,7 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { NextLargerPlanUseCase } from '../../../domain/plans/next_larger_plan_use_case'
 import { createAdditionalMediaReceipt } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
 import { hasPermission } from '../../../models/camera/device_access_rights'
@@ -50,7 +50,7 @@ export class PlanLimitExceededBloc {
   #running: Promise<void> | undefined
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: PlanLimitPageArgs,
     private readonly close: (result?: PlanLimitPageResult) => void,
   ) {}

@@ -5,7 +5,7 @@ import { AnalyticsUseCase } from '../../../diagnostics/analytics_use_case'
 import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -25,7 +25,7 @@ export class PromoCodeFlowBloc {
   #mayBeRedeemed = false
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: PromoCodeFlowPageArgs,
     private readonly close: () => void,
   ) {}

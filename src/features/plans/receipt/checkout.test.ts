@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { ApiCall } from '../../../cloud/api_call'
 import { CloudProvider } from '../../../cloud/server_api_client'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import type { PlanCardModel } from '../../../models/plans/plan_card'
@@ -19,7 +19,7 @@ function codesWhen(failures: { readonly promotions?: AppFailure; readonly valida
     return isPromotions ? [{ promoCodes: [gift] }] : gift
   })
   const instances = new Map<unknown, unknown>([[CloudProvider, { send }]])
-  const get = (key => instances.get(key)) as GetDependency
+  const get = (key => instances.get(key)) as DependencyGetter
   const plan = { id: 3, duration: 'monthly', plan: {} } as PlanCardModel
   const cameras = [{ id: 'cam' } as AppCameraModel]
   return createCheckoutOperations(get, { kind: 'plan', plan, cameras, cameraPlanAction: 'subscribe' }).codes()

@@ -17,15 +17,15 @@ import type { PurchaseOrder, StepsBeforeAndAfterPayment } from '../../../domain/
 import {
   createAdditionalMediaReceipt,
   createLiveViewReceipt,
+  createPlanReceiptWithAddedLiveView,
+  createPlanReceiptWithFreeLiveView,
+  createPlanReceiptWithoutLiveView,
   createReceiptFromPaymentSummary,
-  createReceiptWithAddedLiveView,
-  createReceiptWithFreeLiveView,
-  createReceiptWithoutLiveView,
   getLiveViewChargeAfterPlanChange,
   type ReceiptData,
 } from '../../../domain/plans/receipt'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { type CameraPlanModel, hasLiveViewFeature } from '../../../models/camera/camera_plan_model'
 import type { CardModel } from '../../../models/plans/card_model'
@@ -71,7 +71,7 @@ export interface CheckoutOperations {
   readonly payment: (choice: SelectedPurchaseOptions, card: CardModel) => Promise<PaymentRequest | undefined>
 }
 
-export function createCheckoutOperations(get: GetDependency, args: ReceiptArgumentsModel): CheckoutOperations {
+export function createCheckoutOperations(get: DependencyGetter, args: ReceiptArgumentsModel): CheckoutOperations {
   switch (args.kind) {
     case 'plan':
       return args.plan.plan.bundleInfo ? bundleCheckout(get, args) : planCheckout(get, args)
@@ -112,10 +112,10 @@ async function undefinedIfRefused<T>(request: Promise<T>): Promise<T | undefined
   }
 }
 
-const participationsOf = async (get: GetDependency, device: string) =>
+const participationsOf = async (get: DependencyGetter, device: string) =>
   (await undefinedIfRefused(get(CloudProvider).send(getEventParticipation(device)))) ?? []
 
-function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): CheckoutOperations {
+function planCheckout(get: DependencyGetter, args: SubscriptionReceiptArgumentsModel): CheckoutOperations {
   const { plan, cameras, currentPlan, featureExtensionAction } = args
   const [camera] = cameras
   const device = camera?.id ?? ''
@@ -153,12 +153,12 @@ function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsMode
       const { currencyCode } = plan
       if (addsLiveView && liveViewCode && plan.liveView && !isCurrentPlan(plan, currentPlan)) {
         const freeLiveView = { price: getPlanFeaturePrice(plan.liveView), months }
-        return { ...createReceiptWithFreeLiveView(summary, freeLiveView, planCode), currencyCode }
+        return { ...createPlanReceiptWithFreeLiveView(summary, freeLiveView, planCode), currencyCode }
       }
       if (addsLiveView)
-        return { ...createReceiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
+        return { ...createPlanReceiptWithAddedLiveView(summary, currentPlan, category, planCode), currencyCode }
       if (featureExtensionAction === 'suspend')
-        return { ...createReceiptWithoutLiveView(summary, planCode), currencyCode }
+        return { ...createPlanReceiptWithoutLiveView(summary, planCode), currencyCode }
       const keptLiveView = keepsLiveView ? getLiveViewChargeAfterPlanChange(currentPlan, plan.liveView) : undefined
       return { ...createReceiptFromPaymentSummary(summary, planCode, keptLiveView), currencyCode }
     },
@@ -181,7 +181,7 @@ function planCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsMode
   }
 }
 
-function bundleCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsModel): CheckoutOperations {
+function bundleCheckout(get: DependencyGetter, args: SubscriptionReceiptArgumentsModel): CheckoutOperations {
   const { plan, cameras } = args
   const devices = cameras.map(({ id }) => id)
   return {
@@ -204,7 +204,7 @@ function bundleCheckout(get: GetDependency, args: SubscriptionReceiptArgumentsMo
   }
 }
 
-function liveViewCheckout(get: GetDependency, args: LiveViewReceiptArgumentsModel): CheckoutOperations {
+function liveViewCheckout(get: DependencyGetter, args: LiveViewReceiptArgumentsModel): CheckoutOperations {
   const { camera, liveViewAction } = args
   const isRenewal = liveViewAction !== 'activation'
   const planOf = async () => {
@@ -265,7 +265,7 @@ const currentLiveViewSeconds = ({ liveViewDuration }: CameraPlanModel): number =
   return liveViewDuration
 }
 
-function packageCheckout(get: GetDependency, device: string): CheckoutOperations {
+function packageCheckout(get: DependencyGetter, device: string): CheckoutOperations {
   return {
     codes: noCodes,
     price: async ({ card, packageCount }) => {

@@ -1,7 +1,7 @@
 import { getPromoCodeErrorCode } from '../../../domain/plans/plan_errors'
 import type { FailedPostPaymentStep, FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { ContactInfo } from '../../../domain/session/contact_info'
-import { type GetDependency, provideInHomeScope } from '../../../kernel/dependency_injection'
+import { type DependencyGetter, provideInHomeScope } from '../../../kernel/dependency_injection'
 import { Feedback } from '../../../kernel/feedback'
 import { formatBillingDate, parseBillingDate } from '../../../utils/billing_dates'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
@@ -33,7 +33,7 @@ export class PurchaseNoticePresenter {
 
 /** Reports the outcome of a purchase to a user who has left its page. */
 export async function showPurchaseOutcome(
-  get: GetDependency,
+  get: DependencyGetter,
   outcome: FinalPurchaseResult['outcome'],
   { name, startsOn }: Pick<PendingPurchase, 'name' | 'startsOn'>,
 ): Promise<void> {
@@ -49,10 +49,10 @@ export async function showPurchaseOutcome(
   } else feedback.showMessage(texts.notPaidLater(name), { type: 'error', force: true })
 }
 
-export const showDoublePaymentWarning = (get: GetDependency): Promise<void> =>
+export const showDoublePaymentWarning = (get: DependencyGetter): Promise<void> =>
   get(PurchaseNoticePresenter).show(texts.paidMore.title, texts.paidMore.message(ContactInfo.email))
 
-export async function showPostPurchaseError(get: GetDependency, loss: FailedPostPaymentStep): Promise<void> {
+export async function showPostPurchaseError(get: DependencyGetter, loss: FailedPostPaymentStep): Promise<void> {
   const reason = loss.kind === 'code' ? getPromoCodeErrorCode(loss.error) : undefined
   const { title, message } = texts.lost[loss.kind]
   await get(PurchaseNoticePresenter).show(

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { CloudProvider } from '../../../cloud/server_api_client'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -39,7 +39,7 @@ it.each<[PaymentAttemptResult, string | undefined]>([
   const state = { value: { packageCount: 1, receipt: { status: 'loading' } } }
   const bloc = { state, isEditable: true, confirm: async () => end } as unknown as SubscriptionReceiptBloc
   const args = { kind: 'package', camera, itemType: 'odVideo' } as const
-  const flow = new ReceiptPageActions((key => instances.get(key)) as GetDependency, args, bloc)
+  const flow = new ReceiptPageActions((key => instances.get(key)) as DependencyGetter, args, bloc)
   const confirmed = flow.confirm()
   flow.leave()
   await confirmed
@@ -62,6 +62,6 @@ it.each([
   const bloc = { state, isEditable: true, reloadCards: async () => true } as unknown as SubscriptionReceiptBloc
   const plan = { id: 1 } as PlanCardModel
   const args = { kind: 'plan', plan, cameras: [camera], cameraPlanAction: 'subscribe' } as const
-  await new ReceiptPageActions((key => instances.get(key)) as GetDependency, args, bloc).changeCard()
+  await new ReceiptPageActions((key => instances.get(key)) as DependencyGetter, args, bloc).changeCard()
   expect([steps, needs]).toEqual([expected, [cardId ? 'checkCard' : 'subscribe']])
 })

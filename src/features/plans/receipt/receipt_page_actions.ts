@@ -10,7 +10,7 @@ import {
 } from '../../../domain/plans/plan_errors'
 import type { FinalPurchaseResult, PendingPurchase } from '../../../domain/plans/purchases'
 import { commonTexts } from '../../../kernel/common_texts'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import { Feedback } from '../../../kernel/feedback'
 import { Router } from '../../../kernel/router'
@@ -18,7 +18,7 @@ import { deviceTypeOf } from '../../../models/camera/device_kind'
 import { monthsByPlanDuration } from '../../../models/plans/plan_card'
 import { NoticeDialog } from '../../../widgets/frames/confirmation_dialog'
 import { camerasRoute } from '../../cameras/cameras_routes'
-import { PlanAnalytics, type ReceiptPageEventSuffix } from '../analytics/plan_analytics'
+import { PlanAnalytics, type ReceiptPageEventNameSuffix } from '../analytics/plan_analytics'
 import { askForPaymentCard } from '../cards/ask_for_payment_card'
 import {
   cameraPlanInfoRoute,
@@ -44,7 +44,7 @@ export class ReceiptPageActions {
   readonly #analytics: PlanAnalytics
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: ReceiptArgumentsModel,
     private readonly bloc: SubscriptionReceiptBloc,
   ) {
@@ -196,7 +196,7 @@ export class ReceiptPageActions {
     } else this.#track('Cancel')
   }
 
-  #track(step: ReceiptPageEventSuffix): void {
+  #track(step: ReceiptPageEventNameSuffix): void {
     this.#analytics.trackReceipt(this.args, step, this.bloc.state.value.packageCount)
   }
 

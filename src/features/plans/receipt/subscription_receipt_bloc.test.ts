@@ -3,7 +3,7 @@ import { DevicePlansStore } from '../../../domain/plans/device_plans'
 import { CardsUseCase } from '../../../domain/plans/payment_cards_use_case'
 import { PurchaseProcessor } from '../../../domain/plans/purchases'
 import { SubscriptionsUseCase } from '../../../domain/plans/subscriptions_use_case'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import type { AppCameraModel } from '../../../models/camera/app_camera_model'
 import { waitMilliseconds } from '../../../utils/wait_milliseconds'
 import { SubscriptionReceiptBloc } from './subscription_receipt_bloc'
@@ -22,7 +22,7 @@ const instances = new Map<unknown, unknown>([
   ],
   [PurchaseProcessor, { pay, pendingFor: () => undefined }],
 ])
-const get = (key => instances.get(key)) as GetDependency
+const get = (key => instances.get(key)) as DependencyGetter
 const camera = { id: '608_1', name: 'Creek' } as AppCameraModel
 let bloc: SubscriptionReceiptBloc
 

@@ -9,7 +9,7 @@ import {
   PurchaseProcessor,
 } from '../../../domain/plans/purchases'
 import { hasSameReceiptCharges, type ReceiptData } from '../../../domain/plans/receipt'
-import type { GetDependency } from '../../../kernel/dependency_injection'
+import type { DependencyGetter } from '../../../kernel/dependency_injection'
 import { AppFailure } from '../../../kernel/failure'
 import {
   createLoadedState,
@@ -78,7 +78,7 @@ export class SubscriptionReceiptBloc {
   #hasChosenCode = false
 
   constructor(
-    private readonly get: GetDependency,
+    private readonly get: DependencyGetter,
     private readonly args: ReceiptArgumentsModel,
   ) {
     this.#checkout = createCheckoutOperations(get, args)

@@ -2,7 +2,7 @@ export { Pointer as OndemandWatermark, Video as VideoWatermark } from 'lucide-re
 
 export {
   FourKMedia as FourKWatermark,
-  HighQuality as HqWatermark,
+  HighQualityMedia as HqWatermark,
   Panorama180Degrees as Watermark180,
   Panorama360Degrees as Watermark360,
 } from '../media_and_sky_icons'

@@ -6,7 +6,7 @@ export {
   Battery100PercentFull as Battery100,
 } from '../battery_and_moon_icons'
 export {
-  ExternalBatteryPending as AuxPending,
+  ExternalBatteryLevelUnknown as AuxPending,
   Hopper5PercentFull as Hopper5,
   Hopper10PercentFull as Hopper10,
   Hopper20PercentFull as Hopper20,
@@ -14,14 +14,14 @@ export {
   Hopper60PercentFull as Hopper60,
   Hopper80PercentFull as Hopper80,
   Hopper100PercentFull as Hopper100,
-  HopperLevelPending as HopperPending,
+  HopperLevelUnknown as HopperPending,
   SdCard10PercentFull as SdCard1d24,
   SdCard25PercentFull as SdCard24d29,
   SdCard50PercentFull as SdCard50d74,
   SdCard75PercentFull as SdCard74d89,
   SdCard90PercentFull as SdCard90d99,
   SdCard100PercentFull as SdCardFull,
-  SdCardErase,
+  SdCardErrorIcon as SdCardErase,
   SdCardOverwriting as SdCardDvr,
-  SdCardPending,
+  SdCardUsageUnknown as SdCardPending,
 } from '../device_icons'

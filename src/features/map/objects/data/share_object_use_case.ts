@@ -1,21 +1,21 @@
 import { shareMapObject } from '../../../../cloud/api_calls/map_markers_lines_and_areas'
 import { CloudProvider } from '../../../../cloud/server_api_client'
 import { AppLogger } from '../../../../diagnostics/app_logger'
-import { CurrentUser } from '../../../../diagnostics/current_user'
+import { CurrentUserProvider } from '../../../../diagnostics/current_user'
 import { ProfileUseCase } from '../../../../domain/session/profile_use_case'
-import { buildTimeSettings } from '../../../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../../../kernel/build_time_settings'
 import { provideInHomeScope } from '../../../../kernel/dependency_injection'
 import { AppFailure } from '../../../../kernel/failure'
 
 /** Shares a marker, line or area by link. */
 export class ShareMapObjectUseCase {
   static readonly provided = provideInHomeScope(
-    get => new ShareMapObjectUseCase(get(CloudProvider), get(CurrentUser), get(ProfileUseCase)),
+    get => new ShareMapObjectUseCase(get(CloudProvider), get(CurrentUserProvider), get(ProfileUseCase)),
   )
 
   constructor(
     private readonly cloud: Pick<CloudProvider, 'send'>,
-    private readonly user: Pick<CurrentUser, 'getId'>,
+    private readonly user: Pick<CurrentUserProvider, 'getId'>,
     private readonly profiles: Pick<ProfileUseCase, 'getProfile'>,
   ) {}
 
@@ -25,7 +25,7 @@ export class ShareMapObjectUseCase {
     if (!userId) throw new AppFailure('unexpected', 'No user ID for the link to a map object')
     await this.cloud.send(shareMapObject(markerId))
     const profile = await this.profiles.getProfile().catch(error => AppLogger.d(`Error fetching the user: ${error}`))
-    const link = new URL('/open-app/markers', buildTimeSettings.webHosts.prod)
+    const link = new URL('/open-app/markers', appBuildTimeSettings.webHosts.prod)
     link.searchParams.set('markerId', markerId)
     link.searchParams.set('userId', userId)
     return { link: link.href, userName: [profile?.name, profile?.lastName].filter(Boolean).join(' ') }

@@ -5,8 +5,8 @@ import type { PhonePosition } from '../../../../platform/phone_position_sensor'
 import {
   addPositionToWalkRecording,
   applyPhoneMotionToWalkRecording,
-  emptyWalkRecording,
   getGreatCircleDistanceMeters,
+  initialWalkRecording,
   pauseWalkRecording,
   resumeWalkRecording,
   type WalkRecording,
@@ -22,21 +22,21 @@ const northOf = ({ points }: WalkRecording) =>
   points.map(point => Math.round(getGreatCircleDistanceMeters(start, point)))
 
 it('records steps, but ignores small movements and a single outlier', () => {
-  const walk = walked(emptyWalkRecording, at(0), at(6), at(200), at(8), at(14))
+  const walk = walked(initialWalkRecording, at(0), at(6), at(200), at(8), at(14))
   expect(northOf(walk)).toEqual([0, 6, 14])
-  expect(northOf(walked(emptyWalkRecording, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
-  expect(northOf(walked(emptyWalkRecording, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
+  expect(northOf(walked(initialWalkRecording, at(0, 15), at(7, 15), at(7, 15)))).toEqual([0])
+  expect(northOf(walked(initialWalkRecording, at(0, 15), at(7, 15), at(7, 15), at(7, 15)))).toEqual([0, 4])
 })
 
 it('accepts a distant position once a second one confirms it, and fills the gap', () => {
-  const walk = walked(emptyWalkRecording, at(0), at(200), at(211))
+  const walk = walked(initialWalkRecording, at(0), at(200), at(211))
   expect(walk.points).toHaveLength(1 + 17)
   expect(northOf(walk).at(-1)).toBe(200)
-  expect(walked(emptyWalkRecording, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
+  expect(walked(initialWalkRecording, at(0), at(1500), at(1510)).points).toHaveLength(1 + 80)
 })
 
 it('continues at the user’s current position after a pause', () => {
-  const held = walked(pauseWalkRecording(walked(emptyWalkRecording, at(0))), at(40), at(60))
+  const held = walked(pauseWalkRecording(walked(initialWalkRecording, at(0))), at(40), at(60))
   const going = resumeWalkRecording(held)
   expect(northOf(going)).toEqual([0, 60])
   expect(northOf(resumeWalkRecording(pauseWalkRecording(walked(going, at(70)))))).toEqual([0, 60, 70])

@@ -23,7 +23,7 @@ export interface WalkRecording {
   readonly isContinuing: boolean
 }
 
-export const emptyWalkRecording: WalkRecording = {
+export const initialWalkRecording: WalkRecording = {
   points: [],
   smallMoves: 0,
   isPaused: false,

@@ -12,7 +12,7 @@ import { KeyValueStore } from '../../../../storage/key_value_store'
 import {
   addPositionToWalkRecording,
   applyPhoneMotionToWalkRecording,
-  emptyWalkRecording,
+  initialWalkRecording,
   pauseWalkRecording,
   resumeWalkRecording,
   type WalkRecording,
@@ -48,7 +48,7 @@ export class WalkRecorder {
       ),
   )
 
-  #walk: WalkRecording = emptyWalkRecording
+  #walk: WalkRecording = initialWalkRecording
   readonly #state = new BehaviorSubject<WalkState>({ status: 'none', points: [] })
   readonly state: ObservableValue<WalkState> = this.#state
   /** Resolves when a path of a previous session has been restored. */
@@ -79,7 +79,7 @@ export class WalkRecorder {
       this.#state.next({ status: 'none', points: [] })
       return false
     }
-    this.#walk = addPositionToWalkRecording(emptyWalkRecording, first)
+    this.#walk = addPositionToWalkRecording(initialWalkRecording, first)
     this.#startSensors()
     this.#publish()
     return true
@@ -102,7 +102,7 @@ export class WalkRecorder {
   /** Deletes the path. Call this when it has been saved or discarded. */
   async clear(): Promise<void> {
     this.#stopSensors()
-    this.#walk = emptyWalkRecording
+    this.#walk = initialWalkRecording
     this.#state.next({ status: 'none', points: [] })
     await this.#writing
     await this.store.clearBox(box)
@@ -175,7 +175,7 @@ export class WalkRecorder {
       .toSorted((a, b) => Number(a.at) - Number(b.at))
       .flatMap(record => (Array.isArray(record.points) ? (record.points as LocationCoordinates[]) : []))
     if (points.length === 0 || this.#state.value.status !== 'none') return
-    this.#walk = { ...emptyWalkRecording, points, isPaused: true }
+    this.#walk = { ...initialWalkRecording, points, isPaused: true }
     this.#state.next({ status: 'paused', points })
   }
 }

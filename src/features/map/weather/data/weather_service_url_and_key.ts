@@ -1,5 +1,5 @@
 import * as z from 'zod/mini'
-import { buildTimeSettings } from '../../../../kernel/build_time_settings'
+import { appBuildTimeSettings } from '../../../../kernel/build_time_settings'
 import { defineUserPreference } from '../../../../storage/preference_store'
 
 /**
@@ -10,7 +10,7 @@ export const weatherServiceUrlAndKey = defineUserPreference(
   'weatherGateway',
   z.object({ url: z.string(), key: z.string() }),
   {
-    url: buildTimeSettings.weatherUrl,
-    key: buildTimeSettings.weatherKey,
+    url: appBuildTimeSettings.weatherUrl,
+    key: appBuildTimeSettings.weatherKey,
   },
 )

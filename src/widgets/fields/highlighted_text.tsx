@@ -6,7 +6,7 @@ interface HighlightTextProps {
 }
 
 /** Text whose part that matches the query is highlighted. Renders nothing if there is no match. */
-export function HighlightText({ text, query }: HighlightTextProps) {
+export function HighlightedText({ text, query }: HighlightTextProps) {
   const at = text.toLowerCase().indexOf(query.toLowerCase())
   if (at < 0) return null
   const end = at + query.length

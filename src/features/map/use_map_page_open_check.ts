@@ -8,7 +8,7 @@ import { CameraMapBloc } from './camera_map_bloc'
  * the task. It returns a second function, to call after the task: true if the user is still there. Unlike
  * `Feedback.rememberPlace`, this also checks whether the same device is selected and the map is in the same mode.
  */
-export function useCheckMapPageStillOpen(): () => () => boolean {
+export function useMapPageOpenCheck(): () => () => boolean {
   const feedback = useDependency(Feedback)
   const { state } = useDependency(CameraMapBloc)
   const isMounted = useRef(false)

@@ -2,7 +2,7 @@
  * Remembers where the map was before the app moved it temporarily. Contains one view for each reason for such a move,
  * such as an open device card.
  */
-export class SavedMapViewports<View> {
+export class RestorableMapViewports<View> {
   readonly #views = new Map<string, View>()
 
   /**

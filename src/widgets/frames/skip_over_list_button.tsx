@@ -7,7 +7,7 @@ import byKeys from './keyboard_only.module.css'
  * Button before a long list, for keyboard users: it moves the focus to the first control after the list. Only visible
  * while it has the focus. Within the list, Ctrl+End does the same, which is the standard shortcut for feeds.
  */
-export function SkipPastListButton({ list }: { readonly list: RefObject<HTMLElement | null> }) {
+export function SkipOverListButton({ list }: { readonly list: RefObject<HTMLElement | null> }) {
   useEffect(() => {
     const element = list.current
     const onKeyDown = (event: KeyboardEvent) => {

@@ -12,20 +12,20 @@ import { InstructionContent, InstructionIcon } from '../../../widgets/frames/ins
 import { PageFrame } from '../../../widgets/frames/page_frame'
 import { Button } from '../../../widgets/touch/button'
 import { DeviceOnboardingAnalyticsUseCase } from '../onboarding_analytics'
-import { OnboardingRouter } from '../onboarding_router'
+import { DeviceOnboardingRouter } from '../onboarding_router'
 import { type ActivationPageResult, deviceActivationRoute, type SimCardChoicePageArgs } from '../onboarding_routes'
 import { onboardingTexts } from '../onboarding_texts'
-import styles from './sim_page.module.css'
+import styles from './sim_card_choice_page.module.css'
 
 const texts = onboardingTexts.sim
 const carriers = ['verizon', 'att'] as const satisfies readonly Carrier[]
 
 /** Lets the user choose a SIM card, then explains how to insert it. */
-export default function SimPage({
+export default function SimCardChoicePage({
   argument: { activation, currentCarrier },
 }: PageProps<SimCardChoicePageArgs, ActivationPageResult>) {
   const router = useRouter()
-  const onboardingRouter = useDependency(OnboardingRouter)
+  const onboardingRouter = useDependency(DeviceOnboardingRouter)
   const feedback = useDependency(Feedback)
   const analytics = useDependency(DeviceOnboardingAnalyticsUseCase)
   const [carrier, setCarrier] = useState<Carrier>(currentCarrier === 'verizon' ? 'att' : 'verizon')

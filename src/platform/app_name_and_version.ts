@@ -4,8 +4,8 @@ import { provideInAppScope } from '../kernel/dependency_injection'
  * Name and version of the app. The version is read from the HTML page. If the code contained it, each release would
  * change that code file, even if nothing else in it is new.
  */
-export class PackageInfo {
-  static readonly provided = provideInAppScope(() => PackageInfo.read())
+export class AppNameAndVersion {
+  static readonly provided = provideInAppScope(() => AppNameAndVersion.read())
 
   constructor(
     readonly appName: string,
@@ -13,8 +13,8 @@ export class PackageInfo {
     readonly buildNumber: string,
   ) {}
 
-  static read(): PackageInfo {
+  static read(): AppNameAndVersion {
     const version = globalThis.document?.querySelector<HTMLMetaElement>('meta[name="app-version"]')
-    return new PackageInfo('Quarrow Cam', version?.content ?? '6.4.21', version?.dataset.build ?? '1')
+    return new AppNameAndVersion('Quarrow Cam', version?.content ?? '6.4.21', version?.dataset.build ?? '1')
   }
 }

@@ -13,7 +13,7 @@ export const photoCountChartsEventNamesByPeriod: Readonly<Record<TrackerType, st
   quarter: 'Map - 3 Months Photo Tracker View',
 }
 
-export const photoCountChartEventNames: Readonly<Record<PhotoCountChartKind, string>> = {
+export const photoCountChartAnalyticsEventNames: Readonly<Record<PhotoCountChartKind, string>> = {
   perDay: `${photoCountChartsViewEventName}_Photos by Day_Change View`,
   sunPhase: `${photoCountChartsViewEventName}_Photos by Sun Phase_Change View`,
   direction: `${photoCountChartsViewEventName}_Photos by Cardinal Direction_Change View`,

@@ -5,17 +5,17 @@ import { useDependency } from '../../kernel/page_context'
 import type { LocationCoordinates } from '../../models/location_coordinates'
 import { LocationPermissionDialog } from './location_permission_dialog'
 import { mapTexts as texts } from './map_texts'
-import { useCheckMapPageStillOpen } from './use_check_map_page_still_open'
+import { useMapPageOpenCheck } from './use_map_page_open_check'
 
 /**
  * Returns a function that finds the user's location. If the app may not access the location, a dialog explains how to
  * allow access, and the function then tries again. `onDismissed` is called if the user closes that dialog. If the user
  * has opened something else in the meantime, no message is shown.
  */
-export function useUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
+export function useFindUserLocation(onDismissed?: () => void): () => Promise<LocationCoordinates | undefined> {
   const location = useDependency(LocationUseCase)
   const feedback = useDependency(Feedback)
-  const rememberPlace = useCheckMapPageStillOpen()
+  const rememberPlace = useMapPageOpenCheck()
   return useCallback(async () => {
     for (;;) {
       const isStillHere = rememberPlace()

@@ -14,7 +14,7 @@ import { settingsTexts as texts } from './settings_texts'
 import { useCopySettingToOtherCameras, useDeviceSettingsContext, useUnsentDeviceChangeHint } from './use_setting'
 
 /** Settings for time, location and temperature. */
-export function TimeAndLocationGroup() {
+export function TimeAndLocationSettingsGroup() {
   const { device, shows } = useDeviceSettingsContext()
   return (
     <SettingsGroup title={texts.groups.timeAndPlace}>

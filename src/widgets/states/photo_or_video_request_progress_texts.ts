@@ -1,6 +1,6 @@
 import { defineTexts } from '../../kernel/texts'
 
-export const onDemandRequestTexts = defineTexts({
+export const photoOrVideoRequestProgressTexts = defineTexts({
   sending: 'Sending the request',
   camerasODActivating: 'Getting ready',
   camerasODWaiting: 'Waiting for the camera',
